@@ -98,10 +98,10 @@ const Figure plans(
       size_t planned = 0;
       for (const auto& [index, tile] : *shown.town.board.AllTiles()) {
         if (!shown.town.board.IsRoad(game::TileCoordinates(index)) && ++planned % 2 == 0 && planned <= 300)
-          models.plan.Set(game::TileCoordinates(index), std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
+          models.Plan.Set(game::TileCoordinates(index), std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
       }
-      models.plan.BuildMode.SetValue(game::BuildModeType::ZONE);
-      models.plan.IsBuildPanel.SetValue(true);
+      models.Plan.BuildMode.SetValue(game::BuildModeType::ZONE);
+      models.Plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
       auto& sight = engine::makeObject("ViewClearer").add<game::ViewClearer>();
       sight.Attach(*shown.board, models, eye);

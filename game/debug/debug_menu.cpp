@@ -28,7 +28,7 @@ void DebugMenu::Add(DebugMenuCallable command) {
 
 void DebugMenu::OnDebugButtonClick() { DebugMenuController::Show(); }
 
-bool DebugMenu::Taps::Hit(glm::vec2 point, const ModelRoot& root) {
+bool DebugMenu::Taps::CompletedBy(glm::vec2 point, const ModelRoot& root) {
   const glm::vec2 place = point / glm::vec2(engine::screenSize());
   if (place.x <= from.x || place.x >= to.x || place.y <= from.y || place.y >= to.y) return times.clear(), false;
   times.push_back(sdk::QorvaneUtil::CurrentUnix());
@@ -53,8 +53,8 @@ void DebugMenu::HandleKeyInput() {
   }
   const auto touches = keys.touches();
   if (touches.size() != 1 || touches[0].phase != engine::TouchPhase::Ended) return;
-  if (hides_.Hit(touches[0].position, *root_)) toggleInterface();
-  if (opens_.Hit(touches[0].position, *root_)) DebugMenuController::Show();
+  if (hideTaps_.CompletedBy(touches[0].position, *root_)) toggleInterface();
+  if (openTaps_.CompletedBy(touches[0].position, *root_)) DebugMenuController::Show();
 }
 
 // Hides the interface for pictures of the city.

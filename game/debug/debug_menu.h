@@ -54,13 +54,13 @@ class DebugMenu {
   struct Taps {
     glm::vec2 from, to;  // fractions of the screen
     std::vector<int64_t> times = {};
-    bool Hit(glm::vec2 point, const ModelRoot& root);
+    bool CompletedBy(glm::vec2 point, const ModelRoot& root);
   };
   void toggleInterface();
 
   ModelRoot* root_ = nullptr;
   std::vector<DebugMenuCallable> commands_;
-  Taps hides_{{0, 0.9f}, {0.1f, 1}}, opens_{{0.4f, 0.9f}, {0.6f, 1}};
+  Taps hideTaps_{{0, 0.9f}, {0.1f, 1}}, openTaps_{{0.4f, 0.9f}, {0.6f, 1}};
   std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // by camera, to restore them
 };
 

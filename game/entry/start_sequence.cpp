@@ -64,8 +64,7 @@ class FirstLook final : public GameController {
   std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    steppedAside_ =
-        MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .otherPieces = {"TopBar", "Books"}});
+    roomHold_ = MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .otherPieces = {"TopBar", "Books"}});
   }
   bool OnBackButton() override { return true; }
 };

@@ -21,7 +21,7 @@ static constexpr float kAcceptableFrameRate = 55, kTargetFrameRate = 60;
 
 FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold)
     : interval_(calibrationInterval),
-      threshold_(droppedFrameFpsThreshold > 0 ? 1 / static_cast<float>(droppedFrameFpsThreshold) : 0) {}
+      longestFrameSeconds_(droppedFrameFpsThreshold > 0 ? 1 / static_cast<float>(droppedFrameFpsThreshold) : 0) {}
 
 std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
   ++frames_;
@@ -39,7 +39,7 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
   size_t band = 0;
   for (const float least : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= least;
   ++Bands[band];
-  if (frames_ > kStartingFrames) judge(seconds);
+  if (frames_ > kStartingFrames) countDropped(seconds);
   return ended;
 }
 
@@ -48,10 +48,10 @@ void FrameRateCounter::RestartInterval() {
   lastFrames_ = frames_;
 }
 
-void FrameRateCounter::judge(float seconds) {
+void FrameRateCounter::countDropped(float seconds) {
   LowestDeltaTime = std::min(LowestDeltaTime, seconds);
   HighestDeltaTime = std::max(HighestDeltaTime, seconds);
-  const float longest = threshold_ > 0 ? threshold_ : seconds_ / static_cast<float>(frames_) * 1.1f;
+  const float longest = longestFrameSeconds_ > 0 ? longestFrameSeconds_ : seconds_ / static_cast<float>(frames_) * 1.1f;
   const bool hadDropped = std::exchange(droppedLast_, seconds > longest);
   inRow_ = hadDropped && droppedLast_ ? inRow_ + 1 : 0;
   if (!droppedLast_) return;
@@ -63,7 +63,7 @@ void FrameRateCounter::judge(float seconds) {
 }
 
 FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
-  overridden_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
+  settingsChanged_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
 }
 
 FrameRateCounter FrameRateSystem::newCounter(float calibrationInterval) const {
@@ -88,7 +88,7 @@ void FrameRateSystem::Update(bool tracking, bool interactive) {
     const bool focused = engine::deviceFacts().focused;
     if (!counters_.contains(current_)) counters_.emplace(current_, newCounter(0));
     FrameRateCounter& counter = counters_.at(current_);
-    if (std::exchange(ignore_, !focused) || !focused)
+    if (std::exchange(ignoresNextFrame_, !focused) || !focused)
       counter.RestartInterval();
     else if (const auto rate = counter.Update(seconds, interactive))
       CalibrationRefreshed.raise(*rate);
@@ -137,15 +137,15 @@ void FrameRateSystem::show(float seconds) {
   const bool shown = display_ == DisplayMode::FpsOnly;
   if (FrameRateLabel && FrameRateLabel->object().activeSelf() != shown) FrameRateLabel->object().setActive(shown);
   if (!shown) return;
-  const bool looked = engine::deviceFacts().focused;
-  if (seconds > 0.001f && looked) {
+  const bool isFocused = engine::deviceFacts().focused;
+  if (seconds > 0.001f && isFocused) {
     float& oldest = times_[shownFrames_++ % std::size(times_)];
     mean_ += seconds / std::size(times_) - std::exchange(oldest, seconds / std::size(times_));
     last_ = seconds;
   }
   const float rate = GetAverageFPSForDisplay();
   if (!FrameRateLabel) return;
-  if (looked) {
+  if (isFocused) {
     const float wanted = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
     mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(wanted / GetInstantaneousFPSForDisplay()) - 1);
     slowest_ = std::min(slowest_, rate);

@@ -42,8 +42,8 @@ class FrameRateCounter {
 
  private:
   static float rate(int32_t frames, float seconds) { return frames ? static_cast<float>(frames) / seconds : 0; }
-  void judge(float seconds);
-  float interval_, threshold_;
+  void countDropped(float seconds);
+  float interval_, longestFrameSeconds_;
   int32_t frames_ = 0, interactiveFrames_ = 0, lastFrames_ = 0, dropped_ = 0, inRow_ = 0;
   float last_ = 0, seconds_ = 0, interactiveSeconds_ = 0, lastSeconds_ = 0;
   bool droppedLast_ = false;
@@ -62,8 +62,8 @@ class FrameRateSystem {
   const std::map<std::string, FrameRateCounter, std::less<>>& Counters() const { return counters_; }  // by mode
   const FrameRateCounter* FrameCounter(const std::string& mode) const;
   const FrameRateCounter* Current() const { return FrameCounter(current_); }
-  bool EnableCollection = true;               // off during loading screens
-  void IgnoreThisFrame() { ignore_ = true; }  // call after the game was suspended
+  bool EnableCollection = true;                         // off during loading screens
+  void IgnoreThisFrame() { ignoresNextFrame_ = true; }  // call after the game was suspended
 
   // ---- the display in the corner ----
   engine::Ref<engine::Label> FrameRateLabel;
@@ -78,10 +78,10 @@ class FrameRateSystem {
   FrameRateCounter newCounter(float calibrationInterval) const;
   void show(float seconds);
   const IProtoDatabase& db_;
-  base::Subscription overridden_;
+  base::Subscription settingsChanged_;
   std::map<std::string, FrameRateCounter, std::less<>> counters_;
   std::string current_ = "Loading", next_ = "Loading";
-  bool ignore_ = false;
+  bool ignoresNextFrame_ = false;
 
   DisplayMode display_ = DisplayMode::Off;
   bool mayShow_ = false;

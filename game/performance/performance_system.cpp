@@ -110,7 +110,7 @@ void PerformanceSystem::Initialize() {
 
 void PerformanceSystem::forgetMaxima() {
   frames_.ResetMaxValues();
-  untilFreshMaxima_ = 3;  // the first frames in the city are slow ones
+  secondsUntilMaximaReset_ = 3;  // the first frames in the city are slow ones
 }
 
 void PerformanceSystem::Update(float seconds) {
@@ -119,7 +119,7 @@ void PerformanceSystem::Update(float seconds) {
     GameIsInteractive = false;
   }
   frames_.Update(FramesPerSecondTrackingEnabled, GameIsInteractive);
-  if (untilFreshMaxima_ > 0 && (untilFreshMaxima_ -= seconds) <= 0) frames_.ResetMaxValues();
+  if (secondsUntilMaximaReset_ > 0 && (secondsUntilMaximaReset_ -= seconds) <= 0) frames_.ResetMaxValues();
   Graveyard.Update(seconds);
 }
 

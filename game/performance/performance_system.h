@@ -164,7 +164,7 @@ class PerformanceSystem {
 
   std::string mode_;
   int32_t reportedFrames_ = 0;
-  float untilFreshMaxima_ = 0;  // seconds
+  float secondsUntilMaximaReset_ = 0;
 };
 
 void RegisterPerformanceTypes();

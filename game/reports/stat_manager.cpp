@@ -31,8 +31,8 @@ base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string mile
   }
   if (isRepeatingMilestone) co_return;
   const auto committing = root->TransactionProcessor->CommitAsync(std::make_shared<AddMilestoneStatFlag>(milestone));
-  const TransactionResultPtr kept = co_await committing;
-  if (!kept->IsSuccess()) {
+  const TransactionResultPtr result = co_await committing;
+  if (!result->IsSuccess()) {
     Log::Error(
         "AddMilestoneStatFlag transaction result was not successful.  There may be a duplicate Milestone stat fired.");
   }
@@ -45,13 +45,13 @@ StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_
 }
 
 void StatManager::watchTasks() {
-  ofTasks_.end();
+  taskEvents_.end();
   for (const auto& task : blob_.DailyTasks) {
     if (!task) continue;
-    ofTasks_ += task->Progress.Changed.on(engine::safely([this] { check(); }));
-    ofTasks_ += task->Collected.Changed.on(engine::safely([this] { check(); }));
+    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { reportChanges(); }));
+    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { reportChanges(); }));
   }
-  known_ = states();
+  lastStates_ = states();
 }
 
 std::vector<StatManager::State> StatManager::states() const {
@@ -64,17 +64,18 @@ std::vector<StatManager::State> StatManager::states() const {
   return states;
 }
 
-void StatManager::check() {
-  const std::vector<State> before = std::exchange(known_, states());
+void StatManager::reportChanges() {
+  const std::vector<State> before = std::exchange(lastStates_, states());
   const auto track = [this](const char* kind, const base::OptText& goal) {
     TrackCount({"dialog", "daily_quest", "ready", kind, goal,
                 std::to_string(DailyTaskHelper::CalculateCityScore(db_, blob_))});
   };
-  for (size_t i = 0; i < std::min(before.size(), known_.size()); ++i) {
-    if (known_[i] == before[i]) continue;
-    if (known_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
-    const bool all = std::all_of(known_.begin(), known_.end(), [](State one) { return one == State::COMPLETE; });
-    if (known_[i] == State::COMPLETE && all) track("quest", std::nullopt);
+  for (size_t i = 0; i < std::min(before.size(), lastStates_.size()); ++i) {
+    if (lastStates_[i] == before[i]) continue;
+    if (lastStates_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
+    const bool all =
+        std::all_of(lastStates_.begin(), lastStates_.end(), [](State one) { return one == State::COMPLETE; });
+    if (lastStates_[i] == State::COMPLETE && all) track("quest", std::nullopt);
   }
 }
 

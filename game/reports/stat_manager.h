@@ -27,12 +27,12 @@ class StatManager {
   enum class State { NORMAL, READY, COMPLETE };
   std::vector<State> states() const;
   void watchTasks();
-  void check();
+  void reportChanges();
 
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
-  std::vector<State> known_;
-  base::Subscriptions following_, ofTasks_;
+  std::vector<State> lastStates_;
+  base::Subscriptions following_, taskEvents_;
 };
 
 }  // namespace game

@@ -54,11 +54,15 @@ class AppRatingViewModel final : public ScreenModel {
   std::string platform, version;
 
   int32_t StarCount() const { return rating_; }
-  int32_t RatingScreen() const { return feedback_; }  // 0: stars; 1: what could be better
+  int32_t RatingScreen() const { return asksForFeedback_; }  // 0: stars; 1: what could be better
   // The translations have these two names crossed as well: "Rating_Feedback_Title" is the question above the stars.
-  std::string RatingPromptTitleText() const { return feedback_ ? "Rating_Prompt_Title" : "Rating_Feedback_Title"; }
-  std::string RatingPromptDescText() const { return feedback_ ? "Rating_Feedback_Desc" : "Rating_Prompt_Desc"; }
-  std::string RatingPromptSubmitText() const { return feedback_ ? "Rating_Feedback_Submit" : "Rating_Prompt_Submit"; }
+  std::string RatingPromptTitleText() const {
+    return asksForFeedback_ ? "Rating_Prompt_Title" : "Rating_Feedback_Title";
+  }
+  std::string RatingPromptDescText() const { return asksForFeedback_ ? "Rating_Feedback_Desc" : "Rating_Prompt_Desc"; }
+  std::string RatingPromptSubmitText() const {
+    return asksForFeedback_ ? "Rating_Feedback_Submit" : "Rating_Prompt_Submit";
+  }
   std::string RatingPromptCancelText() const { return "Rating_Prompt_Cancel"; }
   // For layouts with a separate page for feedback.
   std::string RatingFeedbackDescText() const { return "Rating_Feedback_Desc"; }
@@ -69,7 +73,7 @@ class AppRatingViewModel final : public ScreenModel {
     return options;
   }
   static std::string optionKey(size_t option) { return "Rating_Feedback_Option" + std::to_string(option); }
-  bool CanSubmit() const { return feedback_ || rating_ != kNoStar; }
+  bool CanSubmit() const { return asksForFeedback_ || rating_ != kNoStar; }
 
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     ScreenModel::Initialize(parent, models);
@@ -87,7 +91,7 @@ class AppRatingViewModel final : public ScreenModel {
   bool IsFeedbackIndexSelected(int32_t option) const {
     return option >= 0 && static_cast<size_t>(option) < chosen_.size() && chosen_[static_cast<size_t>(option)];
   }
-  void OnTap_Submit() { feedback_ ? OnTap_FeedbackSubmit() : OnTap_RatingSubmit(); }
+  void OnTap_Submit() { asksForFeedback_ ? OnTap_FeedbackSubmit() : OnTap_RatingSubmit(); }
   void OnTap_RatingSubmit() {
     if (!sending_) sdk::LogExceptions(submitStars());
   }
@@ -100,8 +104,8 @@ class AppRatingViewModel final : public ScreenModel {
     Close();
   }
   void OnTap_RatingCancel() {
-    feedback_ ? TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_dismiss"})
-              : TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_dismiss"});
+    asksForFeedback_ ? TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_dismiss"})
+                     : TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_dismiss"});
     Close();
   }
   void SendUserToStore() {
@@ -115,29 +119,29 @@ class AppRatingViewModel final : public ScreenModel {
  private:
   base::Task<> submitStars() {
     sending_ = true;
-    base::Hold once([self = engine::Ref<AppRatingViewModel>(this)] {
+    base::Hold sendingHold([self = engine::Ref<AppRatingViewModel>(this)] {
       if (self) self->sending_ = false;
     });
     const int32_t stars = rating_ + 1;
     if (rating_ == kNoStar) RatingLog::Error("Rating should never be higher than 5!");
     const auto committing = ModelRoot::Instance().TransactionProcessor->CommitAsync(
         std::make_shared<AppRating>(platform, version, base::offsetNow()));
-    const TransactionResultPtr kept = co_await base::within(life_, committing);
-    once.release();
-    if (kept->IsSuccess())
+    const TransactionResultPtr result = co_await base::within(life_, committing);
+    sendingHold.release();
+    if (result->IsSuccess())
       TrackCount(
           {.counter = "dialog", .kingdom = "rating_prompt_dialog", .phylum = "rating_prompt_submit", .value = stars});
     if (stars == 5) {
       SendUserToStore();
       co_return Close();
     }
-    feedback_ = true;
+    asksForFeedback_ = true;
     NotifyAllPropertiesChanged();
     TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_view"});
   }
 
   int32_t rating_ = kNoStar;
-  bool feedback_ = false, sending_ = false;
+  bool asksForFeedback_ = false, sending_ = false;
   std::array<bool, 5> chosen_{};
   base::Life life_;
 };
@@ -147,13 +151,13 @@ class RatingChoiceViewModel : public ViewModelBase {
  public:
   int32_t Index = 1;
   void onStarted() override {
-    rating_ = engine::Ref<AppRatingViewModel>(object().parent()->above<AppRatingViewModel>());
-    if (rating_) changed_ = rating_->OnProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
+    screen_ = engine::Ref<AppRatingViewModel>(object().parent()->above<AppRatingViewModel>());
+    if (screen_) changed_ = screen_->OnProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
     NotifyAllPropertiesChanged();
   }
 
  protected:
-  engine::Ref<AppRatingViewModel> rating_;
+  engine::Ref<AppRatingViewModel> screen_;
 
  private:
   base::Subscription changed_;
@@ -162,19 +166,19 @@ class RatingChoiceViewModel : public ViewModelBase {
 class RatingStarViewModel final : public RatingChoiceViewModel {
  public:
   bool IsSelected() const {
-    return rating_ && rating_->StarCount() != AppRatingViewModel::kNoStar && rating_->StarCount() >= Index - 1;
+    return screen_ && screen_->StarCount() != AppRatingViewModel::kNoStar && screen_->StarCount() >= Index - 1;
   }
   void OnTap_Star() {
-    if (rating_) rating_->OnTap_Star(Index - 1);
+    if (screen_) screen_->OnTap_Star(Index - 1);
   }
 };
 
 class AppRatingFeedbackChoiceViewModel final : public RatingChoiceViewModel {
  public:
   std::string LocKey() const { return AppRatingViewModel::optionKey(static_cast<size_t>(Index)); }
-  bool IsSelected() const { return rating_ && rating_->IsFeedbackIndexSelected(Index - 1); }
+  bool IsSelected() const { return screen_ && screen_->IsFeedbackIndexSelected(Index - 1); }
   void OnTap_FeedbackChoice() {
-    if (rating_) rating_->OnTap_FeedbackChoice(Index - 1);
+    if (screen_) screen_->OnTap_FeedbackChoice(Index - 1);
   }
 };
 

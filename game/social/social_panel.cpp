@@ -16,17 +16,17 @@ class SocialPanelController final : public PanelController {
   explicit SocialPanelController(const ModelRoot& root) : PanelController("SocialPanel", MID), root_(root) {}
 
   void Exit() override {
-    if (steppedAside_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
+    if (roomHold_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
     PanelController::Exit();
   }
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    steppedAside_ = MakeRoom({.otherPieces = {"TopBar", "DebugButton"},
-                              .shownInstead = {"DebugButtonAlt"},
-                              .panel = "_",
-                              .pausesQuests = true,
-                              .hidesQuestCard = true});
+    roomHold_ = MakeRoom({.otherPieces = {"TopBar", "DebugButton"},
+                          .shownInstead = {"DebugButtonAlt"},
+                          .panel = "_",
+                          .pausesQuests = true,
+                          .hidesQuestCard = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

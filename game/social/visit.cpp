@@ -145,7 +145,7 @@ base::Task<> VisitController::fetch() {
   } catch (const base::Error& error) {
     Log::Error("The city of {0} could not be read: {1}", host_, error.message());
   }
-  stage_ = failed ? Stage::Failed : Stage::Loaded;
+  phase_ = failed ? Phase::Failed : Phase::Loaded;
   if (failed) giveUp(isGone);
 }
 
@@ -172,10 +172,10 @@ bool VisitController::isFinished() const {
 GameController::State VisitController::CheckState() {
   if (root_.TransactionProcessor->IsRerunningActions())
     return State::PENDING;  // an action that is still to come may end it
-  if (isFinished() || stage_ == Stage::Failed) return State::ABORT;
+  if (isFinished() || phase_ == Phase::Failed) return State::ABORT;
   // A city that cannot be reached is usually known at once, and then no trip begins.
   constexpr double kSoonSeconds = 1;
-  const bool mayFail = stage_ == Stage::Loads &&
+  const bool mayFail = phase_ == Phase::Loads &&
                        (!root_.ClientPackages->IsOnline() || (base::utcNow() - begunAt_).totalSeconds() < kSoonSeconds);
   return mayFail ? State::PENDING : State::READY;
 }
@@ -225,13 +225,13 @@ engine::Routine VisitController::load() {
     progress_.SetValue(
         std::min(elapsed / kLeastLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
-    if (stage_ == Stage::Loads && !waiting_ && sounds && elapsed > kMusicPatienceSeconds)
+    if (phase_ == Phase::Loads && !waiting_ && sounds && elapsed > kMusicPatienceSeconds)
       waiting_ = sounds->PlayWaitingMusic();
-    if (stage_ != Stage::Loads) {
+    if (phase_ != Phase::Loads) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
-      if (left == kDrawingFrames && stage_ == Stage::Loaded &&
+      if (left == kDrawingFrames && phase_ == Phase::Loaded &&
           (isFinished() || !engine::guarded("visit", [this] { showHostCity(); })))
-        stage_ = Stage::Failed;
+        phase_ = Phase::Failed;
       engine::guarded("visit", [left] { drawWithin(left); });
       --left;
     }
@@ -247,8 +247,8 @@ engine::Routine VisitController::load() {
 
 void VisitController::begin() {
   loadingScreen_ = {};  // it ends by itself when its clouds have parted
-  if (stage_ == Stage::Failed) return Exit();
-  stage_ = Stage::Arrived;
+  if (phase_ == Phase::Failed) return Exit();
+  phase_ = Phase::Arrived;
   makeRoom();
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
@@ -274,11 +274,11 @@ void VisitController::showHostCity() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  steppedAside_ = MakeRoom({.otherPieces = {"TopBar"},
-                            .shownInstead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
-                            .panel = hasArrived() ? "VisitPanel" : "_",
-                            .pausesQuests = true,
-                            .hidesQuestCard = true});
+  roomHold_ = MakeRoom({.otherPieces = {"TopBar"},
+                        .shownInstead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
+                        .panel = hasArrived() ? "VisitPanel" : "_",
+                        .pausesQuests = true,
+                        .hidesQuestCard = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------

@@ -39,10 +39,10 @@ class VisitController final : public GameController {
   void PlayMinigame();
 
  private:
-  enum class Stage : uint8_t { Loads, Loaded, Failed, Arrived };
+  enum class Phase : uint8_t { Loads, Loaded, Failed, Arrived };
 
   bool isFinished() const;  // whether the game that the player had left was ended on another phone
-  bool hasArrived() const { return stage_ == Stage::Arrived; }
+  bool hasArrived() const { return phase_ == Phase::Arrived; }
   base::Task<> fetch();
   void giveUp(bool isGone);  // `isGone`: the city no longer exists
   void showLoadingScreen();  // while clouds cover the city
@@ -62,7 +62,7 @@ class VisitController final : public GameController {
   const Observable<std::string>& hostName_;
   std::string playMinigame_;  // empty: no game
   bool forcePlay_ = false, entered_ = false;
-  Stage stage_ = Stage::Loads;
+  Phase phase_ = Phase::Loads;
   std::shared_ptr<PlayerBlob> hostBlob_;
   Observable<float> progress_{0};
   InputLimits::Roots enabledUI_;

@@ -5,7 +5,7 @@
 namespace game {
 
 // The word with all letters that directly adjoin it.
-static std::string around(std::u16string_view text, size_t at, std::u16string_view word) {
+static std::string wordAround(std::u16string_view text, size_t at, std::u16string_view word) {
   size_t from = at;
   while (from > 0 && from < text.size() && !base::isSpace(text[from])) --from;
   size_t to = at;
@@ -28,7 +28,7 @@ std::string ChatManager::ParseConversationProfanity(std::string message, const s
     text.erase(open, close + kClose.size() - open);
     const auto isAllowed = [&] {
       if (!whitelist) return false;
-      const std::string candidate = around(text, open, word);
+      const std::string candidate = wordAround(text, open, word);
       return std::any_of(whitelist->begin(), whitelist->end(),
                          [&](const std::string& allowed) { return base::equalIgnoringCase(allowed, candidate); });
     };

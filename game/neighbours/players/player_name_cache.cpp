@@ -27,12 +27,12 @@ std::optional<std::string> nameIn(const ChatMessage& message) {
 }
 }  // namespace
 
-PlayerNameCache::PlayerNameCache(const Sources& sources) : from_(sources) {
-  ofSession_ += from_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
-  ofSession_ += from_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
-  ofSession_ += from_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
-  ofSession_ += from_.LocalPlayer.Blob.Rep.CollectionModified.on(engine::safely([this](const auto&) {
-    if (local() > 0) updateContests(local(), from_.LocalPlayer.Blob);
+PlayerNameCache::PlayerNameCache(const Sources& sources) : sources_(sources) {
+  ofSession_ += sources_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
+  ofSession_ += sources_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
+  ofSession_ += sources_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
+  ofSession_ += sources_.LocalPlayer.Blob.Rep.CollectionModified.on(engine::safely([this](const auto&) {
+    if (local() > 0) updateContests(local(), sources_.LocalPlayer.Blob);
   }));
   takeSavedName();
   bind();
@@ -45,7 +45,7 @@ PlayerNameCache::~PlayerNameCache() {
 
 // The name on this device may be that of another player who has played here.
 void PlayerNameCache::takeSavedName() {
-  const base::OptText& saved = from_.LocalPlayer.Blob.PlayerName.Value();
+  const base::OptText& saved = sources_.LocalPlayer.Blob.PlayerName.Value();
   if (!saved || *saved == PlayerPrefsManager::PreferredName.Value()) return;
   PlayerPrefsManager::PreferredName.Set(*saved);
   if (local() > 0) SetPlayerName(local(), *saved);
@@ -53,9 +53,9 @@ void PlayerNameCache::takeSavedName() {
 
 void PlayerNameCache::bind() {
   ofChats_.end();
-  ChatModel* team = from_.Chats.GetChat(ChatManager::kTempTallmastConversationId);
-  ChatModel* names = from_.Chats.GetChat(ChatManager::kTempNameChangeConversationId);
-  ChatModel* scores = from_.Chats.GetChat(ChatManager::kTempNotificationConversationId);
+  ChatModel* team = sources_.Chats.GetChat(ChatManager::kTempTallmastConversationId);
+  ChatModel* names = sources_.Chats.GetChat(ChatManager::kTempNameChangeConversationId);
+  ChatModel* scores = sources_.Chats.GetChat(ChatManager::kTempNotificationConversationId);
   if (team) {
     ofChats_ += team->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::AddRange) readTeamChat(change.MultipleItems);
@@ -69,7 +69,7 @@ void PlayerNameCache::bind() {
     }));
   }
   if (local() > 0) {
-    updateContests(local(), from_.LocalPlayer.Blob);
+    updateContests(local(), sources_.LocalPlayer.Blob);
     loaded_.insert(local());
     AddPlayer(local());
   }
@@ -129,7 +129,7 @@ void PlayerNameCache::readNotice(const ChatMessage& message) {
     SetPlayerName(sender, *name);
   } else if (message.Text == kScoreNotice && sender != local()) {
     outdated_.insert(sender);
-    if (!refreshing_.running()) refreshing_ = from_.Host.start(refresh());
+    if (!refreshing_.running()) refreshing_ = sources_.Host.start(refresh());
   }
 }
 
@@ -161,7 +161,7 @@ void PlayerNameCache::ReloadAllPlayers() {
 }
 
 void PlayerNameCache::startFetching() {
-  if (!fetching_.running() && !toPull_.empty()) fetching_ = from_.Host.start(fetch());
+  if (!fetching_.running() && !toPull_.empty()) fetching_ = sources_.Host.start(fetch());
 }
 
 engine::Routine PlayerNameCache::refresh() {
@@ -187,7 +187,7 @@ engine::Routine PlayerNameCache::fetch() {
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
     changed_.clear();
     const double asked = engine::frameTime().now;
-    const auto reading = from_.Storage.GetBlobs(std::move(ids), false, false);
+    const auto reading = sources_.Storage.GetBlobs(std::move(ids), false, false);
     co_yield reading;
     co_yield engine::NextFrame{};
     if (!reading.succeeded() || !reading.value().IsSuccessful()) {
@@ -197,7 +197,7 @@ engine::Routine PlayerNameCache::fetch() {
     }
     left = kMostFailures;
     for (const int64_t player : batch) {  // these are whole saves, so load one per frame
-      PlayerBlob blob(sdk::Pid(player), &from_.ProtoDB, nullptr);
+      PlayerBlob blob(sdk::Pid(player), &sources_.ProtoDB, nullptr);
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
       std::erase(toPull_, player);
@@ -214,7 +214,7 @@ engine::Routine PlayerNameCache::fetch() {
 
 void PlayerNameCache::loaded(int64_t player, const PlayerBlob& blob) {
   loaded_.insert(player);
-  updateContests(player, player == local() ? from_.LocalPlayer.Blob : blob);
+  updateContests(player, player == local() ? sources_.LocalPlayer.Blob : blob);
   for (const auto& [cityId, city] : blob.Cities.Items()) {
     GetPlayerMinigame(player, cityId);
     minigames_[player].at(cityId).SetValue(city->Placed.Items().valueOr(kMinigameBuilding, 0) > 0);

@@ -62,9 +62,9 @@ class PlayerNameCache {
   engine::Routine refresh();
   void loaded(int64_t player, const PlayerBlob& blob);
   void updateContests(int64_t player, const PlayerBlob& blob);
-  int64_t local() const { return from_.LocalPlayer.Pid.Value().Value(); }
+  int64_t local() const { return sources_.LocalPlayer.Pid.Value().Value(); }
 
-  const Sources from_;
+  const Sources sources_;
   std::map<int64_t, Observable<std::string>> names_;
   std::map<int64_t, std::map<std::string, Observable<bool>>> minigames_;
   std::map<int32_t, Contest> contests_;

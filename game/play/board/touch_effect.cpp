@@ -76,10 +76,11 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
                     foot = camera.worldToScreen(ground), top = camera.worldToScreen(tip);
     const glm::vec2 up = glm::vec2(top - foot), away = point - glm::vec2(foot);
     const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
-    const float far = glm::distance(away, up * share);
+    const float fingerDistance = glm::distance(away, up * share);
     if (glm::distance(ray.from, glm::mix(ground, tip, share)) > distance) return;
-    if (foot.z > 0 && far < nearest && (far < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, thing.object())))
-      nearest = far, found = &thing;
+    if (foot.z > 0 && fingerDistance < nearest &&
+        (fingerDistance < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, thing.object())))
+      nearest = fingerDistance, found = &thing;
   };
   const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
     if (shown.object) shown.object->each<Sway>(consider);

@@ -69,8 +69,8 @@ base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife
       root.HappinessSystem->OnHappinessChanged.on(engine::safely([&root, &board](int32_t tile, int32_t happiness) {
         SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
         auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
-        const float afterTheHeart = root.ProtoDB->SettingAsFloat("happinessAccentDelaySeconds");
-        if (mood) mood->SetHappiness(happiness, afterTheHeart, true);
+        const float delaySeconds = root.ProtoDB->SettingAsFloat("happinessAccentDelaySeconds");
+        if (mood) mood->SetHappiness(happiness, delaySeconds, true);
       }));
   following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
     if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) showHeart(*building, more);

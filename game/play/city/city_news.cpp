@@ -135,9 +135,9 @@ constexpr PrefKey<std::string> kUnansweredLand{"unansweredLand"};
 
 // Announces land that has just become available through the score. Each is announced once; land that was already
 // available on entering the city is not, unless the player has not answered its news yet.
-class OpenLand {
+class LandAnnouncer {
  public:
-  OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { update(false); }
+  LandAnnouncer(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { update(false); }
   void update(bool announces) {
     const GameboardModel& board = *root_.GameboardModel;
     if (board.IsVisiting()) return;
@@ -273,7 +273,7 @@ base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLif
         if (middle)
           std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
-  const auto open = std::make_shared<OpenLand>(root, board);
+  const auto open = std::make_shared<LandAnnouncer>(root, board);
   following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->update(true); }));
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->update(false); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(

@@ -84,19 +84,19 @@ void Gates::measure(const Side& side, Wall& wall) const {
 std::optional<float> Gates::Open(const Agent::GatePassage& way, bool drives, float height) {
   const Side side{way.edge, way.inside};
   const Wall& wall = wallAt(side);
-  const std::optional<float> away = drives ? wall.forCars : wall.forPeople;
-  if (!away) return std::nullopt;
+  const std::optional<float> wallDistance = drives ? wall.forCars : wall.forPeople;
+  if (!wallDistance) return std::nullopt;
   Gate& gate = gates_[keyOf(side)];
   gate.needed = true;
   gate.size = glm::max(gate.size, {drives ? kCarGateWidth : kPeopleGateWidth, height});
   const auto original = gate.shown ? nullptr : engine::load<engine::SceneObject>("city/gate");
-  if (!original) return away;
+  if (!original) return wallDistance;
   engine::SceneObject& made = engine::copy(*original, parent_);
-  const glm::vec2 place = way.edge + way.inside * *away;
+  const glm::vec2 place = way.edge + way.inside * *wallDistance;
   made.transform().setLocalPosition({place.x, 0.02f, place.y});
   made.transform().setLocalEuler({0, glm::degrees(std::atan2(way.inside.x, way.inside.y)), 0});
   gate.shown = engine::Ref<engine::SceneObject>(&made);
-  return away;
+  return wallDistance;
 }
 
 void Gates::Update() {

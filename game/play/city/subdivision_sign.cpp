@@ -21,7 +21,7 @@ namespace game {
 void SubdivisionSign::onStarted() {
   Initialize();
   CombinedScale::Set(object(), CombinedScale::By::Touch);  // so touches know its full size even while it is shrunk
-  size_ = shown_ = transform().localScale().x;
+  fullScale_ = shownScale_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const TileCoordinates tile = TileAt(root->ShownBoard->root.transform(), transform().position());
@@ -48,12 +48,13 @@ void SubdivisionSign::onLateUpdate() {
   if (!root || !root->UIContext) return;
   const UIContext& context = *root->UIContext;
   if (!context.CityCamera || !context.UICamera) return;
-  if (const float now = transform().localScale().x; now != shown_) size_ = now;    // something else has scaled it
+  if (const float now = transform().localScale().x; now != shownScale_)
+    fullScale_ = now;                                                              // something else has scaled it
   constexpr float kSeconds = 0.15f;                                                // to shrink or to come back
   constexpr float kHalfPlateWidth = 0.59f, kPlateBottom = 0.6f, kPlateTop = 1.1f;  // the plate faces the camera
-  const glm::vec3 aside = context.CityCamera->transform().right() * kHalfPlateWidth * size_;
+  const glm::vec3 aside = context.CityCamera->transform().right() * kHalfPlateWidth * fullScale_;
   const auto seen = [&](float height, float side) {
-    const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * size_, 0);
+    const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * fullScale_, 0);
     const glm::vec3 screen = context.CityCamera->worldToScreen(place);
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
@@ -63,12 +64,12 @@ void SubdivisionSign::onLateUpdate() {
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto passed = static_cast<float>(engine::frameTime().delta);
   freeSeconds_ = hasRoom ? freeSeconds_ + passed : 0;
-  const bool isShown = room_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
-  room_ = std::clamp(room_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
-  if (room_ > 0) overCity_.Take(OverCity::Sign, plate);
+  const bool isShown = shownShare_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
+  shownShare_ = std::clamp(shownShare_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
+  if (shownShare_ > 0) overCity_.Take(OverCity::Sign, plate);
   constexpr float kLeastShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
-  shown_ = size_ * std::max(room_, kLeastShare);
-  transform().setLocalScale(glm::vec3(shown_));
+  shownScale_ = fullScale_ * std::max(shownShare_, kLeastShare);
+  transform().setLocalScale(glm::vec3(shownScale_));
 }
 
 std::string SubdivisionSign::GetSignText() const {
@@ -77,11 +78,11 @@ std::string SubdivisionSign::GetSignText() const {
   return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", PlayersCulture()))}});
 }
 
-void SubdivisionSign::updateState(const ModelRoot& root, bool comes) {
+void SubdivisionSign::updateState(const ModelRoot& root, bool isAppearing) {
   const bool ready = root.GameboardModel->CityScore.Value() >= land_->UnlockAmount,
              locked = state_ == SignState::Locked;
   if (!ready) return Show(SignState::Locked);
-  if (comes || locked) Show(comes ? SignState::Unlocked : SignState::Newly_Unlocked);
+  if (isAppearing || locked) Show(isAppearing ? SignState::Unlocked : SignState::Newly_Unlocked);
 }
 
 void SubdivisionSign::Show(SignState state) {

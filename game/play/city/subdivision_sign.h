@@ -26,14 +26,14 @@ class SubdivisionSign final : public ViewModelBase {
   void onLateUpdate() override;
 
  private:
-  void updateState(const ModelRoot& root, bool comes);
+  void updateState(const ModelRoot& root, bool isAppearing);
   void shine();
 
   const ProtoSubdivision* land_ = nullptr;
   SignState state_ = SignState::Locked;
-  float size_ = 1;  // where nothing covers it
-  float shown_ = 1;
-  float room_ = 0;         // share of its size that fits beside other things; a new sign grows from nothing
+  float fullScale_ = 1;  // where nothing covers it
+  float shownScale_ = 1;
+  float shownShare_ = 0;   // share of its size that fits beside other things; a new sign grows from nothing
   float freeSeconds_ = 0;  // for which there has been room
   PlaceOverCity overCity_;
 };

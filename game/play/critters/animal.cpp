@@ -44,8 +44,8 @@ void Animal::OnPointerClicked() {
               .phylum = kind.id,
               .class_ = "click",
               .genus = root ? std::to_string(root->GameboardModel->CityScore.Value()) : "0"});
-  const auto heard = static_cast<size_t>(numTapped_);
-  if (heard < kind.TapSfx.size() && !kind.TapSfx[heard].empty()) RaiseAudio(kind.TapSfx[heard]);
+  const auto tapIndex = static_cast<size_t>(numTapped_);
+  if (tapIndex < kind.TapSfx.size() && !kind.TapSfx[tapIndex].empty()) RaiseAudio(kind.TapSfx[tapIndex]);
   ++numTapped_;
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));

@@ -106,7 +106,7 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
     const ProtoCritterReward& reward = protoData.Rewards[0];
     const float piece =
         base::random().between(reward.RewardParam1, reward.RewardParam2) / static_cast<float>(protoData.NumTaps + 2);
-    grantPiece_ = 10 * std::nearbyint(piece / 10);
+    coinsPerTap_ = 10 * std::nearbyint(piece / 10);
   }
   PickColors();
   if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);
@@ -178,8 +178,8 @@ glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& place, float seconds) {
   const engine::Box box = outline(*Balloon, transform());
   const glm::vec2 middle = at + box.centre();
   const glm::vec2 wished = onScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
-  beside_ = glm::mix(beside_, wished, 1 - std::exp(-kAsideRate * seconds));
-  const glm::vec3 moved = context->UICamera->worldToScreen({at + beside_, 0});
+  offset_ = glm::mix(offset_, wished, 1 - std::exp(-kAsideRate * seconds));
+  const glm::vec3 moved = context->UICamera->worldToScreen({at + offset_, 0});
   return camera.screenToWorld({glm::vec2(moved), seen.z});
 }
 
@@ -217,9 +217,9 @@ void HotAirBalloon::PickColors() {
 
 int32_t HotAirBalloon::GetGoldForTap(int32_t tap) const {
   const int32_t taps = ProtoData().NumTaps;
-  if (!hasPopped_) return static_cast<int32_t>(tap < taps ? grantPiece_ : 3 * grantPiece_);
+  if (!hasPopped_) return static_cast<int32_t>(tap < taps ? coinsPerTap_ : 3 * coinsPerTap_);
   const float share = std::clamp(static_cast<float>(tap - taps) * 0.1f, 0.0f, 1.0f);
-  return static_cast<int32_t>(grantPiece_ * static_cast<float>(taps + 2) * kGliderShare * share);
+  return static_cast<int32_t>(coinsPerTap_ * static_cast<float>(taps + 2) * kGliderShare * share);
 }
 
 void HotAirBalloon::OnPointerClicked() {

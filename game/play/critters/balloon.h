@@ -42,8 +42,8 @@ class HotAirBalloon final : public Critter {
   std::string pay(int32_t gold);  // returns the text to show
   void show(const std::string& effect);
 
-  glm::vec2 beside_{0};  // interface units, from its flight path
-  float grantPiece_ = 0;
+  glm::vec2 offset_{0};  // interface units, from its flight path
+  float coinsPerTap_ = 0;
   int32_t numTapped_ = 0;
   double poppedAt_ = -INFINITY;
   bool canTap_ = false, hasPopped_ = false;

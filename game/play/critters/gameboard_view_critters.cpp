@@ -67,9 +67,9 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
     }
   });
   listen(board.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
-  listen(board.city.AnimalChanged, [this](TileCoordinates tile, const std::string& lives) {
-    const auto living = parks_.find(tile.index);  // one that has just moved in stays
-    if (living == parks_.end() || !living->second || living->second->ProtoData().id != lives) populate(tile);
+  listen(board.city.AnimalChanged, [this](TileCoordinates tile, const std::string& animalId) {
+    const auto resident = parks_.find(tile.index);  // one that has just moved in stays
+    if (resident == parks_.end() || !resident->second || resident->second->ProtoData().id != animalId) populate(tile);
   });
   listen(root.City->CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
 }
@@ -77,9 +77,9 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
 // Shows a park's animal as soon as the park itself is shown.
 void GameboardViewCritters::populate(TileCoordinates tile) {
   const GameboardView::Data* park = board_->city.Find(tile);
-  const std::string lives = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
+  const std::string animalId = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
   OnParkTileChanged(tile);
-  if (!lives.empty()) root_->City->CritterSystem->SpawnParkCritter(lives, tile);
+  if (!animalId.empty()) root_->City->CritterSystem->SpawnParkCritter(animalId, tile);
 }
 
 void GameboardViewCritters::onDestroyed() {
@@ -197,7 +197,7 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 
 void GameboardViewCritters::ClearAllCritters() {
   for (const auto& animal : wild_) {
-    if (animal && animal->IsOnItsWay()) arriveUnseen(*animal);
+    if (animal && animal->IsOnItsWay()) collectUnseen(*animal);
     toDelete_.emplace_back(animal.get());
   }
   for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
@@ -224,7 +224,7 @@ void GameboardViewCritters::onUpdate() {
   for (const auto& critter : std::exchange(toDelete_, {}))
     if (critter) engine::destroy(critter->object());
   spawnWhenDue(seconds);
-  markEmptyPark(seconds);
+  markAnimalForEmptyPark(seconds);
 }
 
 void GameboardViewCritters::spawnWhenDue(float seconds) {
@@ -242,17 +242,17 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
 
 // Marks one of the wild animals as long as a park has none. At the edge of the land, signs and counters would cover the
 // bubble: the animal stays away from there, and one that is there already gets some time to leave.
-void GameboardViewCritters::markEmptyPark(float seconds) {
+void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   constexpr float kLongestAtEdgeSeconds = 20;
   const auto isInland = [this](const engine::Ref<Animal>& animal) {
     return animal && root_->City->CritterSystem->IsInland(under(animal->transform().position()));
   };
   const bool hasEmptyPark = root_->City->CritterSystem->HasEmptyPark();
-  if (!hasEmptyPark && tagged_) {
-    GuitarPick::Kill(tagged_->object());
-    tagged_ = nullptr;
+  if (!hasEmptyPark && markedAnimal_) {
+    GuitarPick::Kill(markedAnimal_->object());
+    markedAnimal_ = nullptr;
   }
-  if (!hasEmptyPark || tagged_ || wild_.empty()) return;
+  if (!hasEmptyPark || markedAnimal_ || wild_.empty()) return;
   Animals fitting;
   std::ranges::copy_if(wild_, std::back_inserter(fitting), isInland);
   if (fitting.empty() && (atEdgeSeconds_ += seconds) < kLongestAtEdgeSeconds) return;
@@ -262,7 +262,7 @@ void GameboardViewCritters::markEmptyPark(float seconds) {
   chosen->State().StaysInland = isInland(chosen);
   GuitarPick& pick = GuitarPick::Spawn("EmptyParkGuitarPick");
   pick.Owner = pick.Follow = engine::Ref<SceneObject>(&chosen->object());
-  tagged_ = engine::Ref<Critter>(chosen.get());
+  markedAnimal_ = engine::Ref<Critter>(chosen.get());
   chosen->object().getOrAdd<TapTarget>().Tapped = [animal = chosen] {
     if (animal) animal->OnPointerClicked();
   };
@@ -278,7 +278,7 @@ void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
 }
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
-void GameboardViewCritters::arriveUnseen(Animal& animal) const {
+void GameboardViewCritters::collectUnseen(Animal& animal) const {
   const TileCoordinates park = under(animal.State().Target);
   if (!root_->City->CritterSystem->IsPark(park)) return;
   CommitDetached(
@@ -292,14 +292,14 @@ void GameboardViewCritters::claim(Critter& critter) {
   if (animal && !root_->City->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
   const ProtoCritter& kind = critter.ProtoData();
   RaiseAudio("CritterClaim");
-  if (tagged_.get() == &critter) {
+  if (markedAnimal_.get() == &critter) {
     GuitarPick::Kill(critter.object());
-    tagged_ = nullptr;
+    markedAnimal_ = nullptr;
   }
   start(celebrate(tile, kind));
   std::erase_if(wild_, [&](const auto& one) { return one.get() == &critter; });
-  const auto living = parks_.find(tile.index);
-  const bool occupied = living != parks_.end() && living->second;
+  const auto resident = parks_.find(tile.index);
+  const bool occupied = resident != parks_.end() && resident->second;
   if (animal && !occupied) {
     moveIntoPark(*animal, tile);
   } else {

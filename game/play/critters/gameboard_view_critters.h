@@ -56,11 +56,11 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   T* spawn(const ProtoCritter& critter, TileCoordinates tile, float height);
   void spawnWhenDue(float seconds);
   void claim(Critter& critter);
-  void arriveUnseen(Animal& animal) const;
+  void collectUnseen(Animal& animal) const;
   void populate(TileCoordinates tile);
   void moveIntoPark(Animal& animal, TileCoordinates tile);
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
-  void markEmptyPark(float seconds);
+  void markAnimalForEmptyPark(float seconds);
   void showCompass(Critter& balloon);
   int32_t randomAnimalDelay() const;
   const TileData* growingPark(TileCoordinates tile) const;  // a park below its last level
@@ -72,7 +72,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<engine::Ref<HotAirBalloon>> balloons_;  // the newest first; a gift may come while another one flies
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
-  engine::Ref<Critter> tagged_;                           // marked to show that a park is empty
+  engine::Ref<Critter> markedAnimal_;                     // marked to show that a park is empty
   float atEdgeSeconds_ = 0;                               // how long no animal could be marked
   std::optional<TileCoordinates> inspected_;
   float nextAnimalSeconds_ = 0, nextBalloonSeconds_ = 0;

@@ -13,13 +13,13 @@
 namespace game {
 
 void CollectScore::Show(std::string item, int32_t amount, const Observable<int32_t>* largest,
-                        const Observable<float>* left) {
+                        const Observable<float>* unflownShare) {
   id_ = std::move(item);
   amount_ = amount;
   largest_ = largest;
-  left_ = left;
-  if (left) {
-    changed_ = left->Changed.on(engine::safely([this] {
+  unflownShare_ = unflownShare;
+  if (unflownShare) {
+    changed_ = unflownShare->Changed.on(engine::safely([this] {
       for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
     }));
   }
@@ -30,10 +30,10 @@ void CollectScore::Show(std::string item, int32_t amount, const Observable<int32
 void CollectScore::CountUp(float delay) {
   constexpr float kSeconds = 0.5f;
   counting_.Reset();
-  SetProperty(counted_, 0.0f, "GetAmount");
+  SetProperty(countedShare_, 0.0f, "GetAmount");
   counting_.Number(
-      object(), 0, 1, kSeconds, Ease::EaseOutQuad, [this](float share) { SetProperty(counted_, share, "GetAmount"); },
-      delay);
+      object(), 0, 1, kSeconds, Ease::EaseOutQuad,
+      [this](float share) { SetProperty(countedShare_, share, "GetAmount"); }, delay);
 }
 
 std::string CollectScore::GetSprite() const {
@@ -43,16 +43,16 @@ std::string CollectScore::GetSprite() const {
 }
 
 int32_t CollectScore::GetAmount() const {
-  const float shown = std::min(counted_, left_ ? std::clamp(left_->Value(), 0.0f, 1.0f) : 1);
+  const float shown = std::min(countedShare_, unflownShare_ ? std::clamp(unflownShare_->Value(), 0.0f, 1.0f) : 1);
   return static_cast<int32_t>(amount_ * static_cast<double>(shown));
 }
 
 float CollectScore::GetFontScale() const {
-  if (!left_ || !largest_) return 1;
+  if (!unflownShare_ || !largest_) return 1;
   const auto most = static_cast<float>(std::max(largest_->Value(), 1));
   const float own =
       minFontScale + (maxFontScale - minFontScale) * std::clamp(static_cast<float>(amount_) / most, 0.0f, 1.0f);
-  return minFontScale + (own - minFontScale) * std::clamp(left_->Value(), 0.0f, 1.0f);
+  return minFontScale + (own - minFontScale) * std::clamp(unflownShare_->Value(), 0.0f, 1.0f);
 }
 
 int32_t CollectScore::GetItemCap() const {

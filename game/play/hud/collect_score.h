@@ -12,8 +12,9 @@ class CollectScore final : public ViewModelBase {
   float minFontScale = 36, maxFontScale = 36;     // for the smallest and the largest prize
   engine::Ref<engine::SceneObject> DooberAnchor;  // where it flies from
 
-  // `left`: the share that has not flown yet; `largest`: the largest prize shown.
-  void Show(std::string item, int32_t amount, const Observable<int32_t>* largest, const Observable<float>* left);
+  // `unflownShare`: the share that has not flown yet; `largest`: the largest prize shown.
+  void Show(std::string item, int32_t amount, const Observable<int32_t>* largest,
+            const Observable<float>* unflownShare);
   void CountUp(float delay);  // counts up from 0 after `delay` seconds
 
   std::string GetSprite() const;
@@ -26,8 +27,8 @@ class CollectScore final : public ViewModelBase {
   std::string id_;
   int32_t amount_ = 0;
   const Observable<int32_t>* largest_ = nullptr;
-  const Observable<float>* left_ = nullptr;
-  float counted_ = 1;  // share counted so far
+  const Observable<float>* unflownShare_ = nullptr;
+  float countedShare_ = 1;  // share counted so far
   Sequence counting_;
   base::Subscription changed_;
 };

@@ -149,7 +149,7 @@ void UIRootViewModel::onStarted() {
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
-    questAside_ = TaskAssistantHides.Value() > 0 ? HUDTween::HoldHidden("QuestCard") : base::Hold();
+    hiddenQuestCard_ = TaskAssistantHides.Value() > 0 ? HUDTween::HoldHidden("QuestCard") : base::Hold();
     NotifyPropertyChanged("TaskAssistantHides");
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
@@ -202,7 +202,7 @@ void UIRootViewModel::onDestroyed() {
 }
 
 void LeaveVisit() {
-  // A second tap at home would close the clouds again, and a visit that begins meanwhile would never get its own.
+  // Once at home, a second tap would show the clouds again, and a visit that begins meanwhile would get none.
   if (!ModelRoot::Instance().GameboardModel->IsVisiting()) return;
   const auto leave = [] {
     if (const ModelRoot* session = ModelRoot::Current()) session->ScreenRequests->HomeRequested.raise();
@@ -363,17 +363,17 @@ bool UIRootViewModel::isMilestoneInSave() const {
 }
 
 void UIRootViewModel::OnPopulationPressed() {
-  if (busy_) return;
+  if (isClaiming_) return;
   trackClick("population");
   if (!MeetsPopultationThreshold() || !isMilestoneInSave()) return ShowPopulationInfo();
   if (TellIfPurseFull(*root_, milestones(root_).second->GoldReward)) return;
   claimMilestone().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
-    if (life) life->busy_ = false;  // on success or failure
+    if (life) life->isClaiming_ = false;  // on success or failure
   });
 }
 
 base::Task<> UIRootViewModel::claimMilestone() {
-  busy_ = true;
+  isClaiming_ = true;
   // Until the celebration releases the gift.
   const base::Hold frozen = root_->GameboardModel->FreezeInventory({kCoin});
   const auto committing = root_->TransactionProcessor->CommitAsync(

@@ -115,8 +115,8 @@ class UIRootViewModel final : public ViewModelBase {
   base::Subscriptions cityEvents_;
   engine::Ref<ToolShake> shake_;
   engine::Ref<HoldRing> ring_;
-  base::Hold questAside_;
-  bool busy_ = false;
+  base::Hold hiddenQuestCard_;
+  bool isClaiming_ = false;
   base::Life life_;
 };
 

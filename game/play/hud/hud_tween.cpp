@@ -13,7 +13,7 @@ namespace {
 struct Sets {
   std::unordered_set<std::string> shown;  // requested, or shown from the start
   std::unordered_set<std::string> hidden;
-  std::unordered_map<std::string, base::HoldCounter> aside, in;
+  std::unordered_map<std::string, base::HoldCounter> heldHidden, heldShown;
   base::Event<> changed;
 
   static bool held(const std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
@@ -30,25 +30,25 @@ Sets& sets() {
 // `Show` and `Hide` also override all earlier holds on this piece.
 void HUDTween::Show(const std::string& id) {
   sets().shown.insert(id);
-  const bool comes = sets().hidden.erase(id) + sets().aside.erase(id) > 0;
+  const bool comes = sets().hidden.erase(id) + sets().heldHidden.erase(id) > 0;
   if (comes) sets().changed.raise();
 }
 
 void HUDTween::Hide(const std::string& id) {
   sets().shown.erase(id);
-  const bool goes = sets().in.erase(id) + sets().hidden.insert(id).second > 0;
+  const bool goes = sets().heldShown.erase(id) + sets().hidden.insert(id).second > 0;
   if (goes) sets().changed.raise();
 }
 
 bool HUDTween::Showing(const std::string& id) {
-  return !Sets::held(sets().aside, id) && (Sets::held(sets().in, id) || !sets().hidden.count(id));
+  return !Sets::held(sets().heldHidden, id) && (Sets::held(sets().heldShown, id) || !sets().hidden.count(id));
 }
 
 static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
   return counters.try_emplace(id, [](bool) { sets().changed.raise(); }).first->second.take();
 }
-base::Hold HUDTween::HoldHidden(const std::string& id) { return take(sets().aside, id); }
-base::Hold HUDTween::HoldShown(const std::string& id) { return take(sets().in, id); }
+base::Hold HUDTween::HoldHidden(const std::string& id) { return take(sets().heldHidden, id); }
+base::Hold HUDTween::HoldShown(const std::string& id) { return take(sets().heldShown, id); }
 
 glm::vec3 HUDTween::hiddenPlace() const {
   return onScreen_ + OffScreenDelta * glm::vec3(engine::readingDirection(), 1, 1);

@@ -13,7 +13,7 @@ namespace {
 
 struct Needs {
   std::list<std::string> panels;  // the last is shown
-  int quests = 0;
+  int questPauses = 0;
   base::Event<bool> questsPaused;
 };
 std::shared_ptr<Needs>& needs() {
@@ -43,9 +43,9 @@ base::Hold showPanel(const std::string& id) {
 }
 
 base::Hold pauseQuests() {
-  ++needs()->quests;
+  ++needs()->questPauses;
   base::Hold waits = whileItRuns([](Needs& needs) {
-    if (--needs.quests == 0) needs.questsPaused.raise(false);
+    if (--needs.questPauses == 0) needs.questsPaused.raise(false);
   });
   needs()->questsPaused.raise(true);
   return waits;

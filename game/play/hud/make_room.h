@@ -1,6 +1,6 @@
 // A screen needs room: what is in its way steps aside, and comes back once no hold needs the place any more.
 //
-//   steppedAside_ = MakeRoom({.otherPieces = {"TopBar"}, .panel = "_"});  // ends with the screen
+//   roomHold_ = MakeRoom({.otherPieces = {"TopBar"}, .panel = "_"});  // ends with the screen
 //
 // Screens made by `ShowScreen` name it in their `ScreenOptions::room`.
 #pragma once

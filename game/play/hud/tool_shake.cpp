@@ -16,16 +16,16 @@ ToolShake* ToolShake::Instance() { return engine::singleton<ToolShake>.get(); }
 void ToolShake::Begin(const ModelRoot& root) {
   engine::singleton<ToolShake> = this;
   root_ = &root;
-  listen(root.InnerToDoList->OnControllerChanged, [this] { updateChecker(); });
-  listen(root.GameboardModel->OnGameboardInitialized, [this] { updateChecker(); });
+  listen(root.InnerToDoList->OnControllerChanged, [this] { updateReminder(); });
+  listen(root.GameboardModel->OnGameboardInitialized, [this] { updateReminder(); });
   listen(InputSystem::Instance().AnyTouch, [this] { lastTouch_ = engine::frameTime().realNow; });
-  updateChecker();
+  updateReminder();
 }
 
-void ToolShake::updateChecker() {
+void ToolShake::updateReminder() {
   const bool idle = !ToDoList::Busy();
-  if (idle && !checker_.running()) checker_ = start(remind());
-  if (!idle) checker_.stop();
+  if (idle && !reminder_.running()) reminder_ = start(remind());
+  if (!idle) reminder_.stop();
 }
 
 engine::Routine ToolShake::remind() {

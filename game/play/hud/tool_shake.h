@@ -32,7 +32,7 @@ class ToolShake final : public engine::Component {
   base::Event<> Changed;
 
  private:
-  void updateChecker();
+  void updateReminder();
   engine::Routine remind();
   engine::Routine shakeOnce(ZoneType zone);
 
@@ -40,7 +40,7 @@ class ToolShake final : public engine::Component {
   BuildToolShake shake_;
   ZoneType shaken_ = ZoneType::EMPTY;
   double lastTouch_ = 0, lastShake_ = -1e9;
-  engine::RoutineRef checker_;
+  engine::RoutineRef reminder_;
 };
 
 }  // namespace game

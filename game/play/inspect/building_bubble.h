@@ -41,7 +41,7 @@ enum class InspectRow : int32_t {
   LEAVING,   // cars sent per hour
   MOOD,
   PEOPLE,
-  FAME,  // its stars of the city's score
+  FAME,  // what it adds to the city's score
 };
 
 // Shows the tooltip above the sheet; beside its row it would cover the other rows or the building.

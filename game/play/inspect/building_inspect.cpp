@@ -42,7 +42,7 @@ class BuildingInspectController final : public InspectScreen {
   const TileCoordinates tile_;
   const bool locked_;
   GlowLights lights_;
-  bool changed_ = false;  // some happiness has changed in this frame
+  bool happinessChanged_ = false;  // some happiness has changed in this frame
   base::Subscription happiness_;
   engine::Ref<engine::SceneObject> place_;  // the bubble points there
 };
@@ -70,7 +70,7 @@ void BuildingInspectController::highlight() {
 }
 
 BuildingInspectController::Light BuildingInspectController::LitArea() {
-  if (std::exchange(changed_, false)) highlight();  // once per frame, however many changes
+  if (std::exchange(happinessChanged_, false)) highlight();  // once per frame, however many changes
   const TilePtr data = standing(root_, tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
   const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
@@ -98,10 +98,10 @@ void BuildingInspectController::Open() {
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),
-              whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
+              wholeHouseZoom = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = LitArea().sides == glm::vec2(1);
   const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMostEnlarged) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), whole - now),
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), wholeHouseZoom - now),
                       kCameraMoveSeconds,
                       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
@@ -117,9 +117,9 @@ void BuildingInspectController::Open() {
   bubble.SetLayer(*this);
   if (auto* shown = bubble.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, tile_);
   enabledUI_.emplace_back(&bubble.object());
-  happiness_ =
-      root_.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) { changed_ = true; }));
-  changed_ = true;
+  happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
+      engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));
+  happinessChanged_ = true;
 }
 
 void BuildingInspectController::Leave() {

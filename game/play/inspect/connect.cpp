@@ -10,15 +10,15 @@
 namespace game {
 
 base::Subscriptions ConnectInspectScreens(ModelRoot& root) {
-  base::Subscriptions asked;
+  base::Subscriptions following;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  asked += input.InspectRequested.on(engine::safely(ShowBuildingInspect));
-  asked += AllHappinessRequested().on(engine::safely(ShowHappinessInspect));
-  asked += input.CarInspectRequested.on(
+  following += input.InspectRequested.on(engine::safely(ShowBuildingInspect));
+  following += AllHappinessRequested().on(engine::safely(ShowHappinessInspect));
+  following += input.CarInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); }));
-  asked += input.CitizenInspectRequested.on(
+  following += input.CitizenInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); }));
-  return asked;
+  return following;
 }
 
 }  // namespace game

@@ -13,14 +13,14 @@ constexpr int32_t kLeastGlow = 2;  // the light ends at this strength
 
 using Strengths = base::OrderedMap<int32_t, int32_t>;
 
-class Plan {
+class GlowSequence {
  public:
-  explicit Plan(const GameboardModel& board) : board_(board) {}
+  explicit GlowSequence(const GameboardModel& board) : board_(board) {}
 
   // Call first: notes the strongest light, and adds the dark ends of the lit streets.
   void startFrom(const Strengths& all) {
     for (const auto& [tile, strength] : all) {
-      most_ = std::max(most_, strength);
+      maxStrength_ = std::max(maxStrength_, strength);
       if (strength == kLeastGlow && isRoad(tile))
         lights_.push_back({Glow::Kind::Road, 0, TileCoordinates(tile), {}, false, 0});
     }
@@ -31,15 +31,15 @@ class Plan {
     const TileCoordinates here(tile);
     if (strength < kLeastGlow || !isRoad(tile)) return;
     if (strength > kLeastGlow) {
-      lights_.push_back({Glow::Kind::Road, delay(most_ - strength), here, {}, false, level(tile)});
+      lights_.push_back({Glow::Kind::Road, delay(maxStrength_ - strength), here, {}, false, level(tile)});
       return;
     }
     Strongest ahead;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors)
       ahead.add(strengths, here + step, 2, isRoad((here + step).index));
     for (const int32_t next : ahead.tiles)
-      lights_.push_back(
-          {Glow::Kind::Arm, delay(most_ + 1 - ahead.strength), here, TileCoordinates(next), false, endLevel(next)});
+      lights_.push_back({Glow::Kind::Arm, delay(maxStrength_ + 1 - ahead.strength), here, TileCoordinates(next), false,
+                         endLevel(next)});
   }
 
   // When the light reaches this building; empty if no lit street leads there.
@@ -59,7 +59,7 @@ class Plan {
     if (roads.tiles.empty() || isSource) look(TileCoordinates::CornerNeighbors, 1);
     const Strongest& way = !sources.tiles.empty() && !isSource ? sources : roads;
     if (way.tiles.empty()) return std::nullopt;
-    const float time = delay((isTarget ? most_ + 1 : most_ - 1) - way.strength);
+    const float time = delay((isTarget ? maxStrength_ + 1 : maxStrength_ - 1) - way.strength);
     for (const int32_t from : way.tiles)
       lights_.push_back({Glow::Kind::Arm, time, TileCoordinates(from), here, isSource, level(way.tiles.size())});
     return time;
@@ -72,7 +72,7 @@ class Plan {
     return board_.happinessSources.contains(tile) || board_.happinessTargets.contains(tile);
   }
   float delay(int32_t steps) const { return std::max(0.0f, static_cast<float>(steps) * kSecondsPerTile); }
-  int32_t most() const { return most_; }
+  int32_t maxStrength() const { return maxStrength_; }
   std::vector<Glow> take() { return std::move(lights_); }
 
  private:
@@ -91,7 +91,7 @@ class Plan {
   bool isRoad(int32_t tile) const { return board_.Get(tile) && board_.ZoneAt(tile) == ZoneType::ROAD; }
 
   const GameboardModel& board_;
-  int32_t most_ = 0;
+  int32_t maxStrength_ = 0;
   std::vector<Glow> lights_;
 };
 
@@ -99,26 +99,26 @@ class Plan {
 
 std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park) {
   const Strengths reached = happiness.GetCoords(park);
-  Plan plan(board);
-  plan.startFrom(reached);
+  GlowSequence sequence(board);
+  sequence.startFrom(reached);
   const auto full = [](auto) { return kFullGlow; };
   for (const auto& [tile, strength] : reached) {
     if (!board.Get(tile)) continue;
-    if (!plan.isBuilding(tile)) {
-      plan.addRoad(reached, tile, strength, full, full);
+    if (!sequence.isBuilding(tile)) {
+      sequence.addRoad(reached, tile, strength, full, full);
     } else {
-      const auto time = plan.addBuilding(reached, tile, full);
+      const auto time = sequence.addBuilding(reached, tile, full);
       if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // the park has a bubble of its own
-      plan.addHouse(tile, time.value_or(plan.delay(plan.most() - strength)));
+      sequence.addHouse(tile, time.value_or(sequence.delay(sequence.maxStrength() - strength)));
     }
   }
-  return plan.take();
+  return sequence.take();
 }
 
 std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness) {
   const Strengths reached = happiness.GetAllCoords();
-  Plan plan(board);
-  plan.startFrom(reached);
+  GlowSequence sequence(board);
+  sequence.startFrom(reached);
   // Each park counts once for a tile, and half where its light ends.
   std::map<int32_t, std::map<int32_t, float>> byPark;
   std::map<int32_t, float> weights;
@@ -136,8 +136,8 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
     return heaviest > 0 ? static_cast<int32_t>(std::floor(weights[tile] * static_cast<float>(of) / heaviest)) : 0;
   };
   for (const auto& [tile, strength] : reached) {
-    if (board.Get(tile) && !plan.isBuilding(tile))
-      plan.addRoad(
+    if (board.Get(tile) && !sequence.isBuilding(tile))
+      sequence.addRoad(
           reached, tile, strength, [&](int32_t at) { return share(at, kFullGlow - 1) + 1; },
           [&](int32_t at) { return share(at, kFullGlow); });
   }
@@ -149,8 +149,8 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   for (const int32_t source : board.happinessSources) {
     const Strengths own = happiness.GetCoords(TileCoordinates(source));
     for (const auto& [tile, strength] : own) {
-      if (!board.Get(tile) || !plan.isBuilding(tile)) continue;
-      const auto time = plan.addBuilding(own, tile, ofHouse);
+      if (!board.Get(tile) || !sequence.isBuilding(tile)) continue;
+      const auto time = sequence.addBuilding(own, tile, ofHouse);
       if (!time || !board.happinessTargets.contains(tile)) continue;
       const auto known = std::ranges::find(houses, tile, &std::pair<int32_t, float>::first);
       if (known == houses.end()) {
@@ -160,8 +160,8 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
       }
     }
   }
-  for (const auto& [tile, time] : houses) plan.addHouse(tile, time);
-  return plan.take();
+  for (const auto& [tile, time] : houses) sequence.addHouse(tile, time);
+  return sequence.take();
 }
 
 }  // namespace game

@@ -40,7 +40,7 @@ engine::Routine GlowLights::run(std::vector<Glow> lights, float wait) {
 bool GlowLights::hasRoom(const GuitarPick& face) const {
   constexpr float kHalfFaceWidth = 32;
   const glm::vec2 at(face.transform().position()), half(kHalfFaceWidth * face.FullScale());
-  return around_.IsFree(OverCity::Bubble, {at - half, at + half});
+  return overCity_.IsFree(OverCity::Bubble, {at - half, at + half});
 }
 
 void GlowLights::light(const Glow& glow) {

@@ -29,7 +29,7 @@ class GlowLights {
   const GameController& screen_;
   engine::RoutineRef running_;
   std::vector<engine::Ref<GuitarPick>> faces_;
-  PlaceOverCity around_;  // only avoids others, reserves nothing
+  PlaceOverCity overCity_;  // only avoids others, reserves nothing
 };
 
 }  // namespace game

@@ -24,8 +24,8 @@ namespace {
 constexpr float kLightsUpSeconds = 1, kGoesOutSeconds = 0.1f;
 }  // namespace
 
-InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside, std::string panel)
-    : root_(root), name_(std::move(name)), alsoAside_(std::move(alsoAside)), panel_(std::move(panel)) {}
+InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoHidden, std::string panel)
+    : root_(root), name_(std::move(name)), alsoHidden_(std::move(alsoHidden)), panel_(std::move(panel)) {}
 
 InspectPanelViewModel* InspectScreen::Panel() const {
   const HUDPanels* panels = HUDPanels::Instance();
@@ -35,7 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  steppedAside_ = MakeRoom({.otherPieces = alsoAside_, .panel = panel_, .pausesQuests = true});
+  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();

@@ -36,8 +36,8 @@ class InspectScreen : public GameController {
   bool IsClosing() const { return !isOpen_; }
 
  protected:
-  // `alsoAside`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
-  InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside = {},
+  // `alsoHidden`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
+  InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoHidden = {},
                 std::string panel = "InspectPanel");
 
   struct Light {
@@ -69,7 +69,7 @@ class InspectScreen : public GameController {
   void returnCamera();
 
   const std::string name_;
-  const std::vector<std::string> alsoAside_;
+  const std::vector<std::string> alsoHidden_;
   const std::string panel_;
   bool isOpen_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;

@@ -36,7 +36,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     data_ = data;
     if (same && ActionState.Value() == State::COLLECTING) return;
     kind_ = root.ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
-    if (!same) ActionState.SetValue(State::WAITING), waited_ = 0, arrived_.reset();
+    if (!same) ActionState.SetValue(State::WAITING), waitedSeconds_ = 0, lastSeenWalkingAt_.reset();
   }
   std::string RewardIcon() const {
     const auto* item = kind_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
@@ -50,18 +50,18 @@ class CitizenActionDataController final : public engine::Component, public engin
     if (!data_ || !kind_ || ActionState.Value() >= State::READY) return;
     if (kind_->Duration <= 0) {  // needs no tap, but waits for celebrations to end
       if (ToDoList::Busy()) return;
-      if ((waited_ += engine::frameTime().delta) >= kInstantSeconds) collect();
+      if ((waitedSeconds_ += engine::frameTime().delta) >= kCollectDelaySeconds) collect();
       return;
     }
     if (ActionState.Value() == State::WAITING) {
       if (root_->CitySim->Heroes.IsWandering(data_->Number)) {
-        arrived_ = engine::frameTime().now;
+        lastSeenWalkingAt_ = engine::frameTime().now;
         return;
       }
       ActionState.SetValue(State::COOLDOWN);
     }
     // If the player saw the citizen leave, the whole timer is shown, although the trip has used up some of it.
-    const double since = arrived_ ? engine::frameTime().now - *arrived_ : kind_->Duration;
+    const double since = lastSeenWalkingAt_ ? engine::frameTime().now - *lastSeenWalkingAt_ : kind_->Duration;
     const double left = std::max(
         {(data_->EndTime - base::offsetNow()).totalSeconds(), static_cast<double>(kind_->Duration) - since, 0.0});
     TimerSeconds.SetValue(static_cast<int32_t>(left));
@@ -79,7 +79,7 @@ class CitizenActionDataController final : public engine::Component, public engin
 
  private:
   using Log = sdk::Log<CitizenActionDataController>;
-  static constexpr double kInstantSeconds = 0.75;
+  static constexpr double kCollectDelaySeconds = 0.75;
 
   void showBusy() {
     RaiseAudio("No");
@@ -87,7 +87,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     SpawnFlyoff<FlyoffTextSimple>("ui/refusal", object()).Initialize("StillBusy", TimerSeconds.Value());
   }
   // A collected action leaves the list, and this marker with it. If it was refused, it can be tapped again.
-  void ended(int32_t number) {
+  void allowTapIfRefused(int32_t number) {
     if (data_->ActionNumber == number && ActionState.Value() == State::COLLECTING) ActionState.SetValue(State::READY);
   }
   void collect() {
@@ -106,7 +106,7 @@ class CitizenActionDataController final : public engine::Component, public engin
                 const ModelRoot* root = ModelRoot::Current();
                 if (!root || !root->CitySim) return;
                 root->CitySim->Heroes.Collect(number, [self, number] {
-                  if (self) self->ended(number);
+                  if (self) self->allowTapIfRefused(number);
                 });
               });
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CitizenActionFlyoff_" + kind_->LootItem, *amount);
@@ -115,8 +115,8 @@ class CitizenActionDataController final : public engine::Component, public engin
   const ModelRoot* root_ = nullptr;
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
-  double waited_ = 0;
-  std::optional<double> arrived_;  // when the citizen was last seen on the way
+  double waitedSeconds_ = 0;
+  std::optional<double> lastSeenWalkingAt_;  // when the citizen was last seen on the way
 };
 
 class CitizenActionViewModel final : public ViewModelBase {

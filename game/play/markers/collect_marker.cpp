@@ -46,7 +46,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   void Attach(const ModelRoot& root, int32_t tile) {
     root_ = &root;
     tile_ = tile;
-    // Also when something else collects the coins.
+    // The icons also fly when something other than a tap collects the coins.
     listen(earnings().Collecting, [this](TileCoordinates from) {
       if (from.index == tile_) sendIcons();
     });
@@ -92,8 +92,8 @@ class BuildingCollectDataController final : public engine::Component, public eng
 };
 
 void BuildingCollectDataController::sendIcons() {
-  const auto* acc = waiting();
-  if (!acc || std::exchange(collecting_, true)) return;
+  const auto* earned = waiting();
+  if (!earned || std::exchange(collecting_, true)) return;
   const ModelRoot& root = *root_;
   const auto isFirst = [&root](const std::string& id) {
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
@@ -104,7 +104,7 @@ void BuildingCollectDataController::sendIcons() {
   RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
-  for (const auto& [id, amount] : (*acc)->Items()) {
+  for (const auto& [id, amount] : (*earned)->Items()) {
     const int32_t arrives = id == kCoin ? std::min(amount, RoomInPurse(root)) : amount;
     if (!isFirst(id) && arrives > 0) flying.set(id, arrives);
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
@@ -153,21 +153,21 @@ class CollectMarkers final : public IMarkerKind {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     constexpr int64_t kWantedSum = int64_t{1} << 40;  // before the richest roof
-    std::vector<std::pair<int64_t, int32_t>> rich;
+    std::vector<std::pair<int64_t, int32_t>> candidates;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kLeastCoins))
-        rich.emplace_back((withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0),
-                          tile);
+        candidates.emplace_back(
+            (withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0), tile);
     }
-    std::ranges::sort(rich);
+    std::ranges::sort(candidates);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
     withBubble_.clear();
     std::vector<MarkedTile> tiles;
-    for (const auto& [sum, tile] : rich) {
+    for (const auto& [sum, tile] : candidates) {
       const bool getsBubble = withBubble_.size() < kMostBubbles;
       if (getsBubble) withBubble_.insert(tile);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tile);

@@ -34,10 +34,10 @@ class ComplaintDataController final : public engine::Component, public engine::I
     root_ = &root;
     tile_ = tile;
     statPhylum_ = phylum;
-    listen(CollapseAll, [this] { HandleHidden(); });
+    listen(CollapseAll, [this] { Collapse(); });
     listen(root.BackButtonStack->PressedInCity, [this](bool& closed) {
       closed |= expanded.Value();
-      HandleHidden();
+      Collapse();
     });
   }
   int32_t Tile() const { return tile_; }
@@ -50,7 +50,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
     showWhole();
     track("click");
   }
-  void HandleHidden() {
+  void Collapse() {
     if (expanded.Value()) track("minimize");
     expanded.SetValue(false);
   }
@@ -128,7 +128,7 @@ class ComplaintViewModel final : public ViewModelBase {
     });
     if (pick)
       listen(pick->OnHidden, [this] {
-        if (controller_) controller_->HandleHidden();
+        if (controller_) controller_->Collapse();
       });
     NotifyAllPropertiesChanged();
   }
@@ -196,7 +196,7 @@ class ComplaintMarkers final : public IMarkerKind {
     if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Attach(root_, tile, phylum_);
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
-    const bool cutOff = phylum_ == "isolated" && !nearRoad(TileCoordinates(tile));
+    const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tile));
     GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
       shown->Initialize(root_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
@@ -214,7 +214,7 @@ class ComplaintMarkers final : public IMarkerKind {
     --limit_->openCount;
     changed_();
   }
-  bool nearRoad(TileCoordinates tile) const {
+  bool isNearRoad(TileCoordinates tile) const {
     for (int32_t x = -1; x <= 1; ++x)
       for (int32_t y = -1; y <= 1; ++y)
         if (board_.IsRoad({tile.x + x, tile.y + y})) return true;
@@ -238,8 +238,10 @@ void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& cha
   const CitySystems& city = *root.City;
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
-                       const std::shared_ptr<ComplaintLimit>& its, std::shared_ptr<const ComplaintSystem> owned = {}) {
-    types.push_back(std::make_unique<ComplaintMarkers>(root, system, phylum, bubble, its, changed, std::move(owned)));
+                       const std::shared_ptr<ComplaintLimit>& kindLimit,
+                       std::shared_ptr<const ComplaintSystem> owned = {}) {
+    types.push_back(
+        std::make_unique<ComplaintMarkers>(root, system, phylum, bubble, kindLimit, changed, std::move(owned)));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", limit);

@@ -5,6 +5,6 @@
 namespace game {
 
 void CollapseComplaints();               // shrinks open complaints back to a face
-base::Event<>& AllHappinessRequested();  // open the view of all happiness
+base::Event<>& AllHappinessRequested();  // raise it to open the view of all happiness
 
 }  // namespace game

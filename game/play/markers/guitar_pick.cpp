@@ -53,7 +53,8 @@ void GuitarPick::Leave() {
   if (gone()) return;
   const bool seen = Content && Content->active() && transform().localScale().x > 0;
   if (!seen) return engine::destroy(engine::Ref<SceneObject>(&object()));
-  LeavingBubble::Begin(object(), target_, screens_.empty() ? LeavingBubble::kSeconds : LeavingBubble::kWithScreen);
+  LeavingBubble::Begin(object(), target_,
+                       screens_.empty() ? LeavingBubble::kSeconds : LeavingBubble::kSecondsWithScreen);
 }
 
 void GuitarPick::Kill(const SceneObject& owner) {
@@ -68,7 +69,7 @@ void GuitarPick::KillLayer(const GameController& screen) {
 
 // Shrinks the bubble while another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
-  const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kWithScreen : LeavingBubble::kSeconds;
+  const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kSecondsWithScreen : LeavingBubble::kSeconds;
   shrinkShare_ = std::max(shrinkShare_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);
   transform().setLocalScale(glm::vec3(shrinkStartScale_ * shrinkShare_));
   return shrinkShare_ > 0;
@@ -191,11 +192,11 @@ void GuitarPick::OnPointerReleased(engine::PointerEvent& event) {
 
 void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {
   const auto* others = object().get<MakesRoom>();
-  const auto too = others ? others->RepresentedPicks() : std::vector<engine::Ref<GuitarPick>>();
+  const auto represented = others ? others->RepresentedPicks() : std::vector<engine::Ref<GuitarPick>>();
   if (Owner)
     engine::eachWithRole<engine::IClickHandler>(*Owner,
                                                 [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
-  for (const auto& other : too)
+  for (const auto& other : represented)
     if (other) other->OnPointerClicked(event);
 }
 

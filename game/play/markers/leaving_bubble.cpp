@@ -36,16 +36,16 @@ void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& place, f
   auto& leaving = bubble.add<LeavingBubble>();
   leaving.seconds_ = seconds;
   leaving.place_ = place;
-  leaving.beside_ = at - onScreen(place).value_or(at);
+  leaving.offset_ = at - onScreen(place).value_or(at);
   leaving.scale_ = bubble.transform().localScale();
 }
 
 void LeavingBubble::onLateUpdate() {
-  left_ -= static_cast<float>(engine::frameTime().delta) / seconds_;
+  shareLeft_ -= static_cast<float>(engine::frameTime().delta) / seconds_;
   const auto place = onScreen(place_);
-  if (left_ <= 0 || !place) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
-  transform().setLocalScale(scale_ * left_);
-  transform().setPosition(*place + beside_);
+  if (shareLeft_ <= 0 || !place) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
+  transform().setLocalScale(scale_ * shareLeft_);
+  transform().setPosition(*place + offset_);
 }
 
 }  // namespace game

@@ -10,8 +10,8 @@ namespace game {
 
 class LeavingBubble final : public engine::Component {
  public:
-  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
-  static constexpr float kSeconds = 0.2f, kWithScreen = 0.1f;        // alone; when a screen opens or closes
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;   // the camera has moved by then
+  static constexpr float kSeconds = 0.2f, kSecondsWithScreen = 0.1f;  // alone; when a screen opens or closes
 
   // Removes the behaviour of `bubble` at once, as what it shows may no longer exist; only the graphics stay.
   static void Begin(engine::SceneObject& bubble, const glm::vec3& place, float seconds = kSeconds);
@@ -19,8 +19,8 @@ class LeavingBubble final : public engine::Component {
 
  private:
   static std::optional<glm::vec3> onScreen(const glm::vec3& place);
-  glm::vec3 place_{0}, beside_{0}, scale_{1};  // `beside_`: from the place to the bubble, in interface units
-  float seconds_ = kSeconds, left_ = 1;
+  glm::vec3 place_{0}, offset_{0}, scale_{1};  // `offset_`: from the place to the bubble, in interface units
+  float seconds_ = kSeconds, shareLeft_ = 1;
 };
 
 }  // namespace game

@@ -47,7 +47,7 @@ engine::Box MakesRoom::onScreen() const {
   return {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))};
 }
 
-// 0 under the counters.
+// How much of it is in the free room: 0 under the counters.
 float MakesRoom::freeShare() const { return FreeRoom::ShareFor(onScreen()); }
 
 void ShowsTheWay::onLateUpdate() {
@@ -65,7 +65,7 @@ void MakesRoom::checkSurroundings() {
   keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
   const engine::Box here = onScreen();
-  const bool isThere = shown_ && room_ > 0.5f;
+  const bool isThere = wasWanted_ && shownShare_ > 0.5f;
   const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
   if (PlaceOverCity::IsShownByHand(here))
     keepAwaySeconds_ = kAfterHandSeconds;
@@ -110,14 +110,14 @@ void MakesRoom::arrange() {
   // More at once would hide the city. Visible ones have priority.
   constexpr int32_t kMostBubblesInSight = 6;
   std::ranges::stable_sort(staying, {}, [](const Bubble& bubble) {
-    const bool isThere = bubble.self->shown_ && bubble.self->room_ > 0.5f;
+    const bool isThere = bubble.self->wasWanted_ && bubble.self->shownShare_ > 0.5f;
     return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), !isThere);
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& bubble : staying) {
     bubble.self->isOverLimit_ =
         bubble.self->keepAwaySeconds_ <= 0 && bubble.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
-    if (!bubble.self->shown_) bubble.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
+    if (!bubble.self->wasWanted_) bubble.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }
 
@@ -126,10 +126,10 @@ bool MakesRoom::represents(const MakesRoom& other) const {
 }
 
 std::vector<engine::Ref<GuitarPick>> MakesRoom::RepresentedPicks() const {
-  std::vector<engine::Ref<GuitarPick>> gone;
+  std::vector<engine::Ref<GuitarPick>> represented;
   for (const MakesRoom* other : allBubbles)
-    if (represents(*other)) gone.emplace_back(&other->pick());
-  return gone;
+    if (represents(*other)) represented.emplace_back(&other->pick());
+  return represented;
 }
 
 // In each frame, the first bubble to be updated arranges all of them.
@@ -142,10 +142,11 @@ void MakesRoom::onLateUpdate() {
   if (gone()) return;  // removed in this frame
   arrangeOncePerFrame();
   GuitarPick& own = pick();
-  const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
-  room_ = std::clamp(room_ + (givesWayTo_ || isOverLimit_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
-  shown_ = own.IsWanted();
-  own.RoomScale = !shown_ || waitSeconds_ > 0 ? 0 : room_;
+  const float step = wasWanted_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
+  shownShare_ =
+      std::clamp(shownShare_ + (givesWayTo_ || isOverLimit_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
+  wasWanted_ = own.IsWanted();
+  own.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (own.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;

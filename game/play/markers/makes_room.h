@@ -38,9 +38,9 @@ class MakesRoom final : public engine::Component {
   const MakesRoom* givesWayTo_ = nullptr;
   bool isOverLimit_ = false;   // of visible bubbles
   int32_t hiddenBubbles_ = 0;  // those it stands for
-  float room_ = 1;             // its scale, from 0 to 1
+  float shownShare_ = 1;       // its scale, from 0 to 1
   float waitSeconds_ = 0;      // until it may appear
-  bool shown_ = false;         // was wanted in the last frame
+  bool wasWanted_ = false;     // was wanted in the last frame
   float keepAwaySeconds_ = 0;  // to stay away from something more important
   PlaceOverCity overCity_;
 };

@@ -63,7 +63,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   BuildModeModel& plan = *root_.BuildModeModel;
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += engine::closeRequested().on([this](bool& stays) {  // a second attempt closes without asking
-    if (std::exchange(asksToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
+    if (std::exchange(hasAskedToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
     stays = true;
     askToDiscard(engine::leaveGame);
   });
@@ -109,13 +109,13 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (root_.ShownBoard) {
     arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
     arrows_->Hide();
-    GuitarPick& left = GuitarPick::Spawn("ZoningGuitarPick");
-    left.Owner = left.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
-    left.SetLayer(*this);
-    left.isVisible = [&plan] { return plan.AnyPlanning.Value(); };  // without a plan it would hide land signs
-    zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
+    GuitarPick& bubble = GuitarPick::Spawn("ZoningGuitarPick");
+    bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
+    bubble.SetLayer(*this);
+    bubble.isVisible = [&plan] { return plan.AnyPlanning.Value(); };  // without a plan it would hide land signs
+    zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
     if (zoningTool_) zoningTool_->Initialize(root_);
-    costBubble_ = left.object().below<CakeToolViewModel>(engine::Search::All);
+    costBubble_ = bubble.object().below<CakeToolViewModel>(engine::Search::All);
     if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
   }
   track("view");
@@ -164,7 +164,7 @@ void BuildAllController::askToDiscard(std::function<void()> leave) {
                           {"Dialogs", "ExitBuildModeCancel",
                            [this, life, trackDialog] {
                              if (!life.lock()) return;
-                             asksToClose_ = false;
+                             hasAskedToClose_ = false;
                              trackDialog("close");
                            }}},
               .BackButton = 1});

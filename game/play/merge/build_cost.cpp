@@ -11,24 +11,24 @@ namespace game {
 
 void BuildCostViewModel::SetCost(float cost, int32_t level) {
   SetProperty(level_, level, "GetLevel");
-  if (cost < 0 && cost < target_) highlighted_ = 0;
+  if (cost < 0 && cost < target_) highlightedSeconds_ = 0;
   target_ = cost;
   from_ = shown_;
   const float way = std::abs(cost - from_);
-  duration_ = std::min(maxDuration, minRate > 0 ? way / minRate : maxDuration);
-  rolled_ = 0;
+  rollSeconds_ = std::min(maxDuration, minRate > 0 ? way / minRate : maxDuration);
+  rolledSeconds_ = 0;
 }
 
 void BuildCostViewModel::onUpdate() {
-  const bool refunds = shown_ != target_ && highlighted_ < highlightDuration;
+  const bool refunds = shown_ != target_ && highlightedSeconds_ < highlightDuration;
   const auto seconds = static_cast<float>(engine::frameTime().delta) * (refunds ? 2.0f : 1.0f);  // faster together
   if (shown_ != target_) {
-    rolled_ += seconds;
-    shown_ = rolled_ < duration_ ? from_ + (target_ - from_) * (rolled_ / duration_) : target_;
+    rolledSeconds_ += seconds;
+    shown_ = rolledSeconds_ < rollSeconds_ ? from_ + (target_ - from_) * (rolledSeconds_ / rollSeconds_) : target_;
     for (const char* name : {"GetCost", "GetSign", "GetCostState"}) NotifyPropertyChanged(name);
   }
-  if (highlighted_ < highlightDuration) {
-    highlighted_ = std::min(highlighted_ + seconds, highlightDuration);
+  if (highlightedSeconds_ < highlightDuration) {
+    highlightedSeconds_ = std::min(highlightedSeconds_ + seconds, highlightDuration);
     for (const char* name : {"GetHighlightTime", "GetHighlightSize"}) NotifyPropertyChanged(name);
   }
 }
@@ -53,7 +53,7 @@ void BuildCostViewModel::onStarted() {
 
 void BuildCostViewModel::onDisabled() {
   shown_ = target_;
-  highlighted_ = highlightDuration;
+  highlightedSeconds_ = highlightDuration;
   ViewModelBase::onDisabled();
 }
 

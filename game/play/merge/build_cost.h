@@ -24,7 +24,7 @@ class BuildCostViewModel final : public ViewModelBase {
   CostState GetCostState() const;
   float GetLevel() const { return static_cast<float>(level_); }
   float GetHighlightTime() const {
-    return highlightDuration > 0 ? std::min(highlighted_ / highlightDuration, 1.0f) : 1;
+    return highlightDuration > 0 ? std::min(highlightedSeconds_ / highlightDuration, 1.0f) : 1;
   }
   float GetHighlightSize() const { return highlightSize; }
 
@@ -35,8 +35,8 @@ class BuildCostViewModel final : public ViewModelBase {
 
  private:
   float shown_ = 0, from_ = 0, target_ = 0;
-  float rolled_ = 0, duration_ = 0;  // seconds
-  float highlighted_ = 1e9f;
+  float rolledSeconds_ = 0, rollSeconds_ = 0;
+  float highlightedSeconds_ = 1e9f;
   int32_t level_ = 1;
   base::Subscription coins_;
 };

@@ -42,7 +42,7 @@ void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   attach(root);
 }
 
-void BuildModeViewModel::ShowPaidPlan(bool on) { paid_ = on ? std::optional(GetState()) : std::nullopt; }
+void BuildModeViewModel::ShowPaidPlan(bool on) { stateWhenPaid_ = on ? std::optional(GetState()) : std::nullopt; }
 
 void BuildModeViewModel::changed() {
   if (IsPaid()) return;
@@ -57,7 +57,7 @@ BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
 }
 
 PlanningViewModel::State BuildModeViewModel::GetState() const {
-  if (paid_) return *paid_;
+  if (stateWhenPaid_) return *stateWhenPaid_;
   const QuestHints* hints = QuestHints::Instance();  // if a quest asked for the plan, only the complete plan counts
   return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
                                                                                        : PlanningViewModel::GetState();
@@ -204,8 +204,8 @@ std::string BuildToolCell::GetNameKey() const {
 }
 
 std::string BuildToolCell::GetModel() const {
-  const ProtoBuilding* base = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0, true) : nullptr;
-  return base ? base->id : "";
+  const ProtoBuilding* firstLevel = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0, true) : nullptr;
+  return firstLevel ? firstLevel->id : "";
 }
 
 int32_t BuildToolCell::GetCost() const { return root_ && root_->City ? root_->ToolBox->CakeCost(zone) : 0; }

@@ -22,7 +22,7 @@ class BuildModeViewModel final : public PlanningViewModel {
   void Show(BuildAllController& screen, ModelRoot& root);
   void ShowCannotAfford();
   void ShowPaidPlan(bool on);  // shows the paid plan until the sheet has left
-  bool IsPaid() const { return paid_.has_value(); }
+  bool IsPaid() const { return stateWhenPaid_.has_value(); }
 
   Page GetPage() const;
   State GetState() const override;
@@ -54,7 +54,7 @@ class BuildModeViewModel final : public PlanningViewModel {
  private:
   BuildAllController* screen() const;
   std::weak_ptr<GameController> screen_;
-  std::optional<State> paid_;  // the state in which it was paid
+  std::optional<State> stateWhenPaid_;  // the state in which it was paid
 };
 
 // One tool in the box: what it builds, its cost, and how many more are allowed.

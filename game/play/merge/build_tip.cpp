@@ -69,7 +69,7 @@ void BuildTipViewModel::onStarted() {
   const auto refresh = [this] {  // keeps its text while it disappears
     const BuildModeModel& plan = *root_->BuildModeModel;
     hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).IsHopeless();
-    if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) next_ = GetText();
+    if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) nextText_ = GetText();
   };
   listen(root_->BuildModeModel->BuildMode.Changed, refresh);
   listen(root_->BuildModeModel->BuildZone.Changed, [this, refresh] {
@@ -80,12 +80,12 @@ void BuildTipViewModel::onStarted() {
     if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*root_))
       refresh();  // a building that was just placed is not an error to report
   });
-  next_ = GetText();
+  nextText_ = GetText();
 }
 
 void BuildTipViewModel::onEnabled() {
   ViewModelBase::onEnabled();
-  comesFromOutside_ = true;
+  isAppearing_ = true;
 }
 
 static BuildTipViewModel* currentTip() {
@@ -94,7 +94,7 @@ static BuildTipViewModel* currentTip() {
 }
 
 void BuildTipViewModel::Refresh() {
-  if (auto* tip = currentTip()) tip->next_ = tip->GetText();
+  if (auto* tip = currentTip()) tip->nextText_ = tip->GetText();
 }
 
 void BuildTipViewModel::PointOut() {
@@ -102,7 +102,7 @@ void BuildTipViewModel::PointOut() {
   auto* tip = currentTip();
   if (!tip) return;
   tip->glowsUntil_ = engine::frameTime().now + kGlowSeconds;
-  tip->next_ = tip->GetText();
+  tip->nextText_ = tip->GetText();
   if (auto* card = tip->object().get<Swells>()) card->Swell();
 }
 
@@ -110,10 +110,10 @@ void BuildTipViewModel::onUpdate() {
   constexpr float kFadeSeconds = 0.15f;
   const float step = static_cast<float>(engine::frameTime().delta) / kFadeSeconds;
   auto* group = object().get<engine::OpacityGroup>();
-  const bool fadesOut = next_ != shown_ && !comesFromOutside_;
-  if (group) group->alpha = std::clamp(group->alpha + (fadesOut || covers() ? -step : step), 0.0f, 1.0f);
-  if (!fadesOut || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
-  comesFromOutside_ = false;
+  const bool fadesOut = nextText_ != shownText_ && !isAppearing_;
+  if (group) group->alpha = std::clamp(group->alpha + (fadesOut || coversHeldBuilding() ? -step : step), 0.0f, 1.0f);
+  if (!fadesOut || !group || group->alpha <= 0) SetProperty(shownText_, nextText_, "GetShownText");
+  isAppearing_ = false;
   const bool glows = hopeless_ || engine::frameTime().now < glowsUntil_;
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
@@ -203,7 +203,7 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
 }
 
 // Hides when a tall held building is behind it, unless it lists what would be lost.
-bool BuildTipViewModel::covers() const {
+bool BuildTipViewModel::coversHeldBuilding() const {
   constexpr float kHalfHouseWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!root_ || !handle || handle->IsMerging() || hopeless_ || !textForReplaced(*root_).empty()) return false;

@@ -42,20 +42,20 @@ class BuildTipViewModel final : public ViewModelBase {
   static void PointOut();  // the player has overlooked it
 
   std::string GetText() const;
-  std::string GetShownText() const { return shown_; }  // the last text fades before the next one comes
-  float GetGlow() const { return glow_; }              // pulses while a merge is impossible, or to be read
+  std::string GetShownText() const { return shownText_; }  // the last text fades before the next one comes
+  float GetGlow() const { return glow_; }                  // pulses while a merge is impossible, or to be read
   void onStarted() override;
   void onEnabled() override;
   void onUpdate() override;
 
  private:
   const ModelRoot* root_ = nullptr;
-  std::string shown_, next_;
+  std::string shownText_, nextText_;
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it
   PlaceOverCity overCity_;
-  bool comesFromOutside_ = true;  // from outside the screen, where nobody sees its text change
-  bool covers() const;
+  bool isAppearing_ = true;  // from outside the screen, where nobody sees its text change
+  bool coversHeldBuilding() const;
   bool hopeless_ = false;
 };
 

@@ -21,33 +21,33 @@ namespace game {
 static constexpr float kLiftStretch = 0.08f;  // stretches a building when a long press picks it up
 
 base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
-  base::Subscriptions asked;
+  base::Subscriptions following;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  asked += input.MergeRequested.on(engine::safely(ShowMerge));
+  following += input.MergeRequested.on(engine::safely(ShowMerge));
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
     if (building) CombinedScale::Set(*building, CombinedScale::By::Hold, {1, 1 + kLiftStretch * share, 1});
   };
-  asked += input.OnHold.on(
+  following += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  asked += input.HeldWhileUnfinished.on(engine::safely([&root](TileCoordinates tile) {
+  following += input.HeldWhileUnfinished.on(engine::safely([&root](TileCoordinates tile) {
     const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
     const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
     if (hours < 1) return ShowRefusal(root.ShownBoard, tile, "StillBuilt");
     ShowRefusal(root.ShownBoard, tile, "BuiltInHours", static_cast<int32_t>(std::ceil(hours)));
   }));
-  asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
-  asked += input.HoldPercent.Changed.on(engine::safely([&input] {
+  following += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
+  following += input.HoldPercent.Changed.on(engine::safely([&input] {
     if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);
   }));
   root.ToolBox->HeldNewBuildingId = HeldNewBuildingId;
-  asked += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
-  asked += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
-  asked +=
+  following += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
+  following += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
+  following +=
       root.ScreenRequests->TwinsRequested.on(engine::safely([&root](const Twins* twins) { ShowTwins(root, twins); }));
-  asked += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
-  return asked;
+  following += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
+  return following;
 }
 
 }  // namespace game

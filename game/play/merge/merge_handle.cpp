@@ -135,9 +135,9 @@ void MergeHandleViewModel::showBubbles() {
     return &bubble;
   };
   // A building just lifted rests for one frame before the finger drags it: no time to show buttons.
-  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHoverHeight, [this, rests = 0]() mutable {
-    rests = isResting.Value() && !IsMerging() ? rests + 1 : 0;
-    return rests > 2;
+  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHoverHeight, [this, restingFrames = 0]() mutable {
+    restingFrames = isResting.Value() && !IsMerging() ? restingFrames + 1 : 0;
+    return restingFrames > 2;
   });
   foot_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
@@ -457,7 +457,7 @@ void MergeHandleViewModel::MergeButton() {
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
   track("merge", std::to_string(heldGround_->GroupSize()));
   track("apply", {}, heldGround_->GroupSize());
-  stage_ = Stage::Merges;
+  phase_ = Phase::Merges;
   isResting.SetValue(false);
   heldGround_.reset();
   screen->HideTip();
@@ -499,7 +499,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   } else if (!(held_->Target() == held_->Origin())) {
     track("move");
   }
-  stage_ = Stage::Ended;
+  phase_ = Phase::Ended;
   const glm::vec3 from = transform().localPosition();
   const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
   SceneObject* same = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
@@ -527,13 +527,13 @@ void MergeHandleViewModel::GiveWay() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   const bool isFree = held_->DropOutcome() == HeldBuilding::Drop::Move && held_->Replaced().empty();
   if (screen && held_->IsNew() && isFree) putDown(*screen);
-  stage_ = Stage::Ended;
+  phase_ = Phase::Ended;
   engine::destroy(Ref<SceneObject>(object()));
 }
 
 void MergeHandleViewModel::CancelButton() {
   if (!isInHand()) return;
-  stage_ = Stage::Ended;
+  phase_ = Phase::Ended;
   if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
 }
 
@@ -553,7 +553,7 @@ void MergeHandleViewModel::store() {
   // Picking it up has already removed it from the plan, so the plan is right as it is; only the building below must be
   // restored.
   heldGround_->CancelSwapPreview();
-  stage_ = Stage::Ended;
+  phase_ = Phase::Ended;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!screen) return;
   screen->Apply();

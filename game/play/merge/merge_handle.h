@@ -40,7 +40,7 @@ class MergeHandleViewModel final : public ViewModelBase,
 
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
-  bool IsMerging() const { return stage_ == Stage::Merges; }
+  bool IsMerging() const { return phase_ == Phase::Merges; }
   // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
   // undone, so this one waits for a second tap.
   bool IsCostly() const;
@@ -74,9 +74,9 @@ class MergeHandleViewModel final : public ViewModelBase,
   void onDestroyed() override;
 
  private:
-  enum class Stage : uint8_t { InHand, Merges, Ended };  // the last: put down, stored or given up
+  enum class Phase : uint8_t { InHand, Merges, Ended };  // the last: put down, stored or given up
 
-  bool isInHand() const { return stage_ == Stage::InHand; }
+  bool isInHand() const { return phase_ == Phase::InHand; }
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
   void updateFootprint();
@@ -110,7 +110,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   Follower follow_;
   float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};
-  Stage stage_ = Stage::InHand;
+  Phase phase_ = Phase::InHand;
   bool dragging_ = false, dragged_ = false;  // now; ever
   bool settled_ = false;                     // it has arrived above its place
   bool wasMovedByTap_ = false;               // a tap has sent it to its place

@@ -78,7 +78,7 @@ class ExpectedBuildings final : public engine::Component {
 struct Jumper {
   Ref<SceneObject> object;
   glm::vec3 place;
-  float from;
+  float startsAt;
   bool there = false;
 };
 
@@ -184,10 +184,10 @@ engine::Routine showResult(const ModelRoot& root, News news) {
   constexpr double kLongestWaitSeconds = 12;
   const double until = engine::frameTime().now + kLongestWaitSeconds;
   const Observable<int32_t>& rate = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin);
-  const engine::Wait reckoned([&, before = perHour] {
+  const engine::Wait calculated([&, before = perHour] {
     return rate.Value() != before || !root.CitySimFast->Simulating() || engine::frameTime().now > until;
   });
-  co_yield reckoned;
+  co_yield calculated;
   if (rate.Value() > perHour && root.ShownBoard) flyOff(root, "RateFlyoff", rate.Value() - perHour, over);
 }
 
@@ -224,7 +224,7 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
   const float step = sound ? base::random().between(sound->pitchMin, sound->pitchMax) : 0;
   const float delay = std::max(0.0f, seconds - kMelodySeconds);
   RaiseAudio({.id = id, .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
-  if (delay > 0) RaiseAudio("Move");  // the player's hand is answered at once
+  if (delay > 0) RaiseAudio("Move");  // so that the touch is heard at once
 }
 
 // How the buildings of the group come together where the first of them stands.
@@ -253,7 +253,7 @@ class Gathering {
 
   float roof() const { return roof_; }
   float length() const {  // seconds
-    return jumpers_.empty() ? kFallSeconds : jumpers_.back().from + kLeapSeconds + kBreathSeconds;
+    return jumpers_.empty() ? kFallSeconds : jumpers_.back().startsAt + kLeapSeconds + kBreathSeconds;
   }
 
   // At the end, all of them are one lump of white cardboard, from which the result grows.
@@ -261,7 +261,7 @@ class Gathering {
     const float fallen = std::min(time / kFallSeconds, 1.0f);
     const float sunk = std::clamp((fallen - kTouchShare) / (1 - kTouchShare), 0.0f, 1.0f);
     if (model_) fall(model_->transform(), fallen, sunk);
-    for (Jumper& jumper : jumpers_) leap(jumper, std::clamp((time - jumper.from) / kLeapSeconds, 0.0f, 1.0f));
+    for (Jumper& jumper : jumpers_) leap(jumper, std::clamp((time - jumper.startsAt) / kLeapSeconds, 0.0f, 1.0f));
     const float breath = jumpers_.empty() ? 0 : std::clamp((time - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
     // A single target ducks before it is touched.
     const float ducks =
@@ -326,7 +326,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   if (!better) co_return;
   const int32_t perHour = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value();
   const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
-  const base::Hold quiet =
+  const base::Hold inputLock =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
   bool touched = false;  // the player already reaches for the next building
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
@@ -339,13 +339,13 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const std::vector<Freed> freed = freedBy(group, yield, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.
-  std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
+  std::array keptTiles{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
   Gathering gathering(board, group, middle, merge->model);
   playMergeSound(db, building, gathering.length());
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
   constexpr float kMostGrowthTiles = 0.5f;
-  if (!quiet)
+  if (!inputLock)
     BringIntoView(root, target, gathering.roof() + kMostGrowthTiles);  // celebrations control the camera themselves
   showEffect(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
@@ -358,7 +358,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   while (begun && !*answered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
-  for (base::Hold& layer : asBefore) layer.release();
+  for (base::Hold& layer : keptTiles) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
   if (!now || now->Id != better->id) {  // the merge was refused: restore everything
     gathering.undo();

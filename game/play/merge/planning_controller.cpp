@@ -43,8 +43,8 @@ void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger) {
   if (now > kFarthestTiles && now > awayFromLand(root, before)) camera.Drag(before);
 }
 
-PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside)
-    : PanelController(std::move(id), MID), root_(root), alsoAside_(std::move(alsoAside)) {}
+PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoHidden)
+    : PanelController(std::move(id), MID), root_(root), alsoHidden_(std::move(alsoHidden)) {}
 
 // The city and the counters stay usable.
 void PlanningController::Initialize(engine::SceneObject&) {
@@ -61,7 +61,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
 // The storage has a panel of its own.
 void PlanningController::makeRoom() {
   const bool isStorage = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
-  steppedAside_ = MakeRoom({.otherPieces = alsoAside_, .panel = isStorage ? "Storage" : "BuildTip"});
+  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = isStorage ? "Storage" : "BuildTip"});
 }
 
 void PlanningController::Forget() {

@@ -18,8 +18,8 @@ class PlanningController : public PanelController {
   void Exit() final;
 
  protected:
-  // `alsoAside`: pieces of the interface that leave together with the buttons.
-  PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside = {});
+  // `alsoHidden`: pieces of the interface that leave together with the buttons.
+  PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoHidden = {});
 
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
@@ -36,7 +36,7 @@ class PlanningController : public PanelController {
  private:
   void makeRoom();
 
-  const std::vector<std::string> alsoAside_;
+  const std::vector<std::string> alsoHidden_;
   int waiting_ = 1;  // for the screen, and for each plan being carried out
   base::Subscription replaced_, tool_;
 };

@@ -68,7 +68,7 @@ std::string CakeToolViewModel::GetBill() const {
          (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : ShortNumber(sum));
 }
 
-bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= planEndsAt_; }
+bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= payButtonAt_; }
 
 static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay) {
   co_yield engine::Seconds{delay};
@@ -78,7 +78,7 @@ static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay
 // The delay runs on the sheet, because this bubble is inactive while out of sight.
 void CakeToolViewModel::DelayPayButton() {
   constexpr float kCalmSeconds = 1.2f, kSpareSeconds = 0.05f;
-  planEndsAt_ = engine::frameTime().now + kCalmSeconds;
+  payButtonAt_ = engine::frameTime().now + kCalmSeconds;
   NotifyPropertyChanged("IsCalm");
   if (sheet_) sheet_->start(tellCalm(this, kCalmSeconds + kSpareSeconds));
 }

@@ -52,7 +52,7 @@ class CakeToolViewModel final : public ViewModelBase {
   engine::Ref<BuildModeViewModel> sheet_;
   const IObservable<bool>* canConfirm_ = nullptr;
   const IObservable<int32_t>* planningCost_ = nullptr;
-  double planEndsAt_ = 0;
+  double payButtonAt_ = 0;
   base::Subscriptions following_;
 };
 

@@ -11,14 +11,14 @@ namespace game {
 
 static constexpr double kDaySeconds = 86400;
 
-static double secondsSinceFirst() { return (base::offsetNow() - AcknowledgeContest::Epoch).totalSeconds(); }
+static double secondsSinceFirstDay() { return (base::offsetNow() - AcknowledgeContest::Epoch).totalSeconds(); }
 
 static SubtractiveRandom randomFor(int32_t seed) { return SubtractiveRandom(seed + 4); }
 
-int32_t MinigameDay::Today() { return static_cast<int32_t>(secondsSinceFirst() / kDaySeconds); }
+int32_t MinigameDay::Today() { return static_cast<int32_t>(secondsSinceFirstDay() / kDaySeconds); }
 
 float MinigameDay::SecondsUntilTomorrow() {
-  const double passed = secondsSinceFirst() - Today() * kDaySeconds;
+  const double passed = secondsSinceFirstDay() - Today() * kDaySeconds;
   return static_cast<float>(kDaySeconds - std::trunc(passed));
 }
 

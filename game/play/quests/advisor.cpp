@@ -155,7 +155,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
 
   void Exit() override {
     UIRootViewModel* hud = UIRootViewModel::Instance();
-    if (steppedAside_ && hud) {  // with the first project books, if the quest has brought them
+    if (roomHold_ && hud) {  // with the first project books, if the quest has brought them
       hud->ShowCityPanel();
       hud->GoToCityPanel();
     }
@@ -166,7 +166,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   bool Darkens() const override { return !done_; }
   void WhenDialogLeaves() override {
     if (done_ && dialog()) {
-      coinsLeaveHere(dialog()->object());
+      startCoinsFrom(dialog()->object());
       LetGiftsFly(dialog()->object());
     }
     Screen::WhenDialogLeaves();
@@ -180,7 +180,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
         {.otherPieces = {"TopBar"}, .panel = done_ ? "_" : "", .pausesQuests = true, .hidesQuestCard = true});
   }
   // The story starts their flight once this is closed.
-  static void coinsLeaveHere(const engine::SceneObject& sheet) {
+  static void startCoinsFrom(const engine::SceneObject& sheet) {
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto* coins = sheet.below<QuestRewardCellItem>();
     if (card && card->DooberAnchor && coins) card->DooberAnchor->transform().setPosition(coins->transform().position());

@@ -147,7 +147,7 @@ void DynamicQuestDialogViewModel::Begin(const ModelRoot& root) {
   listen(root_->GameboardModel->DynamicQuestId.ChangedValue,
          [this](const auto& change) { questChanged(change.OldValue); });
   listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] {
-    refreshing_ = crateAsked_ = false;
+    refreshing_ = isChestRequested_ = false;
     checkDay();
   });
   listen(root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Changed, [this] { checkDay(); });
@@ -223,7 +223,7 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
 int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonusCoins; }
 
 DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestState() const {
-  if (crateAsked_) return ChestState::OPENS;
+  if (isChestRequested_) return ChestState::OPENS;
   return dailyState_ == DailyTaskState::COMPLETE ? ChestState::EMPTY : ChestState::CLOSED;
 }
 
@@ -265,7 +265,7 @@ void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
 }
 
 void DynamicQuestDialogViewModel::collectCrate() {
-  crateAsked_ = true;
+  isChestRequested_ = true;
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kReadSeconds = 1.2f;  // after all have landed
@@ -283,7 +283,8 @@ void DynamicQuestDialogViewModel::collectCrate() {
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
-  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !TellIfPurseFull(*root_, GetChestCoins())) collectCrate();
+  if (dailyState_ == DailyTaskState::READY && !isChestRequested_ && !TellIfPurseFull(*root_, GetChestCoins()))
+    collectCrate();
 }
 
 const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,

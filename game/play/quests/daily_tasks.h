@@ -140,7 +140,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ModelRoot* root_ = nullptr;
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
   State state_ = State::NORMAL;
-  bool refreshing_ = false, crateAsked_ = false, showingTooltip_ = false;
+  bool refreshing_ = false, isChestRequested_ = false, showingTooltip_ = false;
   const ProtoDynamicQuest* fulfilled_ = nullptr;  // the completed delivery, while its thanks are shown
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> row_;

@@ -192,10 +192,10 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     open_ = true;
-    steppedAside_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
-                              .panel = "ProjectPanel",
-                              .pausesQuests = true,
-                              .hidesQuestCard = true});
+    roomHold_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
+                          .panel = "ProjectPanel",
+                          .pausesQuests = true,
+                          .hidesQuestCard = true});
     GameboardInputSystem& board = *root_.GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.ConsumeClick();

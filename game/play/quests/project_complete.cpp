@@ -281,17 +281,16 @@ namespace {
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
   ProjectCompleteDialogController(const ModelRoot& root, Type type, const ProtoProject* project, std::string subject)
-      : Screen(
-            {screens::kCelebration},
-            [this](ProjectCompleteViewModel& model) {
-              model.root = &root_;
-              model.type = type_, model.project = project_, model.subject = subject_;
-              model.frozen = std::exchange(frozen_, nullptr);
-              model_ = engine::Ref<ProjectCompleteViewModel>(&model);
-              model.Begin();
-              track("view");
-              steppedAside_ = MakeRoom({.otherPieces = {"TopBar", "QuestCard"}, .panel = "_", .hidesQuestCard = true});
-            }),
+      : Screen({screens::kCelebration},
+               [this](ProjectCompleteViewModel& model) {
+                 model.root = &root_;
+                 model.type = type_, model.project = project_, model.subject = subject_;
+                 model.frozen = std::exchange(frozen_, nullptr);
+                 model_ = engine::Ref<ProjectCompleteViewModel>(&model);
+                 model.Begin();
+                 track("view");
+                 roomHold_ = MakeRoom({.otherPieces = {"TopBar", "QuestCard"}, .panel = "_", .hidesQuestCard = true});
+               }),
         root_(root),
         type_(type),
         project_(project),
@@ -313,7 +312,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.getUntilRemoved() != nullptr;
     ProjectCompleteViewModel* model = model_.getUntilRemoved();
     if (shown) track("close");
-    steppedAside_.release();  // gifts fly to the counters
+    roomHold_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();

@@ -37,7 +37,7 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
   const HandPose touch = HandPoseOn(*target);
-  goal_ = touch.turn;
+  targetTurn_ = touch.turn;
   return cachedPos_ = touch.at;
 }
 
@@ -86,8 +86,8 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   engine::Transform& hand = Cursor->transform();
   const glm::vec3 from = hand.position();
   const float turned = turn_;
-  const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = turned + (goal_ - turned) * share}); };
-  goal_ = 0;
+  const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = turned + (targetTurn_ - turned) * share}); };
+  targetTurn_ = 0;
   glm::vec3 to = onBoard(action);
   for (float time = 0; time < action.TweenSeconds;) {
     const auto target = action.Target.empty() ? std::optional(onBoard(action)) : placeOf(action);

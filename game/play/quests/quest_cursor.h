@@ -42,7 +42,7 @@ class QuestHint final : public engine::Component {
 
   std::optional<Twins> twins_;  // looked up once per round
   std::optional<glm::vec3> cachedPos_;
-  float turn_ = 0, goal_ = 0;  // degrees
+  float turn_ = 0, targetTurn_ = 0;  // degrees
 };
 
 }  // namespace game

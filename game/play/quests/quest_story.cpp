@@ -200,7 +200,7 @@ void QuestStory::restoreLocks() {
 
 // The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
 void QuestStory::restoreUnshownOutros() {
-  if (stage_ != Stage::Idle) return;
+  if (phase_ != Phase::Idle) return;
   unshown_.Restore();
   if (!unshown_.IsEmpty()) payout_.PrepareMissedRewards(unshown_.Waiting());
 }
@@ -218,7 +218,7 @@ bool QuestStory::IsCameraLocked() const {
 
 // If the outro waits for the player anyway, `act` runs first.
 void QuestStory::AfterStory(std::function<void()> act) {
-  IsPlaying() && stage_ != Stage::WaitingForIdle ? afterStory_.push_back(std::move(act)) : act();
+  IsPlaying() && phase_ != Phase::WaitingForIdle ? afterStory_.push_back(std::move(act)) : act();
 }
 
 // After a reward, the player has a moment without a wish: until they have done nothing for a while, but not for long.
@@ -255,9 +255,9 @@ engine::Routine QuestStory::play() {
   const auto hasMore = [this] { return !unshown_.IsEmpty() || !isIntroduced(); };
   do {
     {
-      const base::Hold rests([this] { stage_ = Stage::Idle; });  // also after a failure
+      const base::Hold rests([this] { phase_ = Phase::Idle; });  // also after a failure
       while (!unshown_.IsEmpty()) co_yield outro();
-      stage_ = Stage::WaitingToSpeak;
+      phase_ = Phase::WaitingToSpeak;
       HUDTween::Hide("DynamicQuestButtonMaster");
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
@@ -320,18 +320,18 @@ engine::Routine QuestStory::playSteps(const ProtoQuest& quest, bool intro) {
 
 engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro) {
   co_yield untilStepMayPlay(step, root_);
-  if (stage_ == Stage::WaitingToSpeak) stage_ = Stage::Introducing;
+  if (phase_ == Phase::WaitingToSpeak) phase_ = Phase::Introducing;
   const QuestPause pause = PlayStep(step.type, {*this, root_, quest, step.param, intro});
   if (pause.frame) co_yield engine::NextFrame{};
   if (pause.until && !pause.until()) {
-    const Stage before = stage_;
+    const Phase before = phase_;
     if (pause.forPlayer) {
-      stage_ = Stage::AwaitingPlayer;
+      phase_ = Phase::AwaitingPlayer;
       CreditEarlierProgress(root_, quest);
       Finished.raise();
     }
     co_yield engine::Wait(pause.until);
-    stage_ = before;
+    phase_ = before;
   }
   if (pause.then) pause.then();
 }
@@ -344,14 +344,14 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!unshown_.Add(quest)) return;
   track(quest, "complete");
   payout_.HoldPurseFor(quest);
-  if (stage_ == Stage::WaitingToSpeak && waitsForIdle(*unshown_.Waiting().front())) stage_ = Stage::WaitingForIdle;
+  if (phase_ == Phase::WaitingToSpeak && waitsForIdle(*unshown_.Waiting().front())) phase_ = Phase::WaitingForIdle;
   Progressed.raise();  // removes the hints, even while tools stay open
   continueStory();
 }
 
 engine::Routine QuestStory::outro() {
   const bool waitsUntilIdle = waitsForIdle(*unshown_.Waiting().front());
-  stage_ = waitsUntilIdle ? Stage::WaitingForIdle : Stage::WaitingToSpeak;
+  phase_ = waitsUntilIdle ? Phase::WaitingForIdle : Phase::WaitingToSpeak;
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
     return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Quest, root_) &&
@@ -372,7 +372,7 @@ engine::Routine QuestStory::outro() {
     co_yield showNewBuilding(quest);
   } while (!free.ready());  // another dialog was open, so show it again
   if (unrewarded_ != &quest) co_return;
-  stage_ = Stage::Concluding;
+  phase_ = Phase::Concluding;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 shown = camera.FocusTarget();
   // There may be more rewards than announced: the card adds them once the player has seen them.
@@ -418,9 +418,9 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!PresentGift || !isShownElsewhere(gift)) continue;
-    stage_ = Stage::WaitingForIdle;
+    phase_ = Phase::WaitingForIdle;
     co_yield free;
-    stage_ = Stage::Concluding;
+    phase_ = Phase::Concluding;
     engine::RoutineRef shows;
     engine::guarded("gift of " + quest.id, [&] { shows = PresentGift(gift); });
     const engine::Wait seen([shows] { return !shows.running(); });

@@ -37,7 +37,7 @@ class QuestStory {
   const ProtoQuest* Current() const;
   bool HasLookedAround() const;  // since the start
   // An intro or outro is playing. False while it waits for the player to do something.
-  bool IsPlaying() const { return stage_ != Stage::Idle && stage_ != Stage::AwaitingPlayer; }
+  bool IsPlaying() const { return phase_ != Phase::Idle && phase_ != Phase::AwaitingPlayer; }
   base::Event<> Finished;                      // raised when IsPlaying becomes false
   base::Event<> Progressed;                    // what the player may do for the quest can have changed
   void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
@@ -50,7 +50,7 @@ class QuestStory {
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
   void AskForReward() { rewardAsked_ = IsCompletePending(); }
   bool IsRewardAsked() const { return rewardAsked_; }
-  bool IsIntroducing() const { return stage_ == Stage::Introducing || stage_ == Stage::AwaitingPlayer; }
+  bool IsIntroducing() const { return phase_ == Phase::Introducing || phase_ == Phase::AwaitingPlayer; }
   bool IsCameraLocked() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
@@ -66,7 +66,7 @@ class QuestStory {
   void Complete(const ProtoQuest& quest);
 
  private:
-  enum class Stage : uint8_t {
+  enum class Phase : uint8_t {
     Idle,            // the player knows the current quest
     WaitingToSpeak,  // for a good moment to speak
     WaitingForIdle,  // the same, until no screen is open: other dialogs may come first
@@ -99,7 +99,7 @@ class QuestStory {
   QuestPayout payout_;
   UnshownOutros unshown_;
   base::Subscriptions following_;
-  Stage stage_ = Stage::Idle;
+  Phase phase_ = Phase::Idle;
   std::string introduced_;                  // the current quest, once its intro has begun
   const ProtoQuest* unrewarded_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;

@@ -38,7 +38,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     if (leaving_ || givenUp_) return flow->Cancel();  // the city is covered; a new player can prove the address later
     inputLock_.release();
     // On the way back from a city that could not be loaded, a loading screen would hide the question.
-    if (LoadingScreenSystem* cover = stage_ == Stage::Changing ? root_.SceneTransitionHelper->Cover() : nullptr)
+    if (LoadingScreenSystem* cover = phase_ == Phase::Changing ? root_.SceneTransitionHelper->Cover() : nullptr)
       cover->HideLoadingScreen();
     question_ = AskCode(std::move(flow));
   };
@@ -53,7 +53,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.TryAgain = [this](bool isKnown) { return askToTryAgain(isKnown); };
   prompts.LogIn = [this] { return logInAsKnownPlayer(); };
   prompts.CaptchaFailed = [this] {
-    IsWorking() ? setError(ErrorState::CaptchaFailed) : endWith(ErrorState::CaptchaFailed);
+    IsWorking() ? setError(ErrorState::CaptchaFailed) : finishWithError(ErrorState::CaptchaFailed);
   };
 }
 
@@ -110,7 +110,7 @@ void Accounts::setError(ErrorState error) {
 void Accounts::OnScreenOpened() {
   if (IsWorking()) return;
   setError(ErrorState::None);
-  if (flow()) grantReward();  // a login that started a new city could not
+  if (flow()) grantReward();  // a login that led to another city restarts the game before its reward is paid
 }
 void Accounts::TrackView(Source source) {
   if (flow()) tracking().AuthenticationPrompt(source);
@@ -163,7 +163,7 @@ static bool mayBeOffline(Accounts::ErrorState error) {
 }
 
 // Errors are shown here, as the screen on which the change began may be gone.
-void Accounts::end() {
+void Accounts::finishAndShowError() {
   givenUp_ = false;
   setWorking(false);
   if (error_ == ErrorState::None) return;
@@ -176,18 +176,18 @@ void Accounts::end() {
               .AfterLessons = true});
 }
 
-void Accounts::endWith(ErrorState error) {
+void Accounts::finishWithError(ErrorState error) {
   setError(error);
-  end();
+  finishAndShowError();
 }
 
 // A second tap does nothing while the first one waits.
 base::Task<bool> Accounts::tryBegin() {
-  if (IsWorking() || stage_ != Stage::None) co_return false;
-  stage_ = Stage::LoggingIn;
+  if (IsWorking() || phase_ != Phase::None) co_return false;
+  phase_ = Phase::LoggingIn;
   const auto loggingIn = logInFirst();
   const bool isLoggedIn = co_await base::within(life_, loggingIn);
-  stage_ = Stage::None;
+  phase_ = Phase::None;
   co_return isLoggedIn && !IsWorking();
 }
 
@@ -195,7 +195,7 @@ base::Task<> Accounts::Switch(Source source) {
   const auto beginning = tryBegin();
   if (!co_await base::within(life_, beginning)) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
-    if (alive) end();
+    if (alive) finishAndShowError();
   });
   error_ = ErrorState::None;
   setWorking(true);
@@ -222,7 +222,7 @@ base::Task<> Accounts::Connect(Method method, Source source) {
       [this, method, wasConnected = GetFacebookState() == FacebookState::Connected, alive = life_.ref()] {
         if (!alive) return;
         grantReward();
-        end();
+        finishAndShowError();
         if (method == Method::QorvaneEmailUnverified) EmailConnectedChanged.raise();
         notifyFacebookChange(wasConnected);
       });
@@ -250,7 +250,7 @@ base::Task<> Accounts::ChangeAddress() {
   const auto beginning = tryBegin();
   if (!co_await base::within(life_, beginning) || !flow()) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
-    if (alive) end();
+    if (alive) finishAndShowError();
   });
   error_ = ErrorState::None;
   setWorking(true);
@@ -298,9 +298,9 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     }
   };
   if (!flow()) co_return HardSyncResult{HardSyncResultType::PushFailed};
-  stage_ = Stage::Changing;
+  phase_ = Phase::Changing;
   const base::Hold changed([this, alive = life_.ref()] {
-    if (alive) stage_ = Stage::None;
+    if (alive) phase_ = Phase::None;
   });
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid player = packages.Pid.Value();
@@ -310,7 +310,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   const auto working = guarded(life_.ref(), *this, std::move(work));
   co_await base::within(life_, working);
   flow()->ConfirmPlayerChange = nullptr;
-  const auto tidying = flow()->LogOutOfOtherNetworks();  // whatever was refused, cancelled or has failed
+  const auto tidying = flow()->LogOutOfOtherNetworks();  // a refused, cancelled or failed login leaves them open
   co_await base::within(life_, tidying);
   Changed.raise();
   if (!leaving_) {
@@ -319,13 +319,13 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     co_return HardSyncResult{HardSyncResultType::Success};
   }
   const auto leaving = std::exchange(leaving_, nullptr);
-  const auto stay = [this] {
+  const auto uncoverCity = [this] {
     if (LoadingScreenSystem* cover = root_.SceneTransitionHelper->Cover()) cover->HideLoadingScreen();
   };
   leaving->changed.tryDone();
   const HardSyncResult synced = co_await base::within(life_, leaving->syncing);
   if (packages.Pid.Value() == player) {
-    stay();
+    uncoverCity();
     co_return synced;
   }
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // the player has no city yet
@@ -342,7 +342,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     (co_await base::within(life_, returning)).PreventUncheckedError();
     Changed.raise();
     if (packages.Pid.Value() == player) {
-      stay();
+      uncoverCity();
       co_return synced;
     }
   }
@@ -407,12 +407,12 @@ base::Task<> Accounts::attach(Method method, Source source) {
   setError(ErrorState::None);
   if (!flow()) co_return;
   if (method == Method::Facebook) inputLock_ = InputDisablerSystem::GetHandle();
-  base::Hold touchable([this, alive = life_.ref()] {
+  base::Hold unlocksInput([this, alive = life_.ref()] {
     if (alive) inputLock_.release();
   });
   const auto attaching = flow()->Attach(method);
   const sdk::AttachResult result = co_await base::within(life_, attaching);
-  touchable.release();
+  unlocksInput.release();
   if (result.IsSuccessful()) {
     Log::Info("attach of {0} successful, refreshing dialog", base::nameOf(method));
     co_return Changed.raise();
@@ -462,7 +462,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
 // While another player takes over, a loading screen covers the city. It opens for the question.
 base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   inputLock_.release();
-  LoadingScreenSystem* cover = stage_ == Stage::Changing ? root_.SceneTransitionHelper->Cover() : nullptr;
+  LoadingScreenSystem* cover = phase_ == Phase::Changing ? root_.SceneTransitionHelper->Cover() : nullptr;
   if (cover && !cover->Showing.Value()) cover = nullptr;
   if (cover) cover->HideLoadingScreen();
   const auto asking = AskCaptcha(std::move(question));
@@ -477,15 +477,15 @@ base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
 }
 
 void Accounts::setLoginError(Method method, sdk::LoginError error, Source source) {
-  const bool network = method == Method::Facebook;
+  const bool isFacebook = method == Method::Facebook;
   using enum sdk::LoginError;
   if (error != SecuringCanceledLogin) {
     Log::Error("Authentication action was not successful: {0}", base::nameOf(error));
     setError(error == ChannelFailedLogin
-                 ? (network ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
+                 ? (isFacebook ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
              : error == InvalidEmailAddress        ? ErrorState::InvalidEmailAddress
-             : error == AuthMethodAlreadyAttached  ? (network ? ErrorState::AuthMethodAlreadyAttachedFacebook
-                                                              : ErrorState::AuthMethodAlreadyAttachedEmail)
+             : error == AuthMethodAlreadyAttached  ? (isFacebook ? ErrorState::AuthMethodAlreadyAttachedFacebook
+                                                                 : ErrorState::AuthMethodAlreadyAttachedEmail)
              : error_ == ErrorState::CaptchaFailed ? error_
                                                    : ErrorState::Unknown);
   }

@@ -88,8 +88,8 @@ class Accounts {
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
   void setLoginError(Method method, sdk::LoginError error, Source source);
   void setError(ErrorState error);
-  void endWith(ErrorState error);
-  void end();
+  void finishWithError(ErrorState error);
+  void finishAndShowError();
   void setWorking(bool working);
   base::Task<base::OptText> askCaptcha(std::string question);
 
@@ -97,12 +97,12 @@ class Accounts {
   ErrorState error_ = ErrorState::None;  // of the latest change or login
 
   // ---- a change of the account ----
-  enum class Stage : uint8_t {
+  enum class Phase : uint8_t {
     None,       // or the player is asked what to change
     LoggingIn,  // waits for the login of the current player, see `tryBegin`
     Changing    // `change` is running
   };
-  Stage stage_ = Stage::None;
+  Phase phase_ = Phase::None;
   bool givenUp_ = false;   // the player has closed the dialog of this change: nothing more is asked
   bool declined_ = false;  // the player did not answer a question for the new guest, and stays
   struct Leaving;

@@ -62,7 +62,7 @@ base::Task<bool> Accounts::logIn() {
   }
   if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
   if (packages.LoggedIn.Value()) co_return true;
-  if (!isTold()) endWith(ErrorState::Unknown);
+  if (!isTold()) finishWithError(ErrorState::Unknown);
   co_return false;
 }
 

@@ -46,8 +46,10 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   void showError(std::string error) {
     error_ = std::move(error);
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
-    const bool goesOn = HasError() || error_ == kResent;  // the player will type again; the button took the keyboard
-    if (goesOn && input() && input()->object().active()) engine::EventSystem::current().select(&input()->object());
+    const bool willTypeAgain =
+        HasError() || error_ == kResent;  // the player will type again; the button took the keyboard
+    if (willTypeAgain && input() && input()->object().active())
+      engine::EventSystem::current().select(&input()->object());
   }
   // Why a request has failed: `error`, or the missing connection.
   static const char* reason(const char* error) {

@@ -32,8 +32,8 @@ bool failed(const SocialGraph::Reply& reply) { return reply.Error && !reply.Erro
 
 const MfsFilterType MfsFilterType::APP_USERS{"app_users", 1}, MfsFilterType::NON_APP_USERS{"app_non_users", 2};
 
-GameFacebookWrapper::GameFacebookWrapper(Sources sources) : from_(std::move(sources)) {
-  if (!from_.Facebook) throw base::BadArgument("qorvaneFacebookWrapper is missing.");
+GameFacebookWrapper::GameFacebookWrapper(Sources sources) : sources_(std::move(sources)) {
+  if (!sources_.Facebook) throw base::BadArgument("qorvaneFacebookWrapper is missing.");
 }
 
 void GameFacebookWrapper::Initialize(bool forceRequestFriends) {
@@ -44,7 +44,7 @@ void GameFacebookWrapper::Initialize(bool forceRequestFriends) {
 base::Task<> GameFacebookWrapper::start(bool) {
   initialized_ = true;
   try {
-    const auto initializing = from_.Facebook->Init(from_.FacebookAppId, std::nullopt);
+    const auto initializing = sources_.Facebook->Init(sources_.FacebookAppId, std::nullopt);
     co_await base::within(life_, initializing);
   } catch (const base::Error& error) {
     Log::Error("Failed to init Facebook plugin, exception: {0}", error.message());
@@ -53,17 +53,17 @@ base::Task<> GameFacebookWrapper::start(bool) {
 }
 
 void GameFacebookWrapper::HandleFacebookAuthenticated() {
-  RequestMe(from_.LocalPlayer && from_.LocalPlayer().Value() > 0);
+  RequestMe(sources_.LocalPlayer && sources_.LocalPlayer().Value() > 0);
   RequestPermissions();
   RequestFriends(kRetries);
 }
 
 base::OptText GameFacebookWrapper::FacebookId() const {
-  const auto token = from_.Facebook->CurrentAccessToken();
+  const auto token = sources_.Facebook->CurrentAccessToken();
   return token ? base::OptText(token->UserId) : std::nullopt;
 }
 base::OptText GameFacebookWrapper::FacebookToken() const {
-  const auto token = from_.Facebook->CurrentAccessToken();
+  const auto token = sources_.Facebook->CurrentAccessToken();
   return token ? base::OptText(token->TokenString) : std::nullopt;
 }
 
@@ -71,7 +71,7 @@ base::OptText GameFacebookWrapper::FacebookToken() const {
 
 void GameFacebookWrapper::RequestMe(bool loggedIn) {
   if (!IsInitialized()) return;
-  from_.Graph->Ask(
+  sources_.Graph->Ask(
       "GET", "me", {{"fields", "id,name,first_name,email"}},
       [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
         if (alive.expired()) return;
@@ -87,8 +87,8 @@ void GameFacebookWrapper::RequestMe(bool loggedIn) {
           Email = email;
           const LocalizationPackage* words = Localization();
           const auto locale = words ? words->LocaleSelector().CurrentLocale() : nullptr;
-          if (loggedIn && locale && from_.Messaging)
-            sdk::LogExceptions(from_.Messaging->SaveEmailContact(email, locale->Code, std::nullopt, std::nullopt));
+          if (loggedIn && locale && sources_.Messaging)
+            sdk::LogExceptions(sources_.Messaging->SaveEmailContact(email, locale->Code, std::nullopt, std::nullopt));
         }
         RequestPictures();
       });
@@ -96,32 +96,33 @@ void GameFacebookWrapper::RequestMe(bool loggedIn) {
 
 void GameFacebookWrapper::RequestPermissions() {
   if (!IsInitialized()) return;
-  from_.Graph->Ask("GET", "me/permissions", {}, [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-    if (alive.expired()) return;
-    IsFriendsPermissionGranted = false;
-    if (failed(reply))
-      return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
-    if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
-    if (const Value* list = reply.Result.find<Kind::List>("data")) {
-      for (const Value& one : list->asList()) {
-        IsFriendsPermissionGranted |=
-            textIn(one, "permission") == FRIENDS_PERMISSION && textIn(one, "status") == "granted";
-      }
-    }
-    Log::Info("GameFacebookWrapper.RequestPermissions: {0}", IsFriendsPermissionGranted ? "True" : "False");
-  });
+  sources_.Graph->Ask(
+      "GET", "me/permissions", {}, [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+        if (alive.expired()) return;
+        IsFriendsPermissionGranted = false;
+        if (failed(reply))
+          return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
+        if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
+        if (const Value* list = reply.Result.find<Kind::List>("data")) {
+          for (const Value& one : list->asList()) {
+            IsFriendsPermissionGranted |=
+                textIn(one, "permission") == FRIENDS_PERMISSION && textIn(one, "status") == "granted";
+          }
+        }
+        Log::Info("GameFacebookWrapper.RequestPermissions: {0}", IsFriendsPermissionGranted ? "True" : "False");
+      });
 }
 
 void GameFacebookWrapper::RequestPictures() {
   if (!IsInitialized()) return;
-  from_.Graph->Ask("GET", "me/picture", {{"width", "64"}, {"height", "64"}, {"redirect", "false"}},
-                   [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-                     if (alive.expired()) return;
-                     const std::string url = failed(reply) ? "" : textIn(reply.Result["data"], "url");
-                     if (!url.empty()) PictureURL = url;
-                     IsPictureURLLoaded = true;
-                     PictureURLLoaded.raise();
-                   });
+  sources_.Graph->Ask("GET", "me/picture", {{"width", "64"}, {"height", "64"}, {"redirect", "false"}},
+                      [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+                        if (alive.expired()) return;
+                        const std::string url = failed(reply) ? "" : textIn(reply.Result["data"], "url");
+                        if (!url.empty()) PictureURL = url;
+                        IsPictureURLLoaded = true;
+                        PictureURLLoaded.raise();
+                      });
 }
 
 // ---- friends -------------------------------------------------------------------------------------------------------
@@ -130,14 +131,15 @@ void GameFacebookWrapper::RequestPictures() {
 void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
   if (!IsInitialized()) return;
   if (address.empty()) address = "me/friends";
-  from_.Graph->Ask("GET", address,
-                   {{"limit", std::to_string(FRIENDS_TO_REQUEST)}, {"fields", "id,name,installed,first_name,picture"}},
-                   [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-                     if (alive.expired()) return;
-                     if (!failed(reply) && reply.Result.find<Kind::List>("data"))
-                       return sdk::LogExceptions(readFriends(reply.Result, retries));
-                     if (retries > 0) later(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
-                   });
+  sources_.Graph->Ask(
+      "GET", address,
+      {{"limit", std::to_string(FRIENDS_TO_REQUEST)}, {"fields", "id,name,installed,first_name,picture"}},
+      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+        if (alive.expired()) return;
+        if (!failed(reply) && reply.Result.find<Kind::List>("data"))
+          return sdk::LogExceptions(readFriends(reply.Result, retries));
+        if (retries > 0) later(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
+      });
 }
 
 base::Task<> GameFacebookWrapper::readFriends(Value page, int retries) {
@@ -199,9 +201,9 @@ base::Task<GameFacebookWrapper::Players> GameFacebookWrapper::MapSnuidsToPlayerI
     else
       unknown.push_back({.Type = sdk::AuthenticationMethod::Facebook, .Identifier = user});
   }
-  if (unknown.empty() || !from_.Identity) co_return found;
+  if (unknown.empty() || !sources_.Identity) co_return found;
   try {
-    const auto asking = from_.Identity->GameAccountsFromLoginCredentials(std::move(unknown));
+    const auto asking = sources_.Identity->GameAccountsFromLoginCredentials(std::move(unknown));
     const auto result = co_await base::within(life_, asking);
     if (!result.IsSuccessful()) co_return found;
     for (const auto& [login, account] : result.SuccessValue()) {
@@ -245,14 +247,14 @@ void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
 
 void GameFacebookWrapper::GetRequests(Requests done, const std::string& user) {
   if (!IsInitialized()) return done({});
-  from_.Graph->Ask("GET", user + "/apprequests", {}, [done = std::move(done)](const SocialGraph::Reply& reply) {
+  sources_.Graph->Ask("GET", user + "/apprequests", {}, [done = std::move(done)](const SocialGraph::Reply& reply) {
     const Value* list = failed(reply) ? nullptr : reply.Result.find<Kind::List>("data");
     done(list ? *list : Value());
   });
 }
 
 void GameFacebookWrapper::DeleteRequest(const std::string& request) {
-  if (IsInitialized()) from_.Graph->Ask("DELETE", request, {}, [](const SocialGraph::Reply&) {});
+  if (IsInitialized()) sources_.Graph->Ask("DELETE", request, {}, [](const SocialGraph::Reply&) {});
 }
 
 void GameFacebookWrapper::InviteFriends(const FriendRecords& friends, const MfsFilterType& filter) {
@@ -262,7 +264,7 @@ void GameFacebookWrapper::InviteFriends(const FriendRecords& friends, const MfsF
 void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done,
                                              const std::string& filter) {
   if (!done) done = [](bool, const auto&) {};
-  const Value data = Value::map({{"type", kNormalRequest}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
+  const Value data = Value::map({{"type", kNormalRequest}, {"fromPlayerId", sources_.LocalPlayer().ToString()}});
   Request(
       std::move(to), T("Dialogs", "MFS_" + key + "_title"), T("Dialogs", "MFS_" + key + "_subtitle"), data, filter,
       [done](const Ids& sent) { done(true, sent); }, [done] { done(false, {}); });
@@ -297,16 +299,16 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
   if (!filter.empty()) to.clear();
   Value good = Value::map({{"data", "Facebook invite request sent"}});
   if (!to.empty()) good.asMap().set("fbids", base::join(to, ","));
-  from_.Graph->Invite({.Title = title, .Message = message, .Data = data, .Recipients = to, .Filter = filter},
-                      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-                        if (alive.expired()) return;
-                        FacebookUICloseDialog.raise();
-                        later(1, [=] {
-                          if (failed(reply)) return answered({}, reply.Error);
-                          if (!reply.Cancelled && reply.Result.isMap())
-                            answered(good, std::nullopt);  // otherwise the recipients are unknown
-                        });
-                      });
+  sources_.Graph->Invite({.Title = title, .Message = message, .Data = data, .Recipients = to, .Filter = filter},
+                         [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+                           if (alive.expired()) return;
+                           FacebookUICloseDialog.raise();
+                           later(1, [=] {
+                             if (failed(reply)) return answered({}, reply.Error);
+                             if (!reply.Cancelled && reply.Result.isMap())
+                               answered(good, std::nullopt);  // otherwise the recipients are unknown
+                           });
+                         });
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
@@ -335,7 +337,7 @@ engine::Routine GameFacebookWrapper::CallLater(float seconds, std::function<void
 }
 
 void GameFacebookWrapper::later(float seconds, std::function<void()> call) {
-  from_.Host.start(CallLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
+  sources_.Host.start(CallLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
     if (!life.expired()) call();
   }));
 }

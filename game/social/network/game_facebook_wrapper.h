@@ -45,8 +45,8 @@ class GameFacebookWrapper {
   ~GameFacebookWrapper() { Dispose(); }
 
   void Initialize(bool forceRequestFriends);
-  bool IsInitialized() const { return from_.Graph && from_.Facebook->IsInitialized(); }
-  bool IsLoggedIn() const { return IsInitialized() && from_.Facebook->IsLoggedIn(); }
+  bool IsInitialized() const { return sources_.Graph && sources_.Facebook->IsInitialized(); }
+  bool IsLoggedIn() const { return IsInitialized() && sources_.Facebook->IsLoggedIn(); }
   base::OptText FacebookId() const;
   base::OptText FacebookToken() const;
 
@@ -101,7 +101,7 @@ class GameFacebookWrapper {
   void rebuildFriendLists();
   void later(float seconds, std::function<void()> call);
 
-  const Sources from_;
+  const Sources sources_;
   std::optional<Players> players_;
   FriendRecords friends_;  // by the network's id
   bool initialized_ = false;

@@ -48,10 +48,10 @@ void SocialGraphStandIn::Invite(Invitation invitation, Answer answer) {
   for (const std::string& one : invitation.Recipients) to.asList().push_back(one);
   const std::string body = base::writeJson(Value::map(
       {{"message", invitation.Message}, {"data", invitation.Data}, {"to", to}, {"filter", invitation.Filter}}));
-  sdk::LogExceptions(write(std::move(invitation), body, std::move(answer)));
+  sdk::LogExceptions(askAndInvite(std::move(invitation), body, std::move(answer)));
 }
 
-base::Task<> SocialGraphStandIn::write(Invitation invitation, std::string body, Answer answer) {
+base::Task<> SocialGraphStandIn::askAndInvite(Invitation invitation, std::string body, Answer answer) {
   if (AskPlayer) {
     const auto asking = AskPlayer(invitation);
     const bool wanted = co_await asking.inlined();

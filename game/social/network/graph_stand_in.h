@@ -22,7 +22,7 @@ class SocialGraphStandIn final : public SocialGraph {
 
  private:
   void send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer);
-  base::Task<> write(Invitation invitation, std::string body, Answer answer);
+  base::Task<> askAndInvite(Invitation invitation, std::string body, Answer answer);
   const std::shared_ptr<sdk::WebClientBase> web_;
   const std::string services_;
   const std::shared_ptr<sdk::FacebookWrapperBase> network_;

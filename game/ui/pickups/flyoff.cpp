@@ -91,7 +91,7 @@ bool Flyoff::IsShowing(std::string_view locKey) {
 }
 
 // If a roof is behind the counters, the words start further down or beside it, as long as it is there.
-void Flyoff::keepClear(float haste) {
+void Flyoff::keepClear(float moveShare) {
   if (!follower_ || riseCurve.empty()) return;  // in a dialog
   halfSize_ = size() * 0.5f;
   from_ = roof_;
@@ -99,11 +99,12 @@ void Flyoff::keepClear(float haste) {
   glm::vec2 place = FreeRoom::Nearest(highest, halfSize_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
     const float aside = FreeRoom::AsideOfHouse(highest.y - place.y, halfSize_.x);
-    if (haste >= 1) isLeftOfHouse_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
+    if (moveShare >= 1)
+      isLeftOfHouse_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     place.x += isLeftOfHouse_ ? -aside : aside;
     place = FreeRoom::Nearest(place, halfSize_);
   }
-  aside_ += (place - highest - aside_) * haste;
+  aside_ += (place - highest - aside_) * moveShare;
   from_ += glm::vec3(aside_, 0);
 }
 
@@ -144,7 +145,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       co_yield engine::NextFrame{};
       waited += static_cast<float>(engine::frameTime().delta);
     }
-    const float haste =
+    const float timeFactor =
         self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesLeaveSeconds) : 1;
     constexpr float kOutdatedSeconds = 10;  // seconds covered by a dialog, after which it is dropped
     for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOutdatedSeconds;) {
@@ -155,7 +156,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       if (self && self->waitsForEyes && isCovered())
         covered += seconds;
       else
-        time += haste * seconds;
+        time += timeFactor * seconds;
     }
     if (!self) co_return;
     std::erase(visible_, self);
@@ -197,7 +198,7 @@ std::string FlyoffTextVisitor::GetVisitorName() const {
 void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta,
                                    int32_t buildingLevel, std::string spriteName) {
   durationSeconds = std::max(durationSeconds, barAnimDurationSeconds);  // stays until the bar is full
-  from_ = CurrentValue = current;
+  startValue_ = CurrentValue = current;
   MaxValue = max;
   delta_ = delta;
   BuildingLevel = buildingLevel;
@@ -208,7 +209,7 @@ void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t 
 
 void FlyOffProgressBar::updateAt(float seconds) {
   const float filled = barAnimDurationSeconds > 0 ? std::min(seconds / barAnimDurationSeconds, 1.0f) : 1;
-  const float value = static_cast<float>(from_) + filled * static_cast<float>(delta_);
+  const float value = static_cast<float>(startValue_) + filled * static_cast<float>(delta_);
   if (CurrentValue < static_cast<int32_t>(value)) {
     CurrentValue = static_cast<int32_t>(value);
     NotifyPropertyChanged("CurrentValue");

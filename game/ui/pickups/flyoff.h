@@ -55,7 +55,7 @@ class Flyoff : public ViewModelBase {
   glm::vec2 clampToScreen(const glm::vec2& place) const;
   glm::vec2 size() const;
   engine::Box restingPlace() const;
-  void keepClear(float haste);
+  void keepClear(float moveShare);
   void placeBefore(const Flyoff& next);
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
@@ -128,7 +128,7 @@ class FlyOffProgressBar final : public Flyoff {
   }
 
  private:
-  int32_t from_ = 0, delta_ = 0;
+  int32_t startValue_ = 0, delta_ = 0;
 };
 
 // Appears over an object of the city and follows it when the camera moves.

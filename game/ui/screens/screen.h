@@ -58,7 +58,7 @@ class Screen : public Base {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    if (makeRoom_) this->steppedAside_ = makeRoom_();
+    if (makeRoom_) this->roomHold_ = makeRoom_();
     Base::Initialize(object);
     auto* model = object.get<Model>();
     if (!model)

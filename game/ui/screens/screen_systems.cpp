@@ -34,7 +34,7 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   BackButton.DefaultHandler = &leaveGame_;
   screenRequests_ = UIDialogSpawnBinder::ScreenRequested().on(
       engine::safely([this](const auto& binder, const std::string& screen) { openFor(binder, screen); }));
-  unopened_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
+  addressFailed_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
     ShowDialog({.TextBundle = "Dialogs",
                 .TitleKey = "Browser_Error_Title",
                 .BodyKey = "Browser_Error_Text",

@@ -18,7 +18,7 @@ class ScreenSystems {
   ScreenSystems(ModelRoot& root, engine::SceneObject& host, const IProtoDatabase& db);
   ~ScreenSystems();
 
-  void Enable();  // the city is there: waiting screens may open
+  void Enable();  // call once the city is shown: waiting screens may open then
   void Update();  // each frame, last: the back key
 
   UIContext Context;
@@ -30,7 +30,7 @@ class ScreenSystems {
 
  private:
   void openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const;
-  base::Subscription screenRequests_, unopened_;
+  base::Subscription screenRequests_, addressFailed_;
   struct Disabled final : IBackButtonHandler {
     bool OnBackButton() override;
   } disabled_;

@@ -12,7 +12,7 @@ ToDoList& ToDoList::Instance() { return *ModelRoot::Instance().InnerToDoList; }
 ToDoList& ToDoList::OuterInstance() { return *ModelRoot::Instance().OuterToDoList; }
 
 void GameController::Exit() {
-  steppedAside_.release();  // before the next screen begins, which may need the same place
+  roomHold_.release();  // before the next screen begins, which may need the same place
   if (system_) system_->Continue(*this);
 }
 
@@ -25,7 +25,7 @@ ToDoList::~ToDoList() {
   for (const auto* list : {&suspended_, &pending_}) {
     for (const Pointer& one : *list) {
       one->system_ = nullptr;  // a dialog that is still sliding out may keep it alive
-      one->steppedAside_.release();
+      one->roomHold_.release();
     }
   }
   setTop(nullptr);
@@ -34,7 +34,7 @@ ToDoList::~ToDoList() {
 // The last call that a controller gets from its list. From then on its `Exit` does nothing.
 void ToDoList::endController(const Pointer& controller) {
   controller->system_ = nullptr;
-  controller->steppedAside_.release();
+  controller->roomHold_.release();
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
 }
 

@@ -41,7 +41,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
   std::vector<std::weak_ptr<GameController>> History;  // controllers that ran while it waited
 
  protected:
-  base::Hold steppedAside_;  // what has stepped aside for it; released when the screen ends, for whatever reason
+  base::Hold roomHold_;  // what has stepped aside for it; released when the screen ends, for whatever reason
 
  private:
   friend class ToDoList;

@@ -40,13 +40,13 @@ void BasicSlider::onStarted() {
 }
 
 void BasicSlider::OnDragStarted(engine::PointerEvent& event) {
-  start_ = engine::screenToRect(object().need<engine::Rect>(), event.pressPosition).value_or(glm::vec2(0));
-  original_ = ValueToPosition();
+  touchStart_ = engine::screenToRect(object().need<engine::Rect>(), event.pressPosition).value_or(glm::vec2(0));
+  startPosition_ = ValueToPosition();
 }
 
 void BasicSlider::OnDragMoved(engine::PointerEvent& event) {
   const auto now = engine::screenToRect(object().need<engine::Rect>(), event.position);
-  if (now) Value.SetValue(PositionToValue(original_ + (*now - start_)[track().axis]));
+  if (now) Value.SetValue(PositionToValue(startPosition_ + (*now - touchStart_)[track().axis]));
 }
 
 }  // namespace game

@@ -37,8 +37,8 @@ class BasicSlider final : public engine::Component,
   };
   Track track() const;
   void place();
-  float original_ = 0;
-  glm::vec2 start_{0};
+  float startPosition_ = 0;
+  glm::vec2 touchStart_{0};
 };
 
 }  // namespace game

@@ -37,13 +37,13 @@ static Ref<SceneObject> templateOf(const std::string& id, std::optional<int32_t>
 }
 
 void ModelView::onStarted() {
-  if (!turned_ && !model.empty()) Show(model);
+  if (!pivot_ && !model.empty()) Show(model);
   fit();
 }
 
 void ModelView::Clear() {
-  engine::destroy(turned_);
-  turned_ = model_ = {};
+  engine::destroy(pivot_);
+  pivot_ = model_ = {};
 }
 
 void ModelView::Show(const std::string& id, const std::string& paletteId, std::optional<int32_t> luck) {
@@ -56,9 +56,9 @@ void ModelView::Show(const std::string& id, const std::string& paletteId, std::o
 
 void ModelView::Show(const SceneObject& original) {
   Clear();
-  turned_ = engine::makeObject("Turned", &object());
-  turned_->setLayer(object().layer());
-  model_ = engine::copy(original, turned_.get(), engine::Attach::Fresh);
+  pivot_ = engine::makeObject("Turned", &object());
+  pivot_->setLayer(object().layer());
+  model_ = engine::copy(original, pivot_.get(), engine::Attach::Fresh);
   model_->setLayers(object().layer());
   model_->setActive(true);
   if (const auto* mover = model_->get<Mover>()) {  // its children are alternative looks
@@ -79,20 +79,20 @@ void ModelView::SetCitizenLook(uint64_t luck) {
 }
 
 void ModelView::onUpdate() {
-  if (spin == 0 || !turned_) return;
+  if (spin == 0 || !pivot_) return;
   turn_ += spin * static_cast<float>(engine::frameTime().delta);
-  turned_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
+  pivot_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
 }
 
 void ModelView::fit() {
   const auto* rect = object().get<engine::Rect>();
-  if (!rect || !turned_) return;
-  engine::Transform& place = turned_->transform();
+  if (!rect || !pivot_) return;
+  engine::Transform& place = pivot_->transform();
   place.setLocalPosition({0, 0, 0});
   place.setLocalScale(glm::vec3(1));
   place.setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
   glm::vec3 low(1e9f), high(-1e9f);
-  turned_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+  pivot_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     if (!part.mesh()) return;
     const engine::Bounds& box = part.mesh()->bounds();
     for (int corner = 0; corner < 8; ++corner) {

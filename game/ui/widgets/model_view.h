@@ -37,7 +37,7 @@ class ModelView final : public engine::Component, public engine::RectFollower {
 
  private:
   void fit();
-  engine::Ref<engine::SceneObject> turned_, model_;
+  engine::Ref<engine::SceneObject> pivot_, model_;
   float turn_ = 0;
 };
 

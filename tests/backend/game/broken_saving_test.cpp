@@ -20,7 +20,7 @@ constexpr Operation kOperations[] = {
     {"rebase", [](kit::World& world) { world.phone.processor().LoadLastSyncedBlobAndRebaseAsync().errors(); }},
 };
 
-enum class Disk { Refuses, EndsTheGame, WritesHalfAndIsPleased };
+enum class Disk { Refuses, EndsTheGame, WritesHalfAndReportsSuccess };
 
 class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, Disk>> {};
 
@@ -49,7 +49,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
     phone.files = files;
     phone.start();
     files->callsUntilFailure = step, files->diesWithFailure = dies,
-    files->reportsSuccess = disk == Disk::WritesHalfAndIsPleased;
+    files->reportsSuccess = disk == Disk::WritesHalfAndReportsSuccess;
     operation.run(world);
     broke = files->callsUntilFailure < 0;
     if (dies) {
@@ -61,13 +61,13 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
     ++marks;
     phone.processor().SynchronizeAsync().value();
     phone.processor().PullAsync().value();
-    const bool committed = std::string(operation.name) == "commit";  // one more, unless it died before that was saved
+    const bool isCommit = std::string(operation.name) == "commit";  // one more, unless it died before that was saved
     const int32_t counted = world.markersOf(phone);
-    if (committed && dies && broke) {
+    if (isCommit && dies && broke) {
       ASSERT_TRUE(counted == marks || counted == marks + 1) << counted << " of " << marks;
       marks = counted;
     } else {
-      marks += committed;
+      marks += isCommit;
       ASSERT_EQ(counted, marks);
     }
     ASSERT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
@@ -81,7 +81,7 @@ constexpr const char* kDisks[] = {"Refused", "Dies", "Half"};
 INSTANTIATE_TEST_SUITE_P(Every, BrokenSaving,
                          testing::Combine(testing::ValuesIn(kOperations),
                                           testing::Values(Disk::Refuses, Disk::EndsTheGame,
-                                                          Disk::WritesHalfAndIsPleased)),
+                                                          Disk::WritesHalfAndReportsSuccess)),
                          [](const auto& info) {
                            return std::string(std::get<0>(info.param).name) +
                                   kDisks[static_cast<int>(std::get<1>(info.param))];

@@ -98,8 +98,8 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   base::writeFile(folder.file("released/ab/file"), bytes);
   base::writeFile(folder.file("secret"), "not for players");
   Backend backend(Options{.content = folder.file("released")}, allServices());
-  const std::string place = backend.url() + "content/1.2/android/";
-  base::HttpStream stream(place + "ab/file");
+  const std::string contentUrl = backend.url() + "content/1.2/android/";
+  base::HttpStream stream(contentUrl + "ab/file");
   stream.seek(1000);
   EXPECT_EQ(base::readAll(stream), bytes.substr(1000));
   backend.fault("content", "ignoreRange");
@@ -108,7 +108,7 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   stream.seek(1000);
   EXPECT_THROW(base::readAll(stream), base::HttpFailure);
   for (const std::string outside : {"..%2Fsecret", "%2e%2e/secret", "ab", "ab//file", "none"}) {
-    EXPECT_THROW(base::HttpStream(place + outside), base::HttpFailure) << outside;
+    EXPECT_THROW(base::HttpStream(contentUrl + outside), base::HttpFailure) << outside;
   }
 }
 

@@ -69,16 +69,16 @@ double waitedMinutes(const Resident::Day& day, bool forCoins) {
 
 }  // namespace
 
-void playWeeks(const Visits& comes, int firstDay, int lastDay) {
+void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
   const bool usual = !std::getenv("CITY_VISITS");
   const int days = asked ? std::atoi(asked) : std::min(lastDay, kMostDays);
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  one.play(comes.first * kMinute);
+  one.play(visits.first * kMinute);
   Resident::Day day = one.endDay();
   tell(day, one, "The first hour");
-  EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, comes.first));
+  EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, visits.first));
   EXPECT_LT(day.longestWait, 3 * kMinute);
   EXPECT_LT(waitedMinutes(day, false), 1);
 
@@ -87,10 +87,10 @@ void playWeeks(const Visits& comes, int firstDay, int lastDay) {
   int quiet = 0, poor = 0, slow = 0;
   for (int number = 1; number <= days; ++number) {
     const int32_t coinsAnHour = one.coinsAnHour();
-    const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
-    for (int visit = 1; visit <= comes.aDay; ++visit) {
-      one.play(comes.each * kMinute);
-      one.leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
+    const double away = 24 * kHour - visits.aDay * visits.each * kMinute, night = std::min(away, 9.3 * kHour);
+    for (int visit = 1; visit <= visits.aDay; ++visit) {
+      one.play(visits.each * kMinute);
+      one.leave(visit < visits.aDay ? (away - night) / (visits.aDay - 1) : visits.aDay > 1 ? night : away);
     }
     day = one.endDay();
     SUCCEED();  // marks progress in the output
@@ -114,7 +114,7 @@ void playWeeks(const Visits& comes, int firstDay, int lastDay) {
           << quest << " took " << told.visits << " visits in " << told.days << " days";
     }
     if (number == 10 && usual) {
-      EXPECT_NEAR(one.coinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
+      EXPECT_NEAR(one.coinsAnHour(), visits.earnsAnHour, visits.earnsAnHour / 3) << "coins an hour in the second week";
     }
     EXPECT_TRUE(one.currentQuest() || number >= firstDay || !usual) << "the story was already told on day " << number;
     if (!one.currentQuest() && !asked)
@@ -125,7 +125,7 @@ void playWeeks(const Visits& comes, int firstDay, int lastDay) {
   EXPECT_LT(poor, 4) << "daily tasks are not worth ten minutes on more than one day";
   EXPECT_LT(slow, 4) << "too many merges take more than three weeks to earn their price";
   EXPECT_LT(quiet, 3) << "too many days without anything new";
-  EXPECT_LT(idleMinutes, comes.aDay * comes.each * days / 4) << "the player waits for coins too long";
+  EXPECT_LT(idleMinutes, visits.aDay * visits.each * days / 4) << "the player waits for coins too long";
 }
 
 }  // namespace content

@@ -15,6 +15,6 @@ struct Visits {
 };
 
 // Plays until the last quest is done, which has to be on one of these days.
-void playWeeks(const Visits& comes, int firstDay, int lastDay);
+void playWeeks(const Visits& visits, int firstDay, int lastDay);
 
 }  // namespace content

@@ -12,7 +12,7 @@ namespace engine {
 namespace {
 
 // If both go into one file, the lines are in order, up to the last one before a crash.
-TEST(Console, KeepsTheOrderOfItsLinesAndTheSecretOfTheServices) {
+TEST(Console, KeepsTheOrderOfItsLinesAndHidesTheSecretOfTheServices) {
   const base::TempFolder folder;
   const std::string path = folder.file("log");
   std::fflush(stdout);

@@ -52,15 +52,16 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   start.places.services = backend.address();
   ModelRoot& root = start.play();
   const PlayerBlob& now = root.LocalPlayerInfo->Blob;
-  const auto kept = [&] {
+  const auto checksumAtServer = [&] {
     PlayerBlob save;
     backend.loop().call([&] {
       save.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).User, true);
     });
     return save.ComputeChecksum();
   };
-  start.run(
-      [&] { return root.TransactionProcessor->Batcher.BatchList.Batches.empty() && kept() == now.ComputeChecksum(); });
+  start.run([&] {
+    return root.TransactionProcessor->Batcher.BatchList.Batches.empty() && checksumAtServer() == now.ComputeChecksum();
+  });
 
   EXPECT_EQ(now.PlayerName.Value(), "Ada");
   const auto& before = **left.Cities.TryGetValue("0");

@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-TEST(MaterialMapper, SharesOneVariantAndFindsTheWayBack) {
+TEST(MaterialMapper, SharesOneVariantAndRestoresTheOriginal) {
   kit::Stage stage;
   const auto roof = std::make_shared<engine::Material>("Model", "Roof");
   engine::SceneObject& house = engine::makeObject("house");

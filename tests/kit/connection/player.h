@@ -16,7 +16,7 @@ struct Player {
   }
 
   std::string token() const { return "token" + pid.ToString(); }
-  // Also after a restart: a test's backend knows no accounts.
+  // Call it again when the backend has restarted, as it does not store this token.
   void addToken(backend::Backend& backend) const {
     backend.loop().call([&] { backend.tokens().allow(token(), pid.ToString()); });
   }

@@ -33,8 +33,8 @@ Fair::Ball Fair::play(float swaying) {
   if (board->GetState() != game::MinigamePachinko::State::SUBRESULTS) return ball;
   ball.pocket = board->GetPocketId();
   for (const auto& [item, amount] : board->Winnings()) ball.won.set(item, amount.Value());
-  board->object().each<game::MinigameTriggerCylinder>([&](const game::MinigameTriggerCylinder& door) {
-    if (door.id == ball.pocket) ball.factor = door.GetMultiplier();
+  board->object().each<game::MinigameTriggerCylinder>([&](const game::MinigameTriggerCylinder& pocket) {
+    if (pocket.id == ball.pocket) ball.factor = pocket.GetMultiplier();
   });
   return ball;
 }

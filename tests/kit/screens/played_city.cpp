@@ -35,10 +35,10 @@ void PlayedCity::startAt(std::string_view quest) {
   skipDialogs();
 }
 
-bool PlayedCity::until(const std::function<bool()>& there) {
+bool PlayedCity::until(const std::function<bool()>& isDone) {
   int framesLeft = 12000;
-  run([&] { return there() || --framesLeft < 0; });
-  return there();
+  run([&] { return isDone() || --framesLeft < 0; });
+  return isDone();
 }
 
 std::string PlayedCity::top() const {

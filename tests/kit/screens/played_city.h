@@ -11,7 +11,7 @@ struct PlayedCity : Start {
   explicit PlayedCity(bool story = false);
   void skipDialogs();                                // skips lessons and dialogs until none is left
   void startAt(std::string_view quest);              // the earlier ones are done, and this one has been explained
-  bool until(const std::function<bool()>& there);    // false if it has not come within 2 minutes of the game
+  bool until(const std::function<bool()>& isDone);   // false if it has not come within 2 minutes of the game
   std::string top() const;                           // name of the open screen; empty in the city
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 

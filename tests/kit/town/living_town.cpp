@@ -83,8 +83,8 @@ void LivingTown::put(game::TileCoordinates tile, const std::string& building) {
 
 void LivingTown::live(double seconds, double frame) {
   for (; seconds > 0; seconds -= frame) {
-    if ((sinceSync_ += frame) > kSyncSeconds) {
-      sinceSync_ = 0;
+    if ((secondsSinceSync_ += frame) > kSyncSeconds) {
+      secondsSinceSync_ = 0;
       device.processor().SynchronizeAsync();
     }
     stage.frame(frame);

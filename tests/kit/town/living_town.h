@@ -37,7 +37,7 @@ class LivingTown : game::IEndpointCaller {
 
  private:
   game::CitySession begin();
-  double sinceSync_ = 0;
+  double secondsSinceSync_ = 0;
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs) override;
 };

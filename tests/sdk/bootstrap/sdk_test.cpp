@@ -40,7 +40,7 @@ struct TheSdk : testing::Test {
   ZarediVireveSettings settings;
 };
 
-TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
+TEST_F(TheSdk, BuildsEnabledPackagesAndLogsTheDisabledOnes) {
   LogRecorder log(LogLevel::Info);
   {
     ZarediVireve sdk(settings.Build());
@@ -76,7 +76,7 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
   EXPECT_FALSE(ZarediVireve(nullptr).Net());
 }
 
-TEST_F(TheSdk, TakesTheSocialNetworkThatTheProgramBrings) {
+TEST_F(TheSdk, UsesTheSocialNetworkThatTheProgramRegisters) {
   constexpr const char* kNetwork = "Qorvane.Authentication.Facebook.FacebookWrapper";
   LogRecorder log(LogLevel::Error);
   ZarediVireve without(settings.Build());
@@ -86,7 +86,7 @@ TEST_F(TheSdk, TakesTheSocialNetworkThatTheProgramBrings) {
   EXPECT_EQ(log.take(), std::vector<std::string>());
 }
 
-TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
+TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
   settings.AnalyticsSettings.EngineVersion = "1.0";
@@ -156,7 +156,7 @@ TEST_F(TheSdk, RunsWithAnyFeatureSwitchedOff) {
 }
 
 // What each package is told about the game's run, in order.
-TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
+TEST_F(TheSdk, PassesEventsOfTheGameToItsPackages) {
   struct Network final : attribution::AttributionSdk {
     std::vector<std::string>& heard;
     Config config;

@@ -154,14 +154,14 @@ TEST(OlderPurchases, AreBuiltAgainFromOtherSettings) {
 
 TEST(OlderPurchases, BeginWithTheCatalogueInAnyFolder) {
   const base::TempFolder folder;
-  kit::Connection line("http://127.0.0.1:1");
+  kit::Connection connection("http://127.0.0.1:1");
   payments::InAppPurchaseSettings settings;
   settings.Folder = folder.path();
   settings.StoreOverride = payments::Store::Simulator;
-  settings.ThreadDispatcher = line.dispatcher;
+  settings.ThreadDispatcher = connection.dispatcher;
   std::string read;
-  const auto shop = CreateWithCatalogFromFile({.Client = line.client,
-                                               .Web = line.web,
+  const auto shop = CreateWithCatalogFromFile({.Client = connection.client,
+                                               .Web = connection.web,
                                                .Settings = settings.Build(),
                                                .Count = [](const auto&) {},
                                                .FindResource =

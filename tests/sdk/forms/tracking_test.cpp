@@ -94,14 +94,15 @@ TEST(OlderTracking, ComparesEventsAndStaysSilentAfterTheEnd) {
 
 TEST(OlderTracking, TheServersAnswerToASingleEventIsReported) {
   backend::Backend backend{backend::Options{}, backend::allServices()};
-  kit::Connection line(backend.url());
+  kit::Connection connection(backend.url());
   InMemoryPreferences preferences;
-  TrackPackage package({line.client, [] { return true; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
-                       preferences, {});
+  TrackPackage package(
+      {connection.client, [] { return true; }, connection.dispatcher->GenerateHeartBeat(), connection.dispatcher},
+      preferences, {});
   const auto tell = [&] {
-    return line.wait(package.RawService().LogEvent(JsonTrackCallFactory::CreateLevelTrack({7})));
+    return connection.wait(package.RawService().LogEvent(JsonTrackCallFactory::CreateLevelTrack({7})));
   };
-  line.login("mine", Pid(20000000001));
+  connection.login("mine", Pid(20000000001));
   EXPECT_TRUE(tell().IsSuccessful());
   backend.fault("tracking", "refuseRecord", 1, 0);
   EXPECT_EQ(tell().ErrorValue().ErrorCode, 7);

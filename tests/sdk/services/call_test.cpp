@@ -55,29 +55,29 @@ class TeaService {
 
 struct ServiceCalls : testing::Test {
   kit::WebServer server;
-  kit::Connection line{server.url()};
-  TeaService tea{line.client};
+  kit::Connection connection{server.url()};
+  TeaService tea{connection.client};
 };
 
 TEST_F(ServiceCalls, SendOnlyWhatMayBeSent) {
-  EXPECT_EQ(line.wait(tea.Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);  // not logged in
-  line.login("secret-token", Pid(int64_t{12}));
-  EXPECT_TRUE(line.wait(tea.Brew("", {}, {})).ErrorInfo()->Message.ends_with(" kind"));
-  EXPECT_EQ(line.wait(tea.Brew("green", {}, Pid(int64_t{5}))).ErrorValue(), TeaError::PreconditionFailure);
-  EXPECT_EQ(line.wait(TeaService(nullptr).Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);
+  EXPECT_EQ(connection.wait(tea.Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);  // not logged in
+  connection.login("secret-token", Pid(int64_t{12}));
+  EXPECT_TRUE(connection.wait(tea.Brew("", {}, {})).ErrorInfo()->Message.ends_with(" kind"));
+  EXPECT_EQ(connection.wait(tea.Brew("green", {}, Pid(int64_t{5}))).ErrorValue(), TeaError::PreconditionFailure);
+  EXPECT_EQ(connection.wait(TeaService(nullptr).Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);
   EXPECT_EQ(server.count(), 0u);
 
   server.on("tea/7/green%2F%3F/brew", {200, R"({"minutes":3})"});
-  EXPECT_EQ(line.wait(tea.Brew("green/?", 2, {})).SuccessValue(), 3);
+  EXPECT_EQ(connection.wait(tea.Brew("green/?", 2, {})).SuccessValue(), 3);
   EXPECT_EQ(server.requests().back().body, R"({"kind":"green/?","cups":2})");
   server.on("tea/pour", {200, ""});
-  EXPECT_TRUE(line.wait(tea.Pour()).IsSuccessful());
+  EXPECT_TRUE(connection.wait(tea.Pour()).IsSuccessful());
   EXPECT_EQ(server.requests().back().header("hot"), "yes");
   EXPECT_EQ(server.requests().back().header("authorization"), "token secret-token");
 }
 
 TEST_F(ServiceCalls, NameWhatWentWrong) {
-  line.login("secret-token", Pid(int64_t{12}));
+  connection.login("secret-token", Pid(int64_t{12}));
   const auto failed = [](const char* category, const char* message) {
     backend::Response reply{400, ""};
     reply.headers.emplace_back("ERROR-CATEGORY", category);
@@ -94,7 +94,7 @@ TEST_F(ServiceCalls, NameWhatWentWrong) {
                {{200, R"({"hours":3})"}, TeaError::Unknown}};
   for (const auto& one : cases) {
     server.on("tea/7/black/brew", one.reply);
-    EXPECT_EQ(line.wait(tea.Brew("black", {}, {})).ErrorValue(), one.error);
+    EXPECT_EQ(connection.wait(tea.Brew("black", {}, {})).ErrorValue(), one.error);
   }
 }
 

@@ -27,12 +27,12 @@ struct DamagedAnswers : testing::Test {
       backend.tokens().allow("ada", ada.ToString());
       backend.tokens().allow("ben", ben.ToString());
     });
-    line.login("ada", ada);
-    of.login("ben", ben);
+    adasConnection.login("ada", ada);
+    bensConnection.login("ben", ben);
   }
   template <class T>
   T wait(const Task<T>& task, kit::Place place = kit::Place::current()) {
-    return line.wait(task, place);
+    return adasConnection.wait(task, place);
   }
   // Runs the operations of a service until every value of their answers has been damaged once.
   void survives(const char* service, std::initializer_list<std::function<void()>> operations) {
@@ -47,15 +47,15 @@ struct DamagedAnswers : testing::Test {
 
   backend::Backend backend{{}, backend::allServices()};
   const Pid ada{20000000001}, ben{20000000002};
-  kit::Connection line{backend.url()}, of{backend.url()};
+  kit::Connection adasConnection{backend.url()}, bensConnection{backend.url()};
 };
 
 TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
-  ConversationService mine(line.client), his(of.client);
-  ConversationServiceBase &chat = mine, &hisChat = his;
+  ConversationService mine(adasConnection.client), bensService(bensConnection.client);
+  ConversationServiceBase &chat = mine, &bensChat = bensService;
   const auto all = FilterAttribute{0x3ff};
-  of.wait(hisChat.Join({.ConversationId = "his"}));
-  of.wait(hisChat.Invite("his", {ada}));
+  bensConnection.wait(bensChat.Join({.ConversationId = "bens"}));
+  bensConnection.wait(bensChat.Invite("bens", {ada}));
   wait(chat.Join({.ConversationId = "room"}));
   wait(chat.Invite("room", {ben}));
   wait(chat.IgnoreUsers({ben}));
@@ -70,7 +70,7 @@ TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
             [&] { wait(chat.GetOutgoingPendingInvites()); }, [&] { wait(chat.GetIgnoredUsers()); },
             [&] { wait(chat.GetSupportedLanguages()); }, [&] { wait(chat.GetUserLanguage()); }, says});
 
-  GuildsService client(line.client);
+  GuildsService client(adasConnection.client);
   GuildsServiceBase& teams = client;
   const GuildId team = wait(teams.GuildCreate({.CreatorPlayerId = ada, .Name = "Garden"})).SuccessValue();
   wait(teams.GuildInvitePlayer(team, ben));
@@ -82,7 +82,7 @@ TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
                         wait(teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}}));
                       }});
 
-  LeaderboardV2ServiceJson scores(line.client);
+  LeaderboardV2ServiceJson scores(adasConnection.client);
   const LeaderboardId board("likes/week");
   wait(scores.SetScore(board, 10, "", "hi", {}));
   survives("leaderboards", {[&] { wait(scores.GetLeaderboardData(board, {}, -1, 5, "", true, true, {}, false)); },
@@ -92,11 +92,11 @@ TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
                             }});
 
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, "a@b", "123456"};
-  IdentityService identity(line.client);
+  IdentityService identity(adasConnection.client);
   survives("identity", {[&] { wait(identity.Create({})); }, [&] { wait(identity.Info(login, {})); },
                         [&] { wait(identity.GameAccountsFromLoginCredentials({login})); }});
 
-  ProfileService profiles(line.client);
+  ProfileService profiles(adasConnection.client);
   ProfileParameters own;
   own.Name = "ada";
   wait(profiles.Set(ada, own));
@@ -106,7 +106,7 @@ TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
                         },
                         [&] { wait(profiles.Search("ada", 0, 10)); }});
 
-  StorageService storage(line.client);
+  StorageService storage(adasConnection.client);
   const BlobId notes(ada, "notes");
   wait(storage.SaveBlob(notes, "one", {}, false, {}, true));
   survives("storage", {[&] { wait(storage.GetBlob(notes, BlobType::Regular, {})); },
@@ -115,11 +115,11 @@ TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
                        },
                        [&] { wait(storage.SaveBlob(notes, "two", {}, false, {}, true)); }});
 
-  AbexService experiments(line.client);
-  MessagingService messages(line.client);
-  PlayerIdService ids(line.client);
-  ProfanityFilterService words(line.client);
-  payments::InAppPurchaseService shop(line.client, payments::InAppPurchaseSettings().Build());
+  AbexService experiments(adasConnection.client);
+  MessagingService messages(adasConnection.client);
+  PlayerIdService ids(adasConnection.client);
+  ProfanityFilterService words(adasConnection.client);
+  payments::InAppPurchaseService shop(adasConnection.client, payments::InAppPurchaseSettings().Build());
   survives("experiments",
            {[&] { wait(experiments.Assignments({"roads"}, {}, {}, AbexEnvironment::Production, true, "")); }});
   survives("messaging", {[&] { wait(messages.GetOptInStatus({})); },

@@ -29,7 +29,7 @@ FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
 // Checks again a frame later: a save from the server is cleared and refilled in one step, and completed tutorials look
 // new in between.
 GameController::State FTUEController::CheckState() {
-  if (!std::exchange(considered_, true)) return State::PENDING;
+  if (!std::exchange(wasChecked_, true)) return State::PENDING;
   return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
 }
 

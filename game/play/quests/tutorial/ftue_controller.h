@@ -91,7 +91,7 @@ class FTUEController final : public GameController {
   base::Subscriptions following_;
   engine::RoutineRef running_;
   double draggedAt_ = -1;
-  bool considered_ = false;              // was checked once already
+  bool wasChecked_ = false;              // was checked once already
   bool seen_ = false;                    // the player has noticed the tutorial
   bool skip_ = false, restart_ = false;  // end it, and begin it again later
   bool suspended_ = false, pendingComplete_ = false, savingWaits_ = false;

@@ -33,7 +33,7 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   EXPECT_EQ(told, 3);
 }
 
-TEST(ToolBox, TheStoreHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
+TEST(ToolBox, TheStorageHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   District city({"H#.."});
   ToolBox& tools = *city.city.ToolBox;
   city.device.blob().Storage.Set("BuildingPark", 3);

@@ -29,7 +29,7 @@ struct RichTown : kit::LivingTown {
 };
 
 // The two places have other parks and other streets.
-TEST(MergeGain, IsWhatTheCityEarnsMoreWithTheBetterBuildingAtThatPlace) {
+TEST(MergeGain, IsWhatTheMergeAddsToTheEarningsOfTheCity) {
   constexpr TileCoordinates kMeadow(-30, -30);  // far from all roads
   const std::vector<std::pair<std::string, bool>> cases{{"BuildingHomeBasic_3", false},
                                                         {"BuildingHomeBasic_3", true},

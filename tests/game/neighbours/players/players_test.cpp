@@ -36,7 +36,7 @@ TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
 }
 
 // Saves of other players, as the services have them.
-struct Shelf final : kit::NoServices {
+struct StorageStandIn final : kit::NoServices {
   std::map<int64_t, std::string> saves;
   std::set<int64_t> missing;  // from the reply
   int failures = 0;
@@ -77,18 +77,18 @@ struct Neighbours : testing::Test {
   kit::District city{{"H#S"}};
   const int32_t now = AcknowledgeContest::GetContestNum(base::offsetNow());
   backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
-  kit::Connection line{backend.url()};
+  kit::Connection connection{backend.url()};
   const Observable<sdk::Pid> self{sdk::Pid(kAda)};
   const Observable<int64_t> device{1};
   const Observable<bool> loggedIn{true};
   LocalPlayerInfo player{city.db, nullptr, self, device, loggedIn};
-  ChatManager chats{self, std::make_shared<sdk::ConversationService>(line.client), nullptr};
+  ChatManager chats{self, std::make_shared<sdk::ConversationService>(connection.client), nullptr};
   ChatModel& team = *chats.GetChat(ChatManager::kTempTallmastConversationId);
   ChatModel& notices = *chats.GetChat(ChatManager::kTempNameChangeConversationId);
-  Shelf shelf;
+  StorageStandIn storage;
   PlayerNameCache players{{.ProtoDB = city.db,
                            .LocalPlayer = player,
-                           .Storage = shelf,
+                           .Storage = storage,
                            .Board = city.board,
                            .Chats = chats,
                            .Host = city.host}};
@@ -114,36 +114,36 @@ TEST_F(Neighbours, DoNotGiveThePlayerTheNameOfAnEarlierOne) {
 }
 
 TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
-  shelf.saves = {{kBen, saveWith(40, 1)}, {kCleo, saveWith(70, 0)}};
-  shelf.missing = {20000000005};
+  storage.saves = {{kBen, saveWith(40, 1)}, {kCleo, saveWith(70, 0)}};
+  storage.missing = {20000000005};
   for (int64_t player = kBen; player < kBen + 12; ++player) players.AddPlayer(player);
   EXPECT_FALSE(players.AreContestsReady());
   city.stage.frames(30);
   EXPECT_TRUE(players.AreContestsReady());
-  EXPECT_EQ(shelf.batches, (std::vector<size_t>{5, 5, 2}));
+  EXPECT_EQ(storage.batches, (std::vector<size_t>{5, 5, 2}));
   EXPECT_TRUE(players.GetPlayerMinigame(kBen, "0").Value());
   EXPECT_FALSE(players.GetPlayerMinigame(kCleo, "0").Value());
   EXPECT_EQ(players.GetContest().GetRank(kBen), 2);
 
-  shelf.saves[kBen] = saveWith(90, 1);
-  shelf.batches.clear();
+  storage.saves[kBen] = saveWith(90, 1);
+  storage.batches.clear();
   for (int second = 0; second < 100; ++second) {
     notices.Messages.Add(says(kBen, "ScoreChange"));
     city.stage.frames(10, 0.1);
   }
   EXPECT_TRUE(players.AreContestsReady()) << "a chatty neighbour must not hold back the results";
   EXPECT_EQ(players.GetContest().GetRank(kBen), 1);
-  EXPECT_EQ(shelf.batches.size(), 1u) << "their save may be large";
+  EXPECT_EQ(storage.batches.size(), 1u) << "their save may be large";
 
   // Points that change while older saves are still being read.
   const std::function<void()> changes[] = {[&] { notices.Messages.Add(says(kCleo, "ScoreChange")); },
                                            [&] { players.ReloadAllPlayers(); }};
   for (const auto& change : changes) {
-    shelf.saves[kCleo] = saveWith(70, 0);
+    storage.saves[kCleo] = saveWith(70, 0);
     players.ReloadAllPlayers();
     city.stage.frames(2);  // their saves have arrived, but not all are taken over yet
     ASSERT_FALSE(players.AreContestsReady());
-    shelf.saves[kCleo] = saveWith(95, 0);
+    storage.saves[kCleo] = saveWith(95, 0);
     change();
     city.stage.frames(700, 0.1);
     EXPECT_TRUE(players.AreContestsReady());
@@ -152,22 +152,22 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
 
   player.Blob.Rep.Set(now, 200);
   EXPECT_EQ(players.GetContest().GetRank(kAda), 1) << "the player's own points need no services";
-  shelf.saves[kAda] = saveWith(10, 0);  // without the latest ones
+  storage.saves[kAda] = saveWith(10, 0);  // without the latest ones
   players.ReloadAllPlayers();
   city.stage.frames(60);
   EXPECT_EQ(players.GetContest().GetRank(kAda), 1);
 
   // Without the services it soon gives up, and continues when they answer again.
-  shelf.failures = 2;
-  shelf.batches.clear();
+  storage.failures = 2;
+  storage.batches.clear();
   players.AddPlayer(20000000100);
   city.stage.frames(30);
-  EXPECT_EQ(shelf.batches.size(), 2u);
+  EXPECT_EQ(storage.batches.size(), 2u);
   EXPECT_FALSE(players.AreContestsReady());
   team.Messages.AddRange(std::vector<ChatMessagePtr>());
   city.stage.frames(10);
   EXPECT_TRUE(players.AreContestsReady());
-  shelf.failures = 2;
+  storage.failures = 2;
   players.AddPlayer(20000000101);
   city.stage.frames(30);
   players.RetryFetch();  // a screen waits for the scores

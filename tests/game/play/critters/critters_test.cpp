@@ -231,10 +231,10 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
   city.frames(60, 0.02);
   const Animal* duck = engine::World::current().first<Animal>();
   ASSERT_TRUE(duck);
-  const engine::Transform& stands = duck->transform();
+  const engine::Transform& duckTransform = duck->transform();
   const auto looksAtMe = [&] {
-    return glm::dot(stands.forward(),
-                    glm::normalize(UIContext::Instance().CityCamera->transform().position() - stands.position()));
+    return glm::dot(duckTransform.forward(), glm::normalize(UIContext::Instance().CityCamera->transform().position() -
+                                                            duckTransform.position()));
   };
   for (int look = 0; look < 2; ++look) {
     city.view.OnInspect(park);
@@ -242,12 +242,12 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
     if (look == 0) city.view.OnInspect({});
   }
   EXPECT_GT(looksAtMe(), 0.99f);
-  const glm::vec3 place = stands.position();
+  const glm::vec3 place = duckTransform.position();
   city.frames(30, 1 / 60.0);
-  EXPECT_EQ(stands.position(), place);
+  EXPECT_EQ(duckTransform.position(), place);
   city.view.OnInspect({});
   city.frames(1, 1 / 60.0);
-  EXPECT_LT(stands.forward().y, 0.2f) << "the critter looks ahead again";
+  EXPECT_LT(duckTransform.forward().y, 0.2f) << "the critter looks ahead again";
 }
 
 TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
@@ -256,15 +256,15 @@ TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
   const Animal* duck = engine::World::current().first<Animal>();
   ASSERT_TRUE(duck);
   const engine::Transform& seen = duck->object().find("Model")->transform();
-  const float stands = seen.position().y;
+  const float restingHeight = seen.position().y;
   city.root->LandSubdivisionSystem->OnSubdivisionUnlocked("meadow");
   float highest = 0;
   for (int i = 0; i < 300; ++i) {
     city.stage.frame(1.0 / 60);
     highest = std::max(highest, seen.position().y);
   }
-  EXPECT_GT(highest, stands + 1);
-  EXPECT_NEAR(seen.localPosition().y, stands, 1e-3f);
+  EXPECT_GT(highest, restingHeight + 1);
+  EXPECT_NEAR(seen.localPosition().y, restingHeight, 1e-3f);
 }
 
 TEST(Critters, AnAnimalTurnsInsteadOfFacingAnotherWayAtOnce) {
@@ -320,18 +320,18 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   ASSERT_TRUE(city.view.CanSpawnHotAirBalloon());
   const int32_t outside = city.root->GameboardModel->CityDimensions.MinX - 1;  // inside, it would leave at once
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {outside, 0}, true);
-  const engine::Ref<Critter> waits(city.view.ActiveBalloon());
+  const engine::Ref<Critter> waitingBalloon(city.view.ActiveBalloon());
   city.root->BuildModeModel->IsBuildPanel.SetValue(true);
   city.frames(4000, 0.1);
-  ASSERT_TRUE(waits);
-  EXPECT_EQ(city.view.ActiveBalloon(), waits.get()) << "no other one may come meanwhile";
+  ASSERT_TRUE(waitingBalloon);
+  EXPECT_EQ(city.view.ActiveBalloon(), waitingBalloon.get()) << "no other one may come meanwhile";
   city.root->City->CritterSystem->SpawnHotAirBalloon(true);
-  EXPECT_NE(city.view.ActiveBalloon(), waits.get()) << "a gift does not wait";
+  EXPECT_NE(city.view.ActiveBalloon(), waitingBalloon.get()) << "a gift does not wait";
   EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
   city.frames(2, 0.1);
-  EXPECT_TRUE(waits);
+  EXPECT_TRUE(waitingBalloon);
   city.root->BuildModeModel->IsBuildPanel.SetValue(false);
-  for (Critter* balloon : {city.view.ActiveBalloon(), waits.get()}) engine::destroy(balloon->object());
+  for (Critter* balloon : {city.view.ActiveBalloon(), waitingBalloon.get()}) engine::destroy(balloon->object());
   city.frames(3, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the next one comes only some minutes after the last has left";
 }

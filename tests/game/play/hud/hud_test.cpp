@@ -179,7 +179,7 @@ TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
 }
 
 // During a lesson the dialog that usually pays it can't open.
-TEST_F(Hud, NightlyEarningsArePaidDuringALesson) {
+TEST_F(Hud, OfflineEarningsArePaidDuringALesson) {
   ToDoList::OuterInstance().Add(std::make_shared<kit::EmptyScreen>("FTUE"));
   comeBack("Rep", 10);
   city.stage.frames(300);
@@ -187,7 +187,7 @@ TEST_F(Hud, NightlyEarningsArePaidDuringALesson) {
 }
 
 // If nothing fits, no chest of gold is offered; the player is told how much it was.
-TEST_F(Hud, NightlyEarningsOfferNoChestIfThePurseIsFull) {
+TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
@@ -247,7 +247,7 @@ TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
 }
 
 // Nothing needs them any more. The city goes on earning them.
-TEST_F(Hud, NightlyEarningsDoNotNamePointsOfAFinishedBook) {
+TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));
   save.ProjectScheduleProgress.Set("ScheduleYellow", 99);

@@ -61,7 +61,7 @@ struct NeedsRoom final : GameController {
   std::string Name() const override { return "NeedsRoom"; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    steppedAside_ = MakeRoom({});
+    roomHold_ = MakeRoom({});
     if (fails) throw base::NotFound("Its template is missing.");
   }
   const bool fails;

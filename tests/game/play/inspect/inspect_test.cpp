@@ -388,7 +388,7 @@ TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
   EXPECT_EQ(rows.count("InfoCarsSent"), 0u);
 }
 
-TEST_F(Inspecting, AFireStationMissesItsRoad) {
+TEST_F(Inspecting, AFireStationSaysIfNoRoadLeadsThere) {
   for (const auto& [tile, words] : {std::pair(TileCoordinates(-5, -2), "No road leads here."),
                                     std::pair(TileCoordinates(-5, 0), "The cat is safe.")}) {
     put("BuildingFireStation", tile);

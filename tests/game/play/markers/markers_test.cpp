@@ -392,7 +392,7 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
 }
 
 // A hero who walks along the border of the free room hops over it with each step.
-TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
+TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
   ASSERT_EQ(shown("Complaint").size(), 1u);
@@ -413,7 +413,7 @@ TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
 }
 
 // Below the counters a label is beside its house, and at the side of the screen it can't be above it.
-TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
+TEST_F(Markers, ABubbleThatHadToMovePointsAtItsHouse) {
   const engine::Camera& camera = *UIContext::Instance().CityCamera;
   for (const glm::vec2 seenAt :
        {glm::vec2(0.3f, 0.8f), glm::vec2(0.7f, 0.8f), glm::vec2(0.1f, 0.4f), glm::vec2(0.5f, 0.4f)}) {

@@ -94,7 +94,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
 };
 
-TEST_F(Merging, ABuildingFromTheStoreStaysWhenTheNextOneIsTakenOut) {
+TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
   constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5), kHome(-5, 2);
   ShowStorage();
   stage.frames(60);
@@ -181,9 +181,9 @@ TEST_F(Merging, AnotherCityEndsTheMergeAndStaysUnchanged) {
   EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
 }
 
-struct DearPark : Merging, testing::WithParamInterface<bool> {};
+struct ParkWithSomethingToLose : Merging, testing::WithParamInterface<bool> {};
 
-TEST_P(DearPark, GoesIntoTheStoreOnlyAfterAYes) {
+TEST_P(ParkWithSomethingToLose, GoesIntoTheStorageOnlyAfterAYes) {
   constexpr TileCoordinates kPark(-5, -1);
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
   const bool isCleared = GetParam();  // or picked up and stored
@@ -226,7 +226,7 @@ TEST_P(DearPark, GoesIntoTheStoreOnlyAfterAYes) {
   EXPECT_EQ(buildingAt(kPark), "BuildingEmpty");
   EXPECT_FALSE(ToDoList::Busy());
 }
-INSTANTIATE_TEST_SUITE_P(Merging, DearPark, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Merging, ParkWithSomethingToLose, testing::Bool());
 
 TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
   constexpr TileCoordinates kPark(-5, -1), kHome(-5, 2);
@@ -244,7 +244,7 @@ TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
 }
 
-TEST_F(Merging, APaintedHouseGoesIntoTheStoreOnlyAfterAYes) {
+TEST_F(Merging, APaintedHouseGoesIntoTheStorageOnlyAfterAYes) {
   constexpr TileCoordinates kHome(-5, 2);
   root->GameboardModel->Get(kHome)->PaletteId = "blue";
   ASSERT_TRUE(pickUp(kHome));
@@ -253,7 +253,7 @@ TEST_F(Merging, APaintedHouseGoesIntoTheStoreOnlyAfterAYes) {
   EXPECT_EQ(top(), "GenericDialog");
 }
 
-TEST_F(Merging, AHeldBuildingIsNotInTheStore) {
+TEST_F(Merging, AHeldBuildingIsNotInTheStorage) {
   const UIRootViewModel& hud = *UIRootViewModel::Instance();
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   EXPECT_EQ(hud.NumBuildingsStored(), 1);
@@ -269,7 +269,7 @@ TEST_F(Merging, AHeldBuildingIsNotInTheStore) {
   EXPECT_FALSE(hud.HasStorageBuilding());
 }
 
-TEST_F(Merging, APlannedBuildingIsNotInTheStore) {
+TEST_F(Merging, APlannedBuildingIsNotInTheStorage) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   ASSERT_EQ(StoredBuildings(*root).size(), 1u);
   root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingPostOffice", 7));
@@ -438,24 +438,24 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   EXPECT_TRUE(until(isSeen));
 }
 
-TEST_F(Merging, ThePlateForMatchingBuildingsOutsideThePictureLeadsThere) {
+TEST_F(Merging, TheLabelForMatchingBuildingsOutsideThePictureLeadsThere) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.IsHeldByTutorial = {};
   ASSERT_TRUE(pickUp({-5, 2}));
   camera.Zoom.SetValue(0.9f);
   camera.LookAtMe({4, -10}, 0.1f);
   stage.frames(30);
-  const auto plates = engine::World::current().all<MergeCompassViewModel>();
-  const auto plate = std::ranges::find_if(plates, [](auto* one) { return one->GetCompassNum() > 0; });
-  ASSERT_NE(plate, plates.end());
-  const int32_t hidden = (*plate)->GetCompassNum();
-  (*plate)->OnClick();
+  const auto labels = engine::World::current().all<MergeCompassViewModel>();
+  const auto label = std::ranges::find_if(labels, [](auto* one) { return one->GetCompassNum() > 0; });
+  ASSERT_NE(label, labels.end());
+  const int32_t hidden = (*label)->GetCompassNum();
+  (*label)->OnClick();
   stage.frames(60);
-  EXPECT_LT((*plate)->GetCompassNum(), hidden);
+  EXPECT_LT((*label)->GetCompassNum(), hidden);
   ASSERT_TRUE(Tooltip::Shown());
   const engine::SceneObject* explained = Tooltip::Shown()->need<TooltipViewModel>().Target();
   ASSERT_TRUE(explained);
-  EXPECT_EQ(explained->name(), "CoinAnchor") << "the words must stand over the twin, as the plate disappears";
+  EXPECT_EQ(explained->name(), "CoinAnchor") << "the words must stand over the twin, as the label disappears";
 }
 
 // Five in a row; the city banks what its screen has promised, and the statistics get each action once.
@@ -742,7 +742,7 @@ TEST_F(Merging, TheWindowAsksEachTimeBeforeItClosesWithAPlan) {
   }
 }
 
-TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {
+TEST_F(Merging, TheStorageTakesThePlaceOfToolsThatAreDone) {
   beyondLessons();
   BuildModeModel& plan = *root->BuildModeModel;
   auto& hud = *UIRootViewModel::Instance();
@@ -760,7 +760,7 @@ TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {
   EXPECT_TRUE(until([&] { return top() == "Merge"; }));
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::STORAGE);
   hud.OnStorageButtonPressed();
-  EXPECT_FALSE(plan.BuildModeTarget.Value()) << "the next tools would open with the store";
+  EXPECT_FALSE(plan.BuildModeTarget.Value()) << "the next tools would open with the storage";
 }
 
 TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
@@ -809,26 +809,26 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   EXPECT_EQ(homes.GetState(), room ? BuildToolCell::State::New : BuildToolCell::State::Max);
 }
 
-TEST_F(Merging, TheStoreIsNoLongerCalledEmptyOnceAGiftArrives) {
+TEST_F(Merging, TheStorageIsNoLongerCalledEmptyOnceAGiftArrives) {
   ShowBuildTools();
   stage.frames(60);
-  auto& store = find("Panels")->child<BuildToolCell>("Storage");
-  ASSERT_TRUE(store.IsLocked());
-  store.Take();
+  auto& storage = find("Panels")->child<BuildToolCell>("Storage");
+  ASSERT_TRUE(storage.IsLocked());
+  storage.Take();
   stage.frames(10);
   ASSERT_TRUE(Tooltip::Shown());
   int told = 0;
-  const base::Subscription heard = store.PropertyChanged.on([&](const auto&) { ++told; });
+  const base::Subscription heard = storage.PropertyChanged.on([&](const auto&) { ++told; });
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   EXPECT_FALSE(Tooltip::Shown());
   EXPECT_GT(told, 0);
   root->ToolBox->SetBlockStorage(true);  // a quest speaks of the gift first
-  store.Take();
+  storage.Take();
   ASSERT_TRUE(Tooltip::Shown());
   EXPECT_EQ(Tooltip::Shown()->get<TooltipViewModel>()->GetBodyLocKey(), "ZoneLocked");
 }
 
-// A building over a place where it can't stand gets pale; a gift does not open the store again.
+// A building over a place where it can't stand gets pale; a gift does not open the storage again.
 TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
   root->BuildModeModel->TargetBuilding =
       BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
@@ -1035,7 +1035,7 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
 }
 
-TEST_F(Merging, APlanOfTheStoreIsPaidForAndEndsIt) {
+TEST_F(Merging, APlanMadeInTheStorageIsPaidForAndClosesIt) {
   constexpr TileCoordinates kFree(-5, -1);
   beyondLessons();
   ShowStorage();
@@ -1084,7 +1084,7 @@ TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().Data().Id, project->BuildingReward->BuildingId);
 }
 
-TEST_F(Merging, ARareFindIsAnnouncedOnce) {
+TEST_F(Merging, ADiscoveredBuildingIsAnnouncedOnce) {
   const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
   ASSERT_TRUE(found.ConstructionData.Celebrate);
   root->BuildModeModel->Discovered.raise({-5, -1}, found);

@@ -35,7 +35,7 @@ struct Pachinko : testing::Test {
     const auto* value = game ? (*game)->find(key) : nullptr;
     return value ? value->Value() : -1;
   }
-  // Plays until the ball has found a door; turns that win nothing are repeated.
+  // Plays until the ball has found a pocket; turns that win nothing are repeated.
   void win(MinigamePachinko& game) {
     do {
       if (game.GetState() == MinigamePachinko::State::MULLIGAN) game.Restore();
@@ -72,7 +72,7 @@ INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Combine(testing::Bool
 TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   MinigamePachinko* game = open();
   ASSERT_TRUE(game);
-  game->object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& door) { door.SetMultiplier(2); });
+  game->object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& pocket) { pocket.SetMultiplier(2); });
   win(*game);
   int32_t sum = 0;
   for (const auto& [item, amount] : game->Winnings()) sum += amount.Value();
@@ -167,12 +167,12 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
   schedule.ProjectChoices = own;
 }
 
-// The board may let the player's button decide whether such a ball counts for its door.
-TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
+// The board may let the player's button decide whether such a ball counts for its pocket.
+TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
   MinigamePachinko* game = open();
   game->object().each<MinigameCollisionSphere>([](MinigameCollisionSphere& prize) { prize.amount = 0; });
   const auto lose = [&] {
-    do {  // again if the ball came to rest beside all doors
+    do {  // again if the ball came to rest beside all pockets
       if (game->GetState() != MinigamePachinko::State::STARTING) game->Restore();
       city.stage.frames(40);
       game->Drop();
@@ -192,11 +192,11 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
   EXPECT_FALSE(again.active());
 
-  const std::string door = lose();
+  const std::string pocket = lose();
   for (int tap = 0; tap < 2; ++tap) game->CountUsedPocket();
   city.stage.frames(5);
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
-  EXPECT_EQ(stored("x" + door), 1);
+  EXPECT_EQ(stored("x" + pocket), 1);
   EXPECT_EQ(stored("usedBalls"), 0);
 }
 
@@ -210,7 +210,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
     ball < 2 ? game->Next() : city.root->BackButtonStack->OnBackButton();
-    if (ball < 2) city.stage.frames(40);  // the door shows its new number
+    if (ball < 2) city.stage.frames(40);  // the pocket shows its new number
   }
   const int32_t won = stored("Coin");
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);

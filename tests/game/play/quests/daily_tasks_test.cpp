@@ -426,7 +426,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
 }
 
 // Otherwise the player would wait for the night's chest, and its coins would find the purse full.
-TEST_F(DailyTasks, YesterdaysPrizesFollowTheNightsChest) {
+TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   GameboardModel& board = *city.root->GameboardModel;
   const base::Subscription asks = board.OfflineEarningsFound.on([](const std::string&) {});
   beginDay({"task_score"});

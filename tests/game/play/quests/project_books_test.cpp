@@ -136,7 +136,7 @@ TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
   city.startAt("Quest009");
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  ShowProjectResult(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"), true);
+  ShowProjectResult(*city.root, *db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"), true);
   EXPECT_TRUE(until([&] {
     if (top() == "AdvisorScene") ToDoList::Instance().Controller()->OnBackButton();
     return top() == "BuildAll";

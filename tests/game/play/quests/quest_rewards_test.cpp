@@ -94,9 +94,9 @@ TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * 0.5f;
   kit::Fingers(city.stage).drag(middle, middle + glm::vec2(120, 90), 20);
   city.stage.frames(60);
-  const glm::vec2 his = camera.FocusPoint.Value();
+  const glm::vec2 draggedTo = camera.FocusPoint.Value();
   city.stage.frames(400);
-  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), his), 0.5f);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), draggedTo), 0.5f);
 }
 
 TEST_F(QuestRewards, AScreenEndsTheCamerasFlightBesideABalloon) {

@@ -237,10 +237,10 @@ TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
   const std::string path = "compliance/v1/apps/1/players/" + ada.ToString() + "/pin";
   const auto asked = wait(root.ClientPackages->Client()->RequestJson(path, sdk::WebMethod::Post, base::Value::map({})));
   const auto pin = ComplianceHelper::DecodePin(asked.Response->Text, "1", ada.Value());
-  base::HttpRequest wish({.method = "POST", .url = backend.url() + "portal/delete?pin=" + pin.value_or("")});
-  wish.send();
-  game.run([&] { return wish.isDone(); });
-  EXPECT_EQ(wish.status(), 200);
+  base::HttpRequest deletion({.method = "POST", .url = backend.url() + "portal/delete?pin=" + pin.value_or("")});
+  deletion.send();
+  game.run([&] { return deletion.isDone(); });
+  EXPECT_EQ(deletion.status(), 200);
 
   backend.loop().call([&] {
     const auto& players = *backend.find<backend::Players>();

@@ -69,7 +69,7 @@ struct FriendsOfThePlayer : testing::Test {
   int rebuilds = 0;
 };
 
-TEST_F(FriendsOfThePlayer, ComePageByPageWithThePlayersThatTheyAre) {
+TEST_F(FriendsOfThePlayer, AreReadPageByPageAndMatchedToPlayers) {
   graph->answers = {
       {"me", {R"({"id":"1","name":"Ad&#x61; Love","first_name":"Ada"})"}},
       {"me/permissions", {R"({"data":[{"permission":"user_friends","status":"granted"}]})"}},
@@ -93,19 +93,19 @@ TEST_F(FriendsOfThePlayer, ComePageByPageWithThePlayersThatTheyAre) {
   EXPECT_EQ(Friend({{"params", R"({"picSquare":"http:\\/\\/x\\/s"})"}}).Picture, "http://x/s");
 }
 
-TEST_F(FriendsOfThePlayer, HaveNamesAsTheyAreWritten) {
+TEST_F(FriendsOfThePlayer, HaveTheirNamesDecodedFromHtml) {
   constexpr std::pair<const char*, const char*> names[] = {
       {"Andr&#xe9;", "André"}, {"no &#xzz; code", "no zz; code"}, {"&#x41", "41"}, {"plain", "plain"}};
   for (const auto& [sent, shown] : names) EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(sent), shown);
 }
 
-TEST_F(FriendsOfThePlayer, AreInvitedByThemselvesOrAsThePlayerChooses) {
+TEST_F(FriendsOfThePlayer, AreInvitedDirectlyOrChosenByThePlayer) {
   const SocialGraph::Reply good{.Result = Value::map(), .Raw = "{}"};
   const struct {
     SocialGraph::Reply reply;
     const char *filter, *sent, *told;
   } cases[] = {{good, "", "7,9", "7,9"},
-               {good, "app_users", "", "to whom he chose"},
+               {good, "app_users", "", "chosen by the player"},
                {{.Error = "down"}, "", "7,9", "failed"},
                {{.Cancelled = true}, "", "7,9", ""}};
   for (const auto& one : cases) {
@@ -113,7 +113,7 @@ TEST_F(FriendsOfThePlayer, AreInvitedByThemselvesOrAsThePlayerChooses) {
     std::string told;
     network.Request(
         {"7", "9"}, "Come!", "We build.", Value::map(), one.filter,
-        [&](const auto& to) { told = to.empty() ? "to whom he chose" : base::join(to, ","); },
+        [&](const auto& to) { told = to.empty() ? "chosen by the player" : base::join(to, ","); },
         [&] { told = "failed"; });
     stage.frames(30, 0.05);
     EXPECT_EQ(told, one.told);
@@ -127,9 +127,9 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   kit::WebServer web;
   web.on("ben", backend::Response{.body = bytes});
   web.on("bad", backend::Response{.body = "no picture"});
-  kit::Connection line(web.url());
+  kit::Connection connection(web.url());
   base::TempFolder folder;
-  std::optional<JXSocialPictureCache> pictures(std::in_place, folder.file("socialimages"), line.web);
+  std::optional<JXSocialPictureCache> pictures(std::in_place, folder.file("socialimages"), connection.web);
   const auto asked = [&web] {
     const auto all = web.requests();
     return std::count_if(all.begin(), all.end(), [](const backend::Request& one) { return one.path == "ben"; });
@@ -139,7 +139,7 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
     const auto handle = pictures->GetHandle(path.starts_with('/') ? path : web.url(path), 64);
     const int before = loaded;
     for (int i = 0; i < 2; ++i) handle->LoadTexture([&] { ++loaded; });
-    kit::waitUntil([&] { return loaded == before + 2; }, [&] { line.step(); });
+    kit::waitUntil([&] { return loaded == before + 2; }, [&] { connection.step(); });
     return handle->Texture;
   };
   const auto shown = load("ben");
@@ -152,9 +152,9 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   for (int i = 0; i < 70; ++i) pictures->GetHandle("other" + std::to_string(i), 64);
   EXPECT_EQ(shown->width, 8) << "pictures in use must stay loaded";
 
-  pictures.emplace(folder.file("socialimages"), line.web);  // empties the folder once
+  pictures.emplace(folder.file("socialimages"), connection.web);  // empties the folder once
   EXPECT_TRUE(load("ben"));
-  pictures.emplace(folder.file("socialimages"), line.web);
+  pictures.emplace(folder.file("socialimages"), connection.web);
   EXPECT_TRUE(load("ben"));
   EXPECT_EQ(asked(), 2);
 }
@@ -162,12 +162,12 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
 // Two players who know each other at the local network.
 TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  kit::Connection line(backend.url(), "1");
+  kit::Connection connection(backend.url(), "1");
   const auto user = [&](const char* name) {
     auto made = std::make_shared<sdk::FacebookWrapperStandIn>();
     made->AskUser = [name] { return base::finished(base::OptText(name)); };
-    line.wait(made->Init("1", {}));
-    EXPECT_TRUE(line.wait(made->Login({})).AccessToken);
+    connection.wait(made->Init("1", {}));
+    EXPECT_TRUE(connection.wait(made->Login({})).AccessToken);
     return made;
   };
   const auto ada = user("Ada Love/long password"), ben = user("Ben/long password"), cleo = user("Cleo/long password");
@@ -176,22 +176,22 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
     accounts.addLogin("FB", accounts.identifyNetworkUser("Ben/long password").value(), sdk::Pid(20000000002), true);
     backend.tokens().allow("mine", "20000000001");
   });
-  line.login("mine", sdk::Pid(20000000001));
+  connection.login("mine", sdk::Pid(20000000001));
   const auto graphOf = [&](const std::shared_ptr<sdk::FacebookWrapperBase>& network) {
-    return std::make_shared<SocialGraphStandIn>(line.web, backend.url(), network);
+    return std::make_shared<SocialGraphStandIn>(connection.web, backend.url(), network);
   };
   const auto wrapperOf = [&](const std::shared_ptr<sdk::FacebookWrapperBase>& network) {
     return std::make_unique<GameFacebookWrapper>(
         GameFacebookWrapper::Sources{.Facebook = network,
                                      .Graph = graphOf(network),
-                                     .Identity = std::make_shared<sdk::IdentityService>(line.client),
+                                     .Identity = std::make_shared<sdk::IdentityService>(connection.client),
                                      .Host = host,
                                      .LocalPlayer = [] { return sdk::Pid(20000000001); }});
   };
   const auto until = [&](const std::function<bool()>& holds, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
       base::waitUntilIdle();  // or the game's time would run out before a busy machine answers
-      line.step();
+      connection.step();
       stage.frame(0.05);
     };
     kit::waitUntil(holds, step, place);
@@ -214,7 +214,7 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   const Friend found(ofAda->AppFriends.at("20000000002"));
   EXPECT_EQ(found.Name, "Ben");
   const base::TempFolder folder;
-  JXSocialPictureCache pictures(folder.path(), line.web);
+  JXSocialPictureCache pictures(folder.path(), connection.web);
   const auto picture = pictures.GetHandle(found.Picture, 64);
   bool shown = false;
   picture->LoadTexture([&] { shown = true; });

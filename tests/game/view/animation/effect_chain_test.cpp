@@ -53,7 +53,7 @@ TEST_F(Effects, PlayOneAfterTheOther) {
   EXPECT_EQ(told, "abcde");
 }
 
-TEST_F(Effects, SparksGoWhenTheyHaveBurnt) {
+TEST_F(Effects, ParticlesAreRemovedWhenTheyHaveEnded) {
   engine::SceneObject& sparks = engine::World::makeTemplate("Sparks");
   sparks.add<engine::ParticleSystem>().duration = 0.5f;
   chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(10, 0, 0), 0.2f, moment, &sparks));

@@ -61,7 +61,7 @@ TEST_F(Sounds, AGroupFromANewerVersionIsSilent) {
   EXPECT_FALSE(sounds.IsSoundEventPlaying("Whisper"));
 }
 
-TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
+TEST_F(Sounds, FanfaresLowerTheMusicWhileTheyPlay) {
   SoundSystem sounds(host, shown.db);
   for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
   const auto volume = [&] { return sounds.GetSoundGroup(ProtoSoundGroup::music).Volume(); };
@@ -384,7 +384,7 @@ TEST_F(TemplateSounds, RepeatUntilTheyAreStopped) {
   EXPECT_EQ(beats(10), 0);
 }
 
-TEST_F(TemplateSounds, MaySayFarewell) {
+TEST_F(TemplateSounds, CanPlayWhenTheirObjectIsDisabled) {
   struct Case {
     float after;   // seconds until its sound
     bool another;  // the same closing sound is still playing
@@ -409,7 +409,7 @@ TEST_F(TemplateSounds, MaySayFarewell) {
   }
 }
 
-TEST_F(TemplateSounds, LetTheMusicStepBackForTheirTime) {
+TEST_F(TemplateSounds, LowerTheMusicWhileTheyExist) {
   const auto mixer = engine::load<engine::AudioMixer>("GameAudioMixer");
   ASSERT_TRUE(mixer);
   const auto loud = [&] { return mixer->gain(mixer->findGroup("MX Sub")); };

@@ -11,20 +11,20 @@
 namespace game {
 namespace {
 
-constexpr float kFrame = 0.02f;
+constexpr float kFrameSeconds = 0.02f;
 
-struct Eye : GameboardCameraSystem {
-  Eye() {
+struct BoundedCamera : GameboardCameraSystem {
+  BoundedCamera() {
     ClampFocusPoint = [](const glm::vec2& at) { return glm::clamp(at, glm::vec2(-10), glm::vec2(10)); };
     SetCameraFocus({0, 0});
   }
   void run(float seconds) {
-    for (float passed = 0; passed < seconds - kFrame / 2; passed += kFrame) LateTick(kFrame);
+    for (float passed = 0; passed < seconds - kFrameSeconds / 2; passed += kFrameSeconds) LateTick(kFrameSeconds);
   }
 };
 
-TEST(CameraState, GlidesToAPlaceAndTellsOnce) {
-  Eye camera;
+TEST(CameraSystem, GlidesToAPlaceAndTellsOnce) {
+  BoundedCamera camera;
   int arrived = 0;
   camera.LookAtMe({4, 0}, 1, [&] { ++arrived; });
   camera.run(0.5f);
@@ -35,8 +35,8 @@ TEST(CameraState, GlidesToAPlaceAndTellsOnce) {
   EXPECT_EQ(arrived, 1);
 }
 
-TEST(CameraState, ReportsThatItHasArrivedEvenIfThatTakesNoTime) {
-  Eye camera;
+TEST(CameraSystem, ReportsThatItHasArrivedEvenIfThatTakesNoTime) {
+  BoundedCamera camera;
   int arrived = 0;
   camera.LookAtMe({4, 0}, 0, [&] { ++arrived; });
   camera.run(0.1f);
@@ -44,8 +44,8 @@ TEST(CameraState, ReportsThatItHasArrivedEvenIfThatTakesNoTime) {
   EXPECT_EQ(camera.FocusPoint.Value().x, 4);
 }
 
-TEST(CameraState, ACallbackMayBeginTheNextMove) {
-  Eye camera;
+TEST(CameraSystem, ACallbackMayBeginTheNextMove) {
+  BoundedCamera camera;
   int second = 0;
   camera.LookAtMe({1, 0}, 0.1f, [&] { camera.LookAtMe({2, 0}, 0.1f, [&] { ++second; }); });
   camera.run(1);
@@ -53,9 +53,9 @@ TEST(CameraState, ACallbackMayBeginTheNextMove) {
   EXPECT_NEAR(camera.FocusPoint.Value().x, 2, 1e-4f);
 }
 
-TEST(CameraState, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
+TEST(CameraSystem, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
   for (const bool turnsAway : {false, true}) {
-    Eye camera;
+    BoundedCamera camera;
     camera.LookAtMe({4, 0}, 0.6f);
     camera.ZoomInTo(0.5f, 0.6f);
     camera.run(0.3f);
@@ -69,20 +69,20 @@ TEST(CameraState, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
   }
 }
 
-TEST(CameraState, KeepsGlidingAfterAFastDragAndReturnsInsideTheBorder) {
-  Eye camera;
+TEST(CameraSystem, KeepsGlidingAfterAFastDragAndReturnsInsideTheBorder) {
+  BoundedCamera camera;
   camera.Press();
   for (int i = 1; i <= 10; ++i) {
     camera.Drag({0.15f * static_cast<float>(i), 0});
-    camera.LateTick(kFrame);
+    camera.LateTick(kFrameSeconds);
   }
   camera.Damp();  // the fingers are still in the frame before they are lifted
-  camera.LateTick(kFrame);
+  camera.LateTick(kFrameSeconds);
   camera.EndDrag();
   const float released = camera.FocusPoint.Value().x;
   glm::vec2 before = camera.FocusPoint.Value();
   for (int i = 0; i < 25; ++i) {
-    camera.LateTick(kFrame);
+    camera.LateTick(kFrameSeconds);
     EXPECT_GE(camera.FocusPoint.Value().x, before.x - 1e-4f) << "the camera must not shake";
     before = camera.FocusPoint.Value();
   }
@@ -104,20 +104,20 @@ TEST(CameraState, KeepsGlidingAfterAFastDragAndReturnsInsideTheBorder) {
   EXPECT_NEAR(camera.FocusPoint.Value().x, 12, 1e-3f) << "a place that the game shows must stay reachable";
 }
 
-TEST(CameraState, TurnsToTheNearestOfEightDirections) {
+TEST(CameraSystem, TurnsToTheNearestOfEightDirections) {
   struct {
     float yaw, settled;
   } const cases[] = {{43, 45}, {40, 40}, {-44, -45}, {-22.5f, -22.5f}, {0, 0}, {359, 360}};
   for (const auto& [yaw, settled] : cases) {
-    Eye camera;
+    BoundedCamera camera;
     camera.SetYaw(yaw);
     camera.run(1);
     EXPECT_NEAR(camera.Yaw.Value(), settled, 1e-3f) << yaw;
   }
 }
 
-TEST(CameraState, TheTutorialBlocksOnlyThePlayersOwnMoves) {
-  Eye camera;
+TEST(CameraSystem, TheTutorialBlocksOnlyThePlayersOwnMoves) {
+  BoundedCamera camera;
   camera.IsHeldByTutorial = [] { return true; };
   camera.Press();
   camera.Drag({3, 0});

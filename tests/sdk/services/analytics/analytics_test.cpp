@@ -136,13 +136,13 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
 
 // By then the services only know the new player.
 TEST_F(Analytics, ASessionEndsUnderThePlayerWhoPlayedIt) {
-  kit::Connection line("http://127.0.0.1:1");
-  line.login("first", Pid(int64_t{20000000001}));
-  client = line.client;
+  kit::Connection connection("http://127.0.0.1:1");
+  connection.login("first", Pid(int64_t{20000000001}));
+  client = connection.client;
   start();
   service->OnUserAuthenticated(Snid::QisGameAccount);
   for (const char* player : {"20000000001", "20000000002"}) {
-    line.login("next", Pid(int64_t{20000000002}));
+    connection.login("next", Pid(int64_t{20000000002}));
     told->events.clear();
     EXPECT_TRUE(service->OnRenewSession(false));
     ASSERT_EQ(told->events.size(), 3u);

@@ -13,13 +13,13 @@ namespace {
 
 TEST(AccountMigration, StoresMigratedAccountsAndReportsFailedOnes) {
   kit::WebServer server;
-  kit::Connection line(server.url());
-  const ServicesCommonPreconfiguredClientPackage common(line.client, line.client->Settings());
+  kit::Connection connection(server.url());
+  const ServicesCommonPreconfiguredClientPackage common(connection.client, connection.client->Settings());
   AuthenticationFlowSettings settings;
   settings.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksNoOp>();
   InMemoryPreferences preferences;
   const AuthenticationPackage package(settings, common, preferences,
-                                      {.Identity = std::make_shared<IdentityService>(line.client)});
+                                      {.Identity = std::make_shared<IdentityService>(connection.client)});
   MigrationFlow& migration = *package.MigrationFlow();
   const LoginCredentials old{AuthenticationMethod::LegacyAnon, "5", "old password"};
 
@@ -29,7 +29,7 @@ TEST(AccountMigration, StoresMigratedAccountsAndReportsFailedOnes) {
   server.on("qis/v2/app/7/migrate", failure("qis.auth.invalidExtToken"));
   server.on("qis/v2/app/7/recoverAndMigrate", failure("qis.auth.invalidExtToken"));
   const auto error = [&](const Task<LoginResult>& moving) {
-    const LoginResult result = line.wait(moving);
+    const LoginResult result = connection.wait(moving);
     EXPECT_FALSE(result.IsSuccessful());
     return result.ErrorValue().LoginError;
   };
@@ -39,17 +39,17 @@ TEST(AccountMigration, StoresMigratedAccountsAndReportsFailedOnes) {
 
   server.on("qis/v2/app/7/migrate", {200, R"({"http_code":200,"data":{"install_credentials":{"id":"1001","secret":"s"},
       "game_account":{"app_id":7,"player_id":"2001","active":true},"qis_token":{"token":"t","issued_at":"1700000000"}}})"});
-  ASSERT_TRUE(line.wait(migration.Migrate(old, std::vector{old}, true)).IsSuccessful());
+  ASSERT_TRUE(connection.wait(migration.Migrate(old, std::vector{old}, true)).IsSuccessful());
   EXPECT_EQ(
       server.requests().back().body,
       R"({"auth_login":{"type":"ANON","id":"5","secret":"old password"},"locale":"en_US",)"
       R"("external_logins":[{"type":"ANON","secret":"old password"}],"partial_facebook_migration_enabled":true})");
-  EXPECT_EQ(line.client->Session()->PlayerId(), Pid(int64_t{2001}));
+  EXPECT_EQ(connection.client->Session()->PlayerId(), Pid(int64_t{2001}));
   EXPECT_EQ(package.AccountStore()->GetAccounts().size(), 1u);
 
   server.on("qis/v2/app/7/rollback",
             {200, R"({"http_code":200,"data":{"token":"f","userId":"u","qid":7,"password":"p"}})"});
-  EXPECT_EQ(line.wait(migration.RollbackQISToFolio("t", {})).SuccessValue().Id, Qid(int64_t{7}));
+  EXPECT_EQ(connection.wait(migration.RollbackQISToFolio("t", {})).SuccessValue().Id, Qid(int64_t{7}));
   migration.Dispose();
   EXPECT_EQ(error(migration.RecoverAndMigrate(old)), LoginError::Preconditions);
 }

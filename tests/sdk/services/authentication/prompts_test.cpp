@@ -28,17 +28,17 @@ struct Prompts : testing::Test {
     });
   }
   LoginError login(const NativeCaptchaView& view) {
-    const kit::Connection line(server.url());
+    const kit::Connection connection(server.url());
     AuthenticationFlowSettings settings;
     settings.HandleFrictionlessRecovery = nullptr;
     settings.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(
         std::make_shared<AuthenticationFlowCallbacksNoOp>(),
         [view] { return std::make_shared<CaptchaChallengeFlowHandler>(view); });
-    const ServicesCommonPreconfiguredClientPackage common(line.client, line.client->Settings());
+    const ServicesCommonPreconfiguredClientPackage common(connection.client, connection.client->Settings());
     InMemoryPreferences preferences;
     const AuthenticationPackage package(settings, common, preferences,
-                                        {.Identity = std::make_shared<IdentityService>(line.client)});
-    const LoginResult result = line.wait(package.Flow()->Login(true));
+                                        {.Identity = std::make_shared<IdentityService>(connection.client)});
+    const LoginResult result = connection.wait(package.Flow()->Login(true));
     return result.IsSuccessful() ? LoginError::Preconditions : result.ErrorInfo()->Error.LoginError;
   }
   kit::WebServer server;

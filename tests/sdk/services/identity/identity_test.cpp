@@ -13,8 +13,8 @@ using Category = IdentityServiceErrorCategory;
 
 struct IdentityAnswers : testing::Test {
   kit::WebServer server;
-  kit::Connection line{server.url()};
-  IdentityService identity{line.client};
+  kit::Connection connection{server.url()};
+  IdentityService identity{connection.client};
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, "a@b", "123456"};
 };
 
@@ -39,7 +39,7 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.answer);
     server.on("qis/v2/app/7/account/recover", {200, one.answer});
-    const auto recovered = line.wait(identity.Recover({.Login = login}));
+    const auto recovered = connection.wait(identity.Recover({.Login = login}));
     ASSERT_FALSE(recovered.IsSuccessful());
     const IdentityServiceError& error = recovered.ErrorInfo()->Error;
     EXPECT_EQ(error.Category, one.category);
@@ -49,8 +49,8 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
     EXPECT_EQ(conflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
   }
   const size_t asked = server.count();
-  EXPECT_EQ(line.wait(identity.Recover({})).ErrorInfo()->Error.Category, Category::PreconditionFailure);
-  EXPECT_EQ(line.wait(identity.Attach({}, {.Login = login})).ErrorInfo()->Error.Category,
+  EXPECT_EQ(connection.wait(identity.Recover({})).ErrorInfo()->Error.Category, Category::PreconditionFailure);
+  EXPECT_EQ(connection.wait(identity.Attach({}, {.Login = login})).ErrorInfo()->Error.Category,
             Category::PreconditionFailure);
   EXPECT_EQ(server.count(), asked);  // not logged in
 }
@@ -61,11 +61,11 @@ TEST_F(IdentityAnswers, SayNothingWithoutData) {
     for (const char* path :
          {"auth_code/request", "user_account/exists", "account/game_account/exists", "user_account/email/update"})
       server.on(std::string("qis/v2/app/7/") + path, {200, answer});
-    line.login("token", Pid(int64_t{5}));
-    EXPECT_EQ(line.wait(identity.RequestAuthCode(login, "en_US", AuthContext::Create)).IsSuccessful(), good);
-    EXPECT_EQ(line.wait(identity.UserAccountExists(login)).IsSuccessful(), good);
-    EXPECT_EQ(line.wait(identity.GameAccountExists(login)).IsSuccessful(), good);
-    EXPECT_EQ(line.wait(identity.UpdateEmail(login, {5, "secret"})).IsSuccessful(), good);
+    connection.login("token", Pid(int64_t{5}));
+    EXPECT_EQ(connection.wait(identity.RequestAuthCode(login, "en_US", AuthContext::Create)).IsSuccessful(), good);
+    EXPECT_EQ(connection.wait(identity.UserAccountExists(login)).IsSuccessful(), good);
+    EXPECT_EQ(connection.wait(identity.GameAccountExists(login)).IsSuccessful(), good);
+    EXPECT_EQ(connection.wait(identity.UpdateEmail(login, {5, "secret"})).IsSuccessful(), good);
   };
   each(R"({"http_code":200})", false);
   each(R"({"http_code":200,"data":null})", true);
@@ -74,7 +74,7 @@ TEST_F(IdentityAnswers, SayNothingWithoutData) {
 TEST_F(IdentityAnswers, NeverLeaveTheDeviceInTheClear) {
   for (const char* address : {"http://example.org/", "http://127.0.0.1.example.org/", "ftp://127.0.0.1/"}) {
     IdentityService elsewhere(kit::Connection(address).client);
-    EXPECT_EQ(line.wait(elsewhere.Info(login, {})).ErrorInfo()->Error.Category, Category::PreconditionFailure)
+    EXPECT_EQ(connection.wait(elsewhere.Info(login, {})).ErrorInfo()->Error.Category, Category::PreconditionFailure)
         << address;
   }
 }

@@ -11,10 +11,10 @@ namespace {
 
 TEST(PlayerIds, LeadFromAccountsToPlayers) {
   backend::Backend backend({}, backend::allServices());
-  kit::Connection line(backend.url());
-  PlayerIdService ids(line.client);
+  kit::Connection connection(backend.url());
+  PlayerIdService ids(connection.client);
   const Qid account(int64_t{20000000001});
-  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).ErrorValue(), TransportError::PreconditionFailed);
+  EXPECT_EQ(connection.wait(ids.GetPidsForPrimaryQids({account})).ErrorValue(), TransportError::PreconditionFailed);
   std::string friendId;
   backend.loop().call([&] {
     backend.tokens().allow("mine", account.ToString());
@@ -22,9 +22,11 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
     friendId = accounts.identifyNetworkUser("ben/long password").value();
     accounts.addLogin("FB", friendId, Pid(int64_t{20000000005}), true);
   });
-  line.login("mine", Pid::FromQid(account));
-  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId, Pid::FromQid(account));
-  const auto known = line.wait(QidsService(line.client).MapSnuidsToQids(Snid::Facebook, {Snuid(friendId), Snuid("x")}));
+  connection.login("mine", Pid::FromQid(account));
+  EXPECT_EQ(connection.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId,
+            Pid::FromQid(account));
+  const auto known =
+      connection.wait(QidsService(connection.client).MapSnuidsToQids(Snid::Facebook, {Snuid(friendId), Snuid("x")}));
   ASSERT_TRUE(known.IsSuccessful());
   EXPECT_EQ(known.SuccessValue().size(), 1u);
   EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
@@ -32,9 +34,9 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
 
 TEST(PlayerIds, SayWhyNoPlayerWasFound) {
   kit::WebServer server;
-  kit::Connection line(server.url());
-  line.login("mine", Pid(int64_t{20000000001}));
-  PlayerIdService ids(line.client);
+  kit::Connection connection(server.url());
+  connection.login("mine", Pid(int64_t{20000000001}));
+  PlayerIdService ids(connection.client);
   const struct {
     backend::Response reply;
     TransportError error;
@@ -43,7 +45,7 @@ TEST(PlayerIds, SayWhyNoPlayerWasFound) {
                {{200, R"({"list":[null,{"playerIds":{}}]})"}, TransportError::CouldNotDeserializeResponse}};
   for (const auto& one : cases) {
     server.on("playerId/get", one.reply);
-    const auto found = line.wait(ids.GetPidsForPrimaryQids({Qid(int64_t{20000000001})}));
+    const auto found = connection.wait(ids.GetPidsForPrimaryQids({Qid(int64_t{20000000001})}));
     EXPECT_EQ(found.ErrorValue(), one.error) << one.reply.body;
   }
 }

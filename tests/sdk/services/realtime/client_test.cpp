@@ -14,7 +14,7 @@ namespace {
 
 using tessel::State;
 
-class HeldLine final : public tessel::TransportBase {
+class ManualTransport final : public tessel::TransportBase {
  public:
   tessel::State State() const override { return state; }
   bool Connect() override {
@@ -56,8 +56,8 @@ struct RealtimeClient : testing::Test {
 
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
-  const std::shared_ptr<HeldLine> line = std::make_shared<HeldLine>();
-  TesselClient client{line, std::make_shared<FrameThreadDispatcher>(), settings()};
+  const std::shared_ptr<ManualTransport> transport = std::make_shared<ManualTransport>();
+  TesselClient client{transport, std::make_shared<FrameThreadDispatcher>(), settings()};
 };
 
 TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
@@ -70,9 +70,9 @@ TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
                            off = status.WentOffline.on([&] { told += "offline "; });
   client.EstablishSession("secret");
   EXPECT_FALSE(status.IsOnline()) << "the channel is connected, but nobody is logged in";
-  for (int i = 0; i < 2; ++i) line->say("session gid:7 uid:20000000001");
+  for (int i = 0; i < 2; ++i) transport->say("session gid:7 uid:20000000001");
   EXPECT_TRUE(status.IsOnline());
-  line->enter(State::Disconnected);
+  transport->enter(State::Disconnected);
   EXPECT_FALSE(status.IsOnline());
   pass(0);
   EXPECT_TRUE(status.IsOnline()) << "it has connected again";
@@ -81,39 +81,39 @@ TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
 
 TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
   client.EstablishSession("secret", Snid::QisGameAccount, "7");
-  ASSERT_EQ(line->sent.size(), 1u);
-  EXPECT_TRUE(line->sent[0].starts_with("5 session access_token:nat|47|7|secret cid:"));
-  line->say("session gid:7 uid:20000000001");
+  ASSERT_EQ(transport->sent.size(), 1u);
+  EXPECT_TRUE(transport->sent[0].starts_with("5 session access_token:nat|47|7|secret cid:"));
+  transport->say("session gid:7 uid:20000000001");
   EXPECT_TRUE(client.IsAuthenticated());
   pass(9.9);
-  EXPECT_EQ(line->sent.size(), 1u);
+  EXPECT_EQ(transport->sent.size(), 1u);
   pass(0.1);
-  EXPECT_EQ(line->sent.back(), "5 ping");
+  EXPECT_EQ(transport->sent.back(), "5 ping");
   pass(10);
-  line->say("pong");
+  transport->say("pong");
   pass(29.9);
   EXPECT_TRUE(client.IsConnected());
-  line->answers = false;
+  transport->answers = false;
   pass(0.1);  // 30 s of silence
   EXPECT_FALSE(client.IsConnected());
 
   pass(0);  // the first try comes at once
-  EXPECT_EQ(line->connects, 2);
+  EXPECT_EQ(transport->connects, 2);
   for (const double wait : {2.5, 5.0, 7.5}) {
-    const int before = line->connects;
+    const int before = transport->connects;
     pass(wait - 0.1);
-    EXPECT_EQ(line->connects, before) << wait;
+    EXPECT_EQ(transport->connects, before) << wait;
     pass(0.1);
-    EXPECT_EQ(line->connects, before + 1) << wait;
+    EXPECT_EQ(transport->connects, before + 1) << wait;
   }
-  line->answers = true;
+  transport->answers = true;
   pass(10);
   EXPECT_TRUE(client.IsConnected());
-  EXPECT_TRUE(line->sent.back().starts_with("5 session "));
-  line->enter(State::Disconnected);
+  EXPECT_TRUE(transport->sent.back().starts_with("5 session "));
+  transport->enter(State::Disconnected);
   pass(0);
   EXPECT_TRUE(client.IsConnected()) << "once it was connected again, the first try comes at once";
-  line->enter(State::Disconnected);
+  transport->enter(State::Disconnected);
   client.Disconnect();
   pass(100);
   EXPECT_FALSE(client.IsConnected()) << "the game has given up the connection, so it must not come back";
@@ -123,7 +123,7 @@ TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
 TEST_F(RealtimeClient, IgnoresTheLateEndOfAnEarlierConnection) {
   client.EstablishSession("secret");
   LogRecorder log(LogLevel::Error);
-  line->StateChanged.raise({State::Disconnected});
+  transport->StateChanged.raise({State::Disconnected});
   pass(0);
   EXPECT_TRUE(client.IsConnected());
   EXPECT_TRUE(log.take().empty());
@@ -143,66 +143,67 @@ TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
     why = error.ToString();
   });
   client.EstablishSession("secret");
-  line->say("ipub type:chat msg:{\"a\":\"b c\"}");
-  line->say("ipub type:unknown msg:x");
-  line->say("nonsense");
-  line->say("session gid:none uid:1");
-  line->say("isys close:0 error:no object");
+  transport->say("ipub type:chat msg:{\"a\":\"b c\"}");
+  transport->say("ipub type:unknown msg:x");
+  transport->say("nonsense");
+  transport->say("session gid:none uid:1");
+  transport->say("isys close:0 error:no object");
   EXPECT_EQ(heard, std::vector<std::string>{"{\"a\":\"b c\"}"});
   EXPECT_TRUE(client.IsConnected());
 
   const auto refuse = [&](int close, int code) {
-    line->say("isys close:" + std::to_string(close) +
-              " error:{\"cmd\":\"session\",\"errorCode\":" + std::to_string(code) + "}");
+    transport->say("isys close:" + std::to_string(close) +
+                   " error:{\"cmd\":\"session\",\"errorCode\":" + std::to_string(code) + "}");
   };
-  line->sent.clear();
+  transport->sent.clear();
   for (int i = 0; i < 100; ++i) refuse(0, 401);
-  EXPECT_EQ(line->sent.size(), 10u) << "a rejected token must not be sent forever";
+  EXPECT_EQ(transport->sent.size(), 10u) << "a rejected token must not be sent forever";
   EXPECT_EQ(failed, 90);
   refuse(0, 1001);
   EXPECT_TRUE(why.starts_with("code=SessionBadRequestMissingAccessToken ")) << why;
   refuse(1, 401);
   EXPECT_FALSE(client.IsConnected());
   pass(100);
-  EXPECT_EQ(line->connects, 1) << "the server refused the connection, so the client must not reconnect";
+  EXPECT_EQ(transport->connects, 1) << "the server refused the connection, so the client must not reconnect";
   client.EstablishSession("another");
   pass(0);
   EXPECT_TRUE(client.IsConnected());
 
-  line->sent.clear();
+  transport->sent.clear();
   for (const bool paused : {true, false}) client.OnApplicationPause(paused);
-  EXPECT_EQ(line->sent, std::vector<std::string>{"5 ping"}) << "the connection may have died while the game was away";
+  EXPECT_EQ(transport->sent, std::vector<std::string>{"5 ping"})
+      << "the connection may have died while the game was away";
 }
 
 // Its messages come when the test says so.
-struct HeldSocket final : TransportBase {
+struct ManualSocket final : TransportBase {
   bool Connected() const override { return !disposed; }
   bool IsDisposed() const override { return disposed; }
   Task<Result<>> Connect(std::string, int) override { return base::finished(Result<>::Success()); }
   Task<TransportReadResult> Read(size_t) override {
-    afterItsEnd |= disposed;
+    readAfterDispose |= disposed;
     return (next = {}).task();
   }
   Task<Result<>> Write(std::string) override { return base::finished(Result<>::Success()); }
   void Dispose() override { disposed = true; }
 
   TaskSource<TransportReadResult> next;
-  bool disposed = false, afterItsEnd = false;
+  bool disposed = false, readAfterDispose = false;
 };
 
 TEST(TransportTcp, StopsReadingOnceAMessageHasClosedTheConnection) {
   struct Factory final : TransportFactoryBase {
     std::shared_ptr<TransportBase> CreateTransport() override { return socket; }
-    const std::shared_ptr<HeldSocket> socket = std::make_shared<HeldSocket>();
+    const std::shared_ptr<ManualSocket> socket = std::make_shared<ManualSocket>();
   };
   const auto factory = std::make_shared<Factory>();
-  const auto line = std::make_shared<tessel::TransportTcp>(factory, std::make_shared<ImmediateThreadDispatcher>(),
-                                                           TesselSettings().Build());
-  const auto hangingUp = line->MessageReceived.on([&](const auto&) { line->Disconnect(); });
-  ASSERT_TRUE(line->Connect());
+  const auto transport = std::make_shared<tessel::TransportTcp>(factory, std::make_shared<ImmediateThreadDispatcher>(),
+                                                                TesselSettings().Build());
+  const auto hangingUp = transport->MessageReceived.on([&](const auto&) { transport->Disconnect(); });
+  ASSERT_TRUE(transport->Connect());
   factory->socket->next.tryDone(TransportReadResult("isys close:1\n"));
   EXPECT_TRUE(factory->socket->disposed);
-  EXPECT_FALSE(factory->socket->afterItsEnd);
+  EXPECT_FALSE(factory->socket->readAfterDispose);
 }
 
 }  // namespace

@@ -31,11 +31,11 @@ struct Listener final : Tracker {
 using Names = std::vector<std::string>;
 
 TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
-  kit::Connection line("http://127.0.0.1:1/");
+  kit::Connection connection("http://127.0.0.1:1/");
   InMemoryPreferences preferences;
   const auto service = std::make_shared<Listener>();
   Areas areas(
-      {.Settings = {.AppId = "7"}, .TrackService = service, .Preferences = &preferences, .Client = line.client});
+      {.Settings = {.AppId = "7"}, .TrackService = service, .Preferences = &preferences, .Client = connection.client});
   const auto accept = [&] { return areas.TermsOfService.LogEvent(TermsOfServiceAction{.Action = "accept"}); };
   EXPECT_FALSE(accept());
   EXPECT_FALSE(areas.RefreshAppLoadId("early", true));
@@ -43,7 +43,7 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
   areas.OnUserAuthenticated();
   EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppStarted"})) << "no player is logged in";
 
-  line.login("mine", Pid(20000000001));
+  connection.login("mine", Pid(20000000001));
   areas.OnAppResumed();
   areas.OnUserAuthenticated();
   areas.OnUserAuthenticated();
@@ -65,24 +65,25 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
 
 TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   backend::Backend backend{backend::Options{}, backend::allServices()};
-  kit::Connection line(backend.url());
+  kit::Connection connection(backend.url());
   InMemoryPreferences preferences;
-  Package package({line.client, [] { return true; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
-                  preferences, {});
+  Package package(
+      {connection.client, [] { return true; }, connection.dispatcher->GenerateHeartBeat(), connection.dispatcher},
+      preferences, {});
   forms::BatchedTrackService service(package);
   const auto why = [&](const auto& call) {
-    const Result<> answer = line.wait(service.Log(call));
+    const Result<> answer = connection.wait(service.Log(call));
     return answer.IsSuccessful() ? "" : base::nameOf(*answer.ErrorValue().template as<DropCause>());
   };
   EXPECT_EQ(why(Count{.Counter = "tap"}), "");
   EXPECT_EQ(why(Count{}), "PreconditionFailed");
   const auto message = service.Log(Message{.Channel = "feed"});
   EXPECT_FALSE(message.ended());
-  line.login("mine", Pid(20000000001));
-  EXPECT_TRUE(line.wait(message).IsSuccessful());
+  connection.login("mine", Pid(20000000001));
+  EXPECT_TRUE(connection.wait(message).IsSuccessful());
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
-  EXPECT_EQ(line.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
-  EXPECT_EQ(line.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
+  EXPECT_EQ(connection.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
+  EXPECT_EQ(connection.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
   const EventPtr first = makeEvent(Count{.Counter = "a"}), again = makeEvent(Count{.Counter = "a"});
   again->BatchUuid = "earlier", again->BatchIndex = 3;
   service.AddTrackCall(first, true, false);
@@ -95,16 +96,16 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   EXPECT_NE(service.RefreshAppLoadId(), service.AppLoadId());
   // Requests that only the server can answer, and what they return after the end of the service.
   const std::pair<const char*, std::function<bool()>> asked[] = {
-      {"an event", [&] { return line.wait(service.LogEvent(taps[0])).IsSuccessful(); }},
-      {"a key", [&] { return line.wait(service.BuildSendKey({.Channel = "feed"})).IsSuccessful(); }},
-      {"a changed key", [&] { return line.wait(service.RebuildSendKey({.SendKeyOld = "old"})).IsSuccessful(); }},
-      {"the flow", [&] { return line.wait(service.GetAnalyticsFlow("7")).IsSuccessful(); }},
-      {"both", [&] { return line.wait(service.GetSandboxAndAnalyticsFlow("7")).IsSuccessful(); }}};
+      {"an event", [&] { return connection.wait(service.LogEvent(taps[0])).IsSuccessful(); }},
+      {"a key", [&] { return connection.wait(service.BuildSendKey({.Channel = "feed"})).IsSuccessful(); }},
+      {"a changed key", [&] { return connection.wait(service.RebuildSendKey({.SendKeyOld = "old"})).IsSuccessful(); }},
+      {"the flow", [&] { return connection.wait(service.GetAnalyticsFlow("7")).IsSuccessful(); }},
+      {"both", [&] { return connection.wait(service.GetSandboxAndAnalyticsFlow("7")).IsSuccessful(); }}};
   for (const auto& [what, ask] : asked) EXPECT_TRUE(ask()) << what;
-  EXPECT_FALSE(line.wait(service.LogEvent(nullptr)).IsSuccessful());
+  EXPECT_FALSE(connection.wait(service.LogEvent(nullptr)).IsSuccessful());
   // For an account without a player, the message itself must name the sender.
   const auto account = std::make_shared<ServiceSession>(std::nullopt, Qid(3), Snid::Email, Snuid("3"));
-  line.client->SetSession(account);
+  connection.client->SetSession(account);
   account->SetToken("mine", base::Date::fromUnixSeconds(4e9));
   EXPECT_EQ(why(Message{.Channel = "feed"}), "PreconditionFailed");
   EXPECT_EQ(why(Message{.Channel = "feed", .FromPlayerId = Pid(int64_t{5})}), "");
@@ -112,7 +113,7 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   for (const auto& [what, ask] : asked) EXPECT_FALSE(ask()) << what;
   EXPECT_EQ(why(Count{.Counter = "tap"}), "ServiceDisposed");
   EXPECT_FALSE(service.AppLoadId() || service.GetTrackCallFactory());
-  EXPECT_FALSE(line.wait(service.LogEvents(taps)).IsSuccessful());
+  EXPECT_FALSE(connection.wait(service.LogEvents(taps)).IsSuccessful());
   EXPECT_EQ(StringToGender("FEMALE"), Gender::Female);
   EXPECT_EQ(StringToGender("f"), Gender::Unknown);
 }

@@ -29,23 +29,25 @@ class TrackedDirectly : public testing::Test {
   }
 
   backend::Backend backend{backend::Options{}, backend::allServices()};
-  kit::Connection line{backend.url()};
+  kit::Connection connection{backend.url()};
   InMemoryPreferences preferences;
   Hooks hooks;
-  AppLoadIds ids{preferences, line.client, hooks, "1.2", false};
-  DirectCalls direct{line.client, ids, hooks};
+  AppLoadIds ids{preferences, connection.client, hooks, "1.2", false};
+  DirectCalls direct{connection.client, ids, hooks};
   base::Subscriptions counted;
   int calls = 0;
 };
 
 TEST_F(TrackedDirectly, EachKindOfCallNamesThePlayerInItsOwnFields) {
-  EXPECT_FALSE(line.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "no player is logged in";
+  EXPECT_FALSE(connection.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "no player is logged in";
   EXPECT_EQ(calls, 0);
-  EXPECT_FALSE(line.wait(direct.Log(Level{.Reached = 4})).IsSuccessful());
+  EXPECT_FALSE(connection.wait(direct.Log(Level{.Reached = 4})).IsSuccessful());
   EXPECT_EQ(std::exchange(calls, 0), 1) << "the call must be sent all the same";
-  line.login("mine", Pid(20000000001));
+  connection.login("mine", Pid(20000000001));
   const std::string standard = " overrideSnid qid primarySn primaryQid clientId";
-  const auto told = [&](const auto& call) { return line.wait(direct.Log(call)).IsSuccessful() ? said() : "refused"; };
+  const auto told = [&](const auto& call) {
+    return connection.wait(direct.Log(call)).IsSuccessful() ? said() : "refused";
+  };
   EXPECT_EQ(told(Count{.Counter = "tap"}), "counter clientDeviceTs value" + standard + " playerId appLoadId operation");
   EXPECT_EQ(told(Level{.Reached = 4}), "level clientDeviceTs" + standard + " appLoadId operation");
   EXPECT_EQ(
@@ -72,7 +74,7 @@ TEST_F(TrackedDirectly, EachKindOfCallNamesThePlayerInItsOwnFields) {
 TEST_F(TrackedDirectly, EachRunNamesTheOneBeforeAndANewVersionItsMemory) {
   std::optional<int64_t> before;
   for (const bool isNew : {true, false, true}) {
-    AppLoadIds run{preferences, line.client, hooks, isNew && before ? "1.3" : "1.2", false};
+    AppLoadIds run{preferences, connection.client, hooks, isNew && before ? "1.3" : "1.2", false};
     std::string told;
     run.LogEvent = [&](const EventPtr& event) { return told += event->Data, true; };
     const std::optional<int64_t> id = run.Initialize("start", true);
@@ -83,27 +85,29 @@ TEST_F(TrackedDirectly, EachRunNamesTheOneBeforeAndANewVersionItsMemory) {
 }
 
 TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
-  line.login("mine", Pid(20000000001));
+  connection.login("mine", Pid(20000000001));
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
-  EXPECT_EQ(line.wait(direct.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
+  EXPECT_EQ(connection.wait(direct.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(said(), "counter clientDeviceTs value qtrackEvent");
-  EXPECT_EQ(line.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
+  EXPECT_EQ(connection.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(said(), "counter clientDeviceTs value");
   const EventPtr nameless = makeEvent(Count{});
-  EXPECT_FALSE(line.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful()) << "either all events are sent or none";
-  EXPECT_FALSE(line.wait(direct.LogEvents({taps[0], nameless})).IsSuccessful());
+  EXPECT_FALSE(connection.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful())
+      << "either all events are sent or none";
+  EXPECT_FALSE(connection.wait(direct.LogEvents({taps[0], nameless})).IsSuccessful());
   backend.fault("tracking", "refuseRecord", 1, 1);
-  const auto verdicts = line.wait(direct.LogBatch(taps)).SuccessValue();
+  const auto verdicts = connection.wait(direct.LogBatch(taps)).SuccessValue();
   EXPECT_FALSE(verdicts[0]);
   ASSERT_TRUE(verdicts[1]);
   EXPECT_EQ(verdicts[1]->ErrorCode, 7);
   EXPECT_EQ(calls, 6);
 
-  EXPECT_EQ(line.wait(direct.BuildSendKey({.Levels = {"k"}, .ToSnid = Snid::Email})).SuccessValue(), "key-1");
+  EXPECT_EQ(connection.wait(direct.BuildSendKey({.Levels = {"k"}, .ToSnid = Snid::Email})).SuccessValue(), "key-1");
   EXPECT_EQ(said(), "channel kingdom toSnid qid clientId appLoadId");
-  EXPECT_FALSE(line.wait(direct.RebuildSendKey({})).IsSuccessful());
-  EXPECT_EQ(line.wait(direct.RebuildSendKey({.SendKeyOld = "key-1", .OverrideKeys = {"x"}})).SuccessValue(), "key-2");
-  const AnalyticsFlow flow = line.wait(direct.GetSandboxAndAnalyticsFlow("7")).SuccessValue();
+  EXPECT_FALSE(connection.wait(direct.RebuildSendKey({})).IsSuccessful());
+  EXPECT_EQ(connection.wait(direct.RebuildSendKey({.SendKeyOld = "key-1", .OverrideKeys = {"x"}})).SuccessValue(),
+            "key-2");
+  const AnalyticsFlow flow = connection.wait(direct.GetSandboxAndAnalyticsFlow("7")).SuccessValue();
   EXPECT_EQ(flow.Flow, "standard");
   EXPECT_TRUE(flow.IsSandbox);
 }

@@ -16,29 +16,29 @@ namespace sdk::track {
 namespace {
 
 // One run of the game's program.
-struct Device {
-  Device(const std::string& url, PreferencesBase& preferences, Settings settings) : line(url) {
+struct ProgramRun {
+  ProgramRun(const std::string& url, PreferencesBase& preferences, Settings settings) : connection(url) {
     settings.AppVersion = "1.2";
-    package.emplace(
-        Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
-        preferences, settings);
+    package.emplace(Service::Needs{connection.client, [this] { return online; },
+                                   connection.dispatcher->GenerateHeartBeat(), connection.dispatcher},
+                    preferences, settings);
     service().SetAgreed(true);
   }
   Service& service() { return *package->Service(); }
   void login() {
-    line.login("mine", Pid(20000000001));
+    connection.login("mine", Pid(20000000001));
     online = true;
   }
   template <class Until>
   void run(Until until, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
       service().SendImmediately();
-      line.step();
+      connection.step();
     };
     kit::waitUntil(until, step, place);
   }
 
-  kit::Connection line;
+  kit::Connection connection;
   bool online = false;
   std::optional<Package> package;
 };
@@ -51,7 +51,7 @@ class Tracking : public testing::Test {
   }
   ~Tracking() override { time->advance(7200); }  // pending requests time out
   // What the server received under a name, in order.
-  std::vector<base::Value> told(const std::string& event) {
+  std::vector<base::Value> received(const std::string& event) {
     std::vector<base::Value> found;
     for (const base::Value& record : backend.received("tracking")) {
       if (record["qtrackEvent"].asText() == event) found.push_back(record);
@@ -69,15 +69,15 @@ class Tracking : public testing::Test {
 };
 
 // Frames are faster here than on a screen, and pending events are offered in each.
-void allowAnyPace(Settings& settings) {
+void disableFloodLimits(Settings& settings) {
   settings.MaxBatchesSentBeforeFlood = settings.MaxCallsSentBeforeFlood = std::numeric_limits<int32_t>::max();
 }
 
 TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   base::TempFolder left;  // what a killed program leaves
-  allowAnyPace(settings);
+  disableFloodLimits(settings);
   {
-    Device run(backend.url(), preferences, settings);
+    ProgramRun run(backend.url(), preferences, settings);
     for (int i = 0; i < 60; ++i) run.service().Log(Count{.Counter = "tap" + std::to_string(i), .Value = i});
     run.service().Log(Level{.Reached = 4});
     const auto lines = [&](const char* name) {
@@ -89,18 +89,18 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
     EXPECT_TRUE(backend.received("tracking").empty());
   }
   settings.StoragePath = left.path();
-  Device again(backend.url(), preferences, settings);
+  ProgramRun again(backend.url(), preferences, settings);
   again.login();
-  again.run([&] { return told("count").size() == 60 && told("level").size() == 1; });
-  const auto taps = told("count");
+  again.run([&] { return received("count").size() == 60 && received("level").size() == 1; });
+  const auto taps = received("count");
   for (int i = 0; i < 60; ++i) {
     EXPECT_EQ(taps[i]["counter"].asText(), "tap" + std::to_string(i));
     // The device has sent 19 events about itself before.
     EXPECT_EQ(taps[i]["index"].asInt(), (i + 19) % 50);
     EXPECT_EQ(taps[i]["appLoadId"].asText(), taps[0]["appLoadId"].asText());
   }
-  again.run([&] { return told("count.cold_app_load_counter.1.0.0").size() == 2; });
-  const auto cold = told("count.cold_app_load_id.1.0.0");
+  again.run([&] { return received("count.cold_app_load_counter.1.0.0").size() == 2; });
+  const auto cold = received("count.cold_app_load_id.1.0.0");
   EXPECT_EQ(cold[0]["value"].asInt(), cold[1]["value"].asInt()) << "both must report the first run's id";
   again.run([&] {  // nothing is left on the device
     const auto high = base::listFiles(left.file("trackCallsHigh/trackCalls"));
@@ -115,14 +115,14 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
 TEST_F(Tracking, KeepsEventsWithoutAFolder) {
   settings.StoragePath.clear();
   {
-    Device run(backend.url(), preferences, settings);
+    ProgramRun run(backend.url(), preferences, settings);
     run.service().Log(Count{.Counter = "tap"});
     run.service().Log(Level{.Reached = 4});
   }
   settings.StandardPropsStrategy = writeQis;
-  Device again(backend.url(), preferences, settings);
+  ProgramRun again(backend.url(), preferences, settings);
   again.login();
-  again.run([&] { return told("count").size() == 1 && told("level").size() == 1; });
+  again.run([&] { return received("count").size() == 1 && received("level").size() == 1; });
 }
 
 TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
@@ -134,15 +134,15 @@ TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
   EXPECT_EXIT(
       {
         settings.StoragePath = getenv(kFolder);
-        Device run(backend.url(), preferences, settings);
+        ProgramRun run(backend.url(), preferences, settings);
         for (int i = 0; i < taps; ++i) run.service().Log(Count{.Counter = "tap", .Value = i});
         kill(getpid(), SIGKILL);
       },
       testing::KilledBySignal(SIGKILL), "");
-  Device again(backend.url(), preferences, settings);
+  ProgramRun again(backend.url(), preferences, settings);
   again.login();
-  again.run([&] { return told("count").size() >= taps; });
-  const auto found = told("count");
+  again.run([&] { return received("count").size() >= taps; });
+  const auto found = received("count");
   ASSERT_EQ(found.size(), taps);
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
 }
@@ -161,10 +161,10 @@ TEST_F(Tracking, SendsHoweverMuchAnEarlierRunHasLeft) {
                      form.Serialize(tap) + "\n");
   }
   settings.Normal = BatcherSettings(1000, 1, 200, 5, 0);
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   run.login();
-  run.run([&] { return told("count").size() >= taps; });
-  const auto found = told("count");
+  run.run([&] { return received("count").size() >= taps; });
+  const auto found = received("count");
   ASSERT_EQ(found.size(), taps);
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
   run.run([&] { return base::listFiles(files).size() == 1; });
@@ -173,31 +173,31 @@ TEST_F(Tracking, SendsHoweverMuchAnEarlierRunHasLeft) {
 // A disk of this size that only this program sees.
 struct SmallDisk {
   explicit SmallDisk(const char* size) {
-    there = unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
-            mount("small", place.path().c_str(), "tmpfs", 0, (std::string("size=") + size).c_str()) == 0;
+    isMounted = unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                mount("small", place.path().c_str(), "tmpfs", 0, (std::string("size=") + size).c_str()) == 0;
   }
   ~SmallDisk() {
-    if (there) umount2(place.path().c_str(), MNT_DETACH);
+    if (isMounted) umount2(place.path().c_str(), MNT_DETACH);
   }
   base::TempFolder place;
-  bool there;
+  bool isMounted;
 };
 
 TEST_F(Tracking, ContinuesWhenTheDiskIsFull) {
   const SmallDisk disk("64k");
-  if (!disk.there) GTEST_SKIP() << "only an administrator may mount a disk";
+  if (!disk.isMounted) GTEST_SKIP() << "only an administrator may mount a disk";
   settings.StoragePath = disk.place.path();
-  allowAnyPace(settings);
-  Device run(backend.url(), preferences, settings);
+  disableFloodLimits(settings);
+  ProgramRun run(backend.url(), preferences, settings);
   constexpr int taps = 900;  // several times what fits
   for (int i = 0; i < taps; ++i) {
     run.service().Log(Count{.Counter = "tap", .Value = i});
-    run.line.step();
+    run.connection.step();
   }
   run.run([&] { return base::freeSpace(disk.place.path()) < 1024; });
   run.login();
-  run.run([&] { return told("count").size() >= taps && run.service().IsIdle(); });
-  const auto found = told("count");
+  run.run([&] { return received("count").size() >= taps && run.service().IsIdle(); });
+  const auto found = received("count");
   ASSERT_EQ(found.size(), taps);
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
   // Sent events have freed space, and new ones are stored again.
@@ -219,10 +219,10 @@ TEST_F(Tracking, ContinuesWhenTheDiskIsFull) {
 }
 
 TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   run.login();
   run.service().InitializeAppLoadId("OnAppStarted", true);
-  run.run([&] { return told("demographic.player_demographics.1.0.0").size() == 1; });
+  run.run([&] { return received("demographic.player_demographics.1.0.0").size() == 1; });
   std::vector<DropCause> dropped;
   const base::Subscription heard =
       run.service().EventDropped.on([&](const Service::Dropped& drop) { dropped.push_back(drop.Cause); });
@@ -238,33 +238,33 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
   backend.fault("tracking", "503", 0);
   backend.fault("tracking", "cut");  // accepted, but the device gets no answer
   run.run([&] { return run.service().IsIdle(); });
-  EXPECT_EQ(told("level").size(), 1u);
-  EXPECT_EQ(told("count").size(), 0u);
+  EXPECT_EQ(received("level").size(), 1u);
+  EXPECT_EQ(received("count").size(), 0u);
   run.package.reset();
-  Device again(backend.url(), preferences, settings);
+  ProgramRun again(backend.url(), preferences, settings);
   again.login();
-  again.run([&] { return told("count").size() == 1; });
+  again.run([&] { return received("count").size() == 1; });
 }
 
 TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   settings.MaxCallsSentBeforeFlood = 25;
   settings.FloodTime = base::TimeSpan::exactSeconds(3600);
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   run.login();
   for (int i = 0; i < 10; ++i) run.service().Log(Count{.Counter = "tap"});
-  run.run([&] { return !told("count").empty() && run.service().IsIdle(); });
-  EXPECT_EQ(told("count").size(), 6u) << "19 other events were sent before";
+  run.run([&] { return !received("count").empty() && run.service().IsIdle(); });
+  EXPECT_EQ(received("count").size(), 6u) << "19 other events were sent before";
   TimeUtil::SetOverrideDateTimeUtc(base::Date::fromUnixSeconds(5e9));
   const base::Hold clock([] { TimeUtil::SetOverrideDateTimeUtc({}); });
-  run.run([&] { return told("count").size() == 7; });
-  const base::Value last = told("count").back();
+  run.run([&] { return received("count").size() == 7; });
+  const base::Value last = received("count").back();
   EXPECT_EQ(last["counter"].asText(), "track_dropped");
   EXPECT_EQ(last["kingdom"].asText(), "CallsSentMaxFloodControl");
   EXPECT_EQ(last["value"].asInt(), 4);
 }
 
 TEST_F(Tracking, MayBeGivenOtherLimitsWhileItRuns) {
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   int changes = 0, dropped = 0;
   const auto changed = run.service().SettingsChanged.on([&] { ++changes; });
   const auto lost = run.service().EventDropped.on([&](const Service::Dropped&) { ++dropped; });
@@ -288,17 +288,17 @@ TEST_F(Tracking, MayBeGivenOtherLimitsWhileItRuns) {
 TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {
   settings.Normal.MaxQueuedJobs = 20;
   {
-    Device run(backend.url(), preferences, settings);
+    ProgramRun run(backend.url(), preferences, settings);
     for (int i = 0; i < 20; ++i) run.service().Log(Count{.Counter = "tap"});  // 19 were sent before
   }
   settings.Normal.MaxQueuedJobs = 2000;
   for (int later = 0; later < 2; ++later) {  // sent only once
-    Device again(backend.url(), preferences, settings);
+    ProgramRun again(backend.url(), preferences, settings);
     again.login();
     again.service().Log(Count{.Counter = "end"});
     again.run([&] { return again.service().IsIdle(); });
     std::vector<int64_t> counts;
-    for (const base::Value& count : told("count")) {
+    for (const base::Value& count : received("count")) {
       if (count["counter"].asText() == "track_dropped") counts.push_back(count["value"].asInt());
     }
     EXPECT_EQ(counts, std::vector<int64_t>{19});
@@ -306,42 +306,42 @@ TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {
 }
 
 TEST_F(Tracking, KeepsWhatIsRefusedBecauseTheLoginIsOver) {
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   run.login();
   run.service().InitializeAppLoadId("OnAppStarted", true);
-  run.run([&] { return told("demographic.player_demographics.1.0.0").size() == 1; });
+  run.run([&] { return received("demographic.player_demographics.1.0.0").size() == 1; });
   backend.fault("tracking", "expired", -1);
   int failures = 0;
   const base::Subscription flushes = run.service().BatchFlush.on([&](bool success, bool) { failures += !success; });
   run.service().Log(Count{.Counter = "tap"});
   run.run([&] { return failures >= 2; });
-  EXPECT_TRUE(told("count").empty());
+  EXPECT_TRUE(received("count").empty());
   backend.fault("tracking", "expired", 0);
   run.login();
   run.run([&] { return run.service().IsIdle(); });
-  EXPECT_EQ(told("count").size(), 1u);
+  EXPECT_EQ(received("count").size(), 1u);
 }
 
 TEST_F(Tracking, SendsNothingUntilThePlayerAgrees) {
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   run.service().SetAgreed(false);
   run.login();
   int batches = 0;
   const auto sending = run.service().BeforeSend.on([&](const auto&, bool) { ++batches; });
   run.service().Log(Count{.Counter = "tap"});
-  for (int frame = 0; frame < 3; ++frame) run.line.step();
+  for (int frame = 0; frame < 3; ++frame) run.connection.step();
   EXPECT_EQ(batches, 0);
   run.service().SetAgreed(true);
-  run.line.step();
+  run.connection.step();
   EXPECT_EQ(batches, 1);
 }
 
 TEST_F(Tracking, MessagesWaitForTheLoginThatNamesTheirPlayer) {
-  Device run(backend.url(), preferences, settings);
+  ProgramRun run(backend.url(), preferences, settings);
   run.service().Log(Message{.ToQidList = {{Qid(7)}}, .Channel = "local_notif", .Status = "scheduled"});
   run.login();
-  run.run([&] { return !told("message").empty(); });
-  const base::Value message = told("message").front();
+  run.run([&] { return !received("message").empty(); });
+  const base::Value message = received("message").front();
   EXPECT_EQ(message["fromPlayerId"].asText(), "20000000001");
   EXPECT_TRUE(message["playerId"].isNull());
 }

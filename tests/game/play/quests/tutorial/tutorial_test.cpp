@@ -177,7 +177,7 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
 }
 
 // The player left without touching the lesson: it must not hide the earnings of the night.
-TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
+TEST_F(Tutorial, GivesWayToTheChestOfOfflineEarnings) {
   step(lesson, "ShowTooltip");
   system.TryStart(lesson);
   city.stage.frames(20);

@@ -70,16 +70,16 @@ class Purchases : public testing::Test {
    public:
     Game(Purchases& test, const base::TempFolder& folder, const std::string& token, Pid player, Ledger& ledger,
          int stepsToLive = 1000000)
-        : shop_(*test.shop_), line_(test.backend_.url()), left_(stepsToLive) {
-      line_.login(token, player);
+        : shop_(*test.shop_), connection_(test.backend_.url()), left_(stepsToLive) {
+      connection_.login(token, player);
       shop_.game = callbacks_.get();
       shop_.dead = false;
       shop_.forget();
       InAppPurchaseSettings settings = test.settings_;
       settings.Folder = folder.path();
       purchaser_ = std::make_unique<InAppPurchaser>(
-          InAppPurchaser::Needs{.Client = line_.client,
-                                .Web = line_.web,
+          InAppPurchaser::Needs{.Client = connection_.client,
+                                .Web = connection_.web,
                                 .Settings = settings.Build(),
                                 .Count =
                                     [this](const PurchaseCount& count) {
@@ -99,7 +99,7 @@ class Purchases : public testing::Test {
     }
 
     InAppPurchaser* operator->() { return purchaser_.get(); }
-    const kit::Connection& line() const { return line_; }
+    const kit::Connection& connection() const { return connection_; }
     void buy() { LogExceptions(purchaser_->Purchase(PurchaseRequest(kGems, Value::map({{"from", "shop"}})))); }
     // Runs until the game is killed, or until `reached`.
     template <class F>
@@ -107,7 +107,7 @@ class Purchases : public testing::Test {
       kit::waitUntil([&] { return shop_.dead || reached(); }, [&] { step(); }, place);
     }
     void step() {
-      line_.step();
+      connection_.step();
       shop_.step();
     }
     bool started() { return purchaser_->GetDiagnosticInfo().IsStoreInitialized; }
@@ -122,7 +122,7 @@ class Purchases : public testing::Test {
    private:
     Shop& shop_;
     const std::shared_ptr<PluginCallbacks> callbacks_ = std::make_shared<PluginCallbacks>();
-    kit::Connection line_;
+    kit::Connection connection_;
     int left_;
     std::unique_ptr<InAppPurchaser> purchaser_;
     base::Subscriptions listening_;
@@ -231,11 +231,11 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   Game later(*this, phone, "anna", anna_, annas);
   later.play([&] { return !later.failures.empty(); });
   EXPECT_TRUE(bens.empty());
-  PaymentsValidationService lookup(game.line().client);
-  EXPECT_EQ(game.line().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
-  EXPECT_EQ(game.line().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
-  EXPECT_EQ(game.line().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
-  EXPECT_TRUE(game.line().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
+  PaymentsValidationService lookup(game.connection().client);
+  EXPECT_EQ(game.connection().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
+  EXPECT_EQ(game.connection().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
+  EXPECT_EQ(game.connection().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
+  EXPECT_TRUE(game.connection().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
 }
 
 // All players can read the number of a purchase in the save of its buyer.
@@ -282,8 +282,8 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
       {[] { throw base::Error("broken"); }, "catalog_products_exception"}};
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
-  kit::Connection line("http://127.0.0.1:1");
-  settings_.ThreadDispatcher = line.dispatcher;
+  kit::Connection connection("http://127.0.0.1:1");
+  settings_.ThreadDispatcher = connection.dispatcher;
   for (const auto& [end, why] : ends) {
     const base::TempFolder folder;
     const auto web = std::make_shared<Broken>();
@@ -292,7 +292,7 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
     settings_.StoreOverride = Store::Simulator;
     int told = 0;
     const auto count = [&, &why = why](const PurchaseCount& one) { told += one.class_ == why; };
-    const InAppPurchaser purchaser({.Client = line.client,
+    const InAppPurchaser purchaser({.Client = connection.client,
                                     .Web = web,
                                     .Settings = settings_.Build(),
                                     .Count = count,
@@ -300,7 +300,7 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
     for (int minutes = 0; minutes < 20; ++minutes) {
       for (int i = 0; i < 6; ++i) {
         clock->advance(10);
-        line.step();
+        connection.step();
       }
     }
     EXPECT_EQ(web->asked, 4) << why;
@@ -326,10 +326,11 @@ TEST_F(Purchases, CanBeShownWithoutTheServices) {
   const base::TempFolder folder;
   settings_.Folder = folder.path();
   settings_.StoreOverride = Store::Simulator;
-  const kit::Connection line("http://127.0.0.1:1");
-  InAppPurchaser purchaser({.Web = line.web, .Settings = settings_.Build(), .Count = [](const PurchaseCount&) {}});
-  kit::waitUntil([&] { return purchaser.GetDiagnosticInfo().IsStoreInitialized; }, [&] { line.step(); });
-  EXPECT_FALSE(line.wait(purchaser.FetchTransactionHistory({})).IsSuccessful());
+  const kit::Connection connection("http://127.0.0.1:1");
+  InAppPurchaser purchaser(
+      {.Web = connection.web, .Settings = settings_.Build(), .Count = [](const PurchaseCount&) {}});
+  kit::waitUntil([&] { return purchaser.GetDiagnosticInfo().IsStoreInitialized; }, [&] { connection.step(); });
+  EXPECT_FALSE(connection.wait(purchaser.FetchTransactionHistory({})).IsSuccessful());
 }
 
 // Only a clear refusal blocks a purchase.
@@ -351,8 +352,8 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
        "WARN Initialize Purchase Location - Failed msg=far"},
       {{409, "{}"}, std::nullopt, "INFO Risk Check - Initialize purchase task was unsuccessful."}};
   kit::WebServer services;
-  kit::Connection line(services.url());
-  line.login("anna", anna_);
+  kit::Connection connection(services.url());
+  connection.login("anna", anna_);
   settings_.StoreOverride = Store::Simulator;
   for (const auto& [answer, refused, logged] : screenings) {
     services.on("iap/v3/transactions/initialize", answer);
@@ -362,13 +363,14 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
     bool sold = false;
     std::optional<PurchaseError> failed;
     InAppPurchaser purchaser(
-        {.Client = line.client, .Web = line.web, .Settings = settings_.Build(), .Count = [&](const PurchaseCount& one) {
-           sold |= one.phylum == "store_purchase_started";
-         }});
+        {.Client = connection.client,
+         .Web = connection.web,
+         .Settings = settings_.Build(),
+         .Count = [&](const PurchaseCount& one) { sold |= one.phylum == "store_purchase_started"; }});
     const auto failing =
         purchaser.PurchaseFailed.on([&](const PurchaseEventArgs& one) { failed = one.Transaction.Failed->Error; });
     LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
-    kit::waitUntil([&] { return sold || failed; }, [&] { line.step(); });
+    kit::waitUntil([&] { return sold || failed; }, [&] { connection.step(); });
     EXPECT_EQ(failed, refused) << logged;
     const auto lines = log.take();
     EXPECT_TRUE(std::ranges::any_of(lines, [&logged = logged](const std::string& one) {
@@ -433,10 +435,12 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
     }
   };
   settings_.SimulatorStoreController = std::make_shared<Leaving>();
-  kit::Connection line(backend_.url());
-  line.login("anna", anna_);
-  InAppPurchaser purchaser(
-      {.Client = line.client, .Web = line.web, .Settings = settings_.Build(), .Count = [](const PurchaseCount&) {}});
+  kit::Connection connection(backend_.url());
+  connection.login("anna", anna_);
+  InAppPurchaser purchaser({.Client = connection.client,
+                            .Web = connection.web,
+                            .Settings = settings_.Build(),
+                            .Count = [](const PurchaseCount&) {}});
   engine::deviceFacts().contentFolder.clear();
   EXPECT_TRUE(purchaser.ItemByProductId(kGems)) << "the catalogue was packed with the game";
 
@@ -456,15 +460,15 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
   // Disposes the shop as soon as the purchase is cancelled, while the store is still calling back.
   hearing += purchaser.PurchaseCancelled.on([&](const PurchaseEventArgs&) { purchaser.Dispose(); });
   LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
-  kit::waitUntil([&] { return purchaser.IsDisposed(); }, [&] { line.step(); });
+  kit::waitUntil([&] { return purchaser.IsDisposed(); }, [&] { connection.step(); });
   const auto settings = settings_.Build();
   const RequestRepository requests(std::make_shared<FileStorage>(settings->FilesFolder()),
                                    settings->PassthroughDataRepositoryFileKey);
   EXPECT_TRUE(requests.Open([](const auto&) { return true; }).empty())
       << "a later purchase could be taken for the cancelled one";
   purchaser.Dispose();
-  EXPECT_EQ(line.wait(purchaser.FetchProducts()).ErrorValue(), FetchProductsError::NotInitialized);
-  EXPECT_FALSE(line.wait(purchaser.Purchase(PurchaseRequest(kGems))).IsSuccessful());
+  EXPECT_EQ(connection.wait(purchaser.FetchProducts()).ErrorValue(), FetchProductsError::NotInitialized);
+  EXPECT_FALSE(connection.wait(purchaser.Purchase(PurchaseRequest(kGems))).IsSuccessful());
   purchaser.OnResume();
   purchaser.SubscriptionManualReclaim();
   EXPECT_EQ(purchaser.GetDiagnosticInfo().PendingSave, 0);
@@ -477,19 +481,21 @@ TEST_F(Purchases, FromTheSimulatedStoreAreValidated) {
   for (backend::Backend* backend : {&backend_, &cheating}) {
     const base::TempFolder folder;
     backend->loop().call([&] { backend->tokens().allow("anna", anna_.ToString()); });
-    kit::Connection line(backend->url());
-    line.login("anna", anna_);
+    kit::Connection connection(backend->url());
+    connection.login("anna", anna_);
     InAppPurchaseSettings settings = settings_;
     settings.Folder = folder.path();
-    InAppPurchaser purchaser(
-        {.Client = line.client, .Web = line.web, .Settings = settings.Build(), .Count = [](const PurchaseCount&) {}});
+    InAppPurchaser purchaser({.Client = connection.client,
+                              .Web = connection.web,
+                              .Settings = settings.Build(),
+                              .Count = [](const PurchaseCount&) {}});
     int bought = 0, failed = 0;
     const auto good = purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs&) { ++bought; });
     const auto bad = purchaser.PurchaseFailed.on([&](const PurchaseEventArgs&) { ++failed; });
     LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
-    kit::waitUntil([&] { return bought + failed > 0; }, [&] { line.step(); });
+    kit::waitUntil([&] { return bought + failed > 0; }, [&] { connection.step(); });
     EXPECT_EQ(bought, backend == &cheating);
-    const auto open = line.wait(InAppPurchaseService(line.client, settings.Build()).FetchUnconsumed());
+    const auto open = connection.wait(InAppPurchaseService(connection.client, settings.Build()).FetchUnconsumed());
     EXPECT_EQ(open.SuccessValue().size(), backend == &cheating ? 1u : 0u);
   }
 }
@@ -502,21 +508,21 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   settings_.Folder = folder.path();
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
-  kit::Connection line(backend.url());
-  line.login("anna", anna_);
+  kit::Connection connection(backend.url());
+  connection.login("anna", anna_);
   std::optional<InAppPurchaser> purchaser;
   std::set<std::string> steps;
   const auto start = [&] {
     steps.clear();
     purchaser.emplace(
-        InAppPurchaser::Needs{.Client = line.client,
-                              .Web = line.web,
+        InAppPurchaser::Needs{.Client = connection.client,
+                              .Web = connection.web,
                               .Settings = settings_.Build(),
                               .Count = [&](const PurchaseCount& count) { steps.insert(count.phylum.value_or("")); }});
   };
   const auto until = [&](const auto& reached) {
     kit::waitUntil(reached, [&] {
-      line.step();
+      connection.step();
       if (base::openHttpRequests() == 0) clock->advance(0.001);  // or a busy machine would answer too late
     });
   };
@@ -538,7 +544,7 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   until([&] { return finished > 0; });
   static_cast<IPurchaseOutcomes&>(*purchaser).OnPurchaseCompleted(sold, std::nullopt);  // some stores repeat it
   EXPECT_EQ(told, 2);
-  const auto open = line.wait(InAppPurchaseService(line.client, settings_.Build()).FetchUnconsumed());
+  const auto open = connection.wait(InAppPurchaseService(connection.client, settings_.Build()).FetchUnconsumed());
   EXPECT_TRUE(open.SuccessValue().empty());
 }
 
