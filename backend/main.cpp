@@ -24,7 +24,7 @@
 
 namespace {
 
-backend::Options read(int count, char** words) {
+backend::Options readOptions(int count, char** words) {
   backend::Options options;
   const auto number = [&](const char* text) {
     char* end = nullptr;
@@ -75,7 +75,7 @@ int main(int count, char** words) {
     std::signal(SIGPIPE, SIG_IGN);
 
     sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // the address is the first line
-    backend::Options options = read(count, words);
+    backend::Options options = readOptions(count, words);
     std::optional<base::FolderLock> lock;  // two backends would overwrite each other's changes
     if (!options.folder.empty()) lock.emplace(options.folder);
     backend::Backend backend(std::move(options), backend::allServices());

@@ -57,7 +57,7 @@ bool nearRoad(int32_t tile) {
 // Where a road would open the most land.
 std::optional<int32_t> nextRoadPlot() {
   std::optional<int32_t> best;
-  int32_t most = 0;
+  int32_t mostLand = 0;
   for (const int32_t plot : board().empty) {
     if (!isFree(plot) || !nearRoad(plot)) continue;
     int32_t land = 0;
@@ -65,7 +65,7 @@ std::optional<int32_t> nextRoadPlot() {
       const int32_t next = (TileCoordinates(plot) + step).index;
       land += isFree(next) && !nearRoad(next);
     }
-    if (land > most) best = plot, most = land;
+    if (land > mostLand) best = plot, mostLand = land;
   }
   return best;
 }
@@ -267,7 +267,7 @@ bool AutoPlayer::build(Zone zone) {
 bool AutoPlayer::merge(Zone zone) {
   if (board().MergeCap() < 2) return false;
   std::string best;
-  int least = 99;
+  int shortestDistance = 99;
   for (const ProtoBuilding& kind : db().GetDataByType<ProtoBuilding>()) {
     const bool canMerge = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
     const TileSet* twins = canMerge ? board().GetTilesById(kind.id) : nullptr;
@@ -275,9 +275,11 @@ bool AutoPlayer::merge(Zone zone) {
     for (const int32_t one : *twins) {
       for (const int32_t other : *twins) {
         const int distance = stepsBetween(TileCoordinates(one), TileCoordinates(other));
-        if (one == other || distance >= least || !IsBuilt(*board().Get(one)) || !IsBuilt(*board().Get(other))) continue;
+        if (one == other || distance >= shortestDistance || !IsBuilt(*board().Get(one)) ||
+            !IsBuilt(*board().Get(other)))
+          continue;
         const std::string carry = "carry " + at(one) + " " + at(other);
-        if (tried_[carry] <= 2) best = carry, least = distance;
+        if (tried_[carry] <= 2) best = carry, shortestDistance = distance;
       }
     }
   }
@@ -290,15 +292,15 @@ bool AutoPlayer::followQuest() {
   if (!quest) return false;
   switch (quest->goalType) {
     case QuestGoalType::BUILD: {
-      const ProtoBuilding& wanted = ProtoBuilding::Find(db(), quest->goalTileId);
-      const ZoneType zone = wanted.ZoneData ? wanted.ZoneData->Type : ZoneType::EMPTY;
+      const ProtoBuilding& goalBuilding = ProtoBuilding::Find(db(), quest->goalTileId);
+      const ZoneType zone = goalBuilding.ZoneData ? goalBuilding.ZoneData->Type : ZoneType::EMPTY;
       if (std::ranges::any_of(board().constructing.items(),
-                              [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
-        return wanted.ConstructionData.ConstructionSeconds < 100 && run("wait 21s");
+                              [&](int32_t site) { return board().Get(site)->Id == goalBuilding.id; }))
+        return goalBuilding.ConstructionData.ConstructionSeconds < 100 && run("wait 21s");
       if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarked(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built
-      return (!wanted.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);
+      return (!goalBuilding.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);
     }
     case QuestGoalType::MERGE_ZONE:
       return merge(quest->GoalZoneType) || build(quest->GoalZoneType);

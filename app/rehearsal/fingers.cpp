@@ -234,8 +234,8 @@ void ScriptPlayer::catchMoving(const std::string& name) {
   constexpr int64_t kLongestTicks = 10 * base::TimeSpan::kMinute;
   const auto next = [&]() -> std::optional<Place> {
     if (!name.empty()) {
-      const auto made = findNow({name + "(Clone)", false});
-      return made ? made : findNow({name, false});
+      const auto clone = findNow({name + "(Clone)", false});
+      return clone ? clone : findNow({name, false});
     }
     for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
       if (agent->Kind() != game::AgentKind::Car || agent->IsHidden() || agent->CurrentGate()) continue;
@@ -245,7 +245,7 @@ void ScriptPlayer::catchMoving(const std::string& name) {
     }
     return std::nullopt;
   };
-  std::string seen = " comes by";
+  std::string errorEnding = " comes by";
   for (const int64_t began = state_.clock; state_.clock < began + kLongestTicks;
        runFrame()) {  // moving the view takes time, too
     if (!state_.listens) answerSpeakers();
@@ -253,10 +253,10 @@ void ScriptPlayer::catchMoving(const std::string& name) {
     if (!place) continue;
     const auto above = whatCovers(*place);
     if (!above) return tap(*place);
-    seen = " comes out from under " + *above;
+    errorEnding = " comes out from under " + *above;
     if (*above == kScreenEdge) moveTowards(place->point);
   }
-  throw base::NotFound("no " + (name.empty() ? "car" : name) + seen);
+  throw base::NotFound("no " + (name.empty() ? "car" : name) + errorEnding);
 }
 
 // Two fingers around the middle of the screen.
@@ -351,8 +351,8 @@ static bool wouldDrawRoad(const glm::vec2& point) {
 // Moves the camera by finger towards a place that may lie off the screen.
 void ScriptPlayer::moveTowards(glm::vec2 point) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
-  const float most = middle.x * 0.8f;
-  const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
+  const float longestDrag = middle.x * 0.8f;
+  const glm::vec2 way = glm::length(away) > longestDrag ? away * (longestDrag / glm::length(away)) : away;
   glm::vec2 from = middle - way / 2.0f;
   for (const float aside : {0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}) {
     if (!wouldDrawRoad(from)) break;

@@ -20,7 +20,7 @@
 
 namespace {
 
-enum Exit { kEnded = 0, kFailed = 1, kAgain = 10 };
+enum Exit { kEnded = 0, kFailed = 1, kRestart = 10 };
 
 int playUntilRestart(app::Options options, const std::string& content, const app::ScriptPlayer::Setup& setup,
                      const std::vector<app::Step>& script, app::ScriptPlayer::RehearsalState& state) {
@@ -33,8 +33,8 @@ int playUntilRestart(app::Options options, const std::string& content, const app
     app::ScriptPlayer player(options, content, setup, state);
     const auto end = player.play(script);
     std::cout.flush();
-    if (end == app::ScriptPlayer::End::Kill) _exit(kAgain);
-    return end == app::ScriptPlayer::End::Restart ? kAgain : kEnded;
+    if (end == app::ScriptPlayer::End::Kill) _exit(kRestart);
+    return end == app::ScriptPlayer::End::Restart ? kRestart : kEnded;
   } catch (const std::exception& error) {
     std::cerr << "FAILED: " << error.what() << std::endl;
     return kFailed;
@@ -151,15 +151,15 @@ Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
       if (words[i][0] == '-' && i + 1 < count && words[i + 1][0] != '-') gameArguments.push_back(words[++i]);
     }
   }
-  std::string data = "--data", unseen = "--offscreen", size = "--size", phone = "1080x1920";
+  std::string data = "--data", offscreen = "--offscreen", size = "--size", phone = "1080x1920";
   gameArguments.insert(gameArguments.begin(),
-                       {words[0], unseen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
+                       {words[0], offscreen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
   return {setup, app::readScript(file), app::readOptions(static_cast<int>(gameArguments.size()), gameArguments.data()),
           app::contentFolder(words[0])};
 }
 
 // Plays until the script leaves or kills the game, in a process of its own. Errors that the game logs make it fail.
-int playOneStart(const Rehearsal& all, app::ScriptPlayer::RehearsalState& state) {
+int playOneStart(const Rehearsal& rehearsal, app::ScriptPlayer::RehearsalState& state) {
   int pipes[2];
   if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
   std::cout.flush();
@@ -169,19 +169,19 @@ int playOneStart(const Rehearsal& all, app::ScriptPlayer::RehearsalState& state)
     dup2(pipes[1], 2);
     close(pipes[0]);
     close(pipes[1]);
-    const int code = playUntilRestart(all.options, all.content, all.setup, all.script, state);
+    const int code = playUntilRestart(rehearsal.options, rehearsal.content, rehearsal.setup, rehearsal.script, state);
     std::cout.flush();
     std::exit(code);
   }
   close(pipes[1]);
   const bool isOffline = std::ranges::any_of(
-      all.script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
-  const int errors = relayOutput(pipes[0], isOffline, {child, state, all.script});
+      rehearsal.script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
+  const int errors = relayOutput(pipes[0], isOffline, {child, state, rehearsal.script});
   close(pipes[0]);
   int status = 0;
   waitpid(child, &status, 0);
   if (!WIFEXITED(status)) std::cerr << "The game was ended by signal " << WTERMSIG(status) << "\n";
-  const bool mayLogErrors = std::ranges::any_of(all.script, [](const app::Step& step) {
+  const bool mayLogErrors = std::ranges::any_of(rehearsal.script, [](const app::Step& step) {
     return step.verb == "fault" && step.words.size() > 1 && step.text(1) == "damaged";
   });
   if (errors > 0 && !mayLogErrors) {
@@ -195,18 +195,18 @@ int playOneStart(const Rehearsal& all, app::ScriptPlayer::RehearsalState& state)
 
 int main(int count, char** words) try {
   const base::TempFolder fresh;
-  const Rehearsal all = readCommandLine(count, words, fresh.path());
-  if (!all.setup.pictures.empty()) base::makeFolder(all.setup.pictures);
+  const Rehearsal rehearsal = readCommandLine(count, words, fresh.path());
+  if (!rehearsal.setup.pictures.empty()) base::makeFolder(rehearsal.setup.pictures);
   void* shared = mmap(nullptr, sizeof(app::ScriptPlayer::RehearsalState), PROT_READ | PROT_WRITE,
                       MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
   auto& state = *new (shared) app::ScriptPlayer::RehearsalState;
-  const std::string clock = clockFile(all.options);
+  const std::string clock = clockFile(rehearsal.options);
   if (base::fileExists(clock)) state.clock = std::stoll(base::readFile(clock));
   const int64_t began = state.clock;
-  int code = kAgain;
-  while (code == kAgain) {
-    code = playOneStart(all, state);
+  int code = kRestart;
+  while (code == kRestart) {
+    code = playOneStart(rehearsal, state);
     base::writeFile(clock, std::to_string(state.clock));
   }
   if (code != kEnded) return 1;

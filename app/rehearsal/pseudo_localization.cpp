@@ -55,25 +55,25 @@ std::string changeWords(std::string_view text, F&& change) {
 std::string translated(std::string_view bytes, bool german) {
   const auto read = ReadPackage(bytes);
   const LocPackage& package = read.SuccessOrThrow();
-  LocPackage made = package;
-  made.StringData.clear();
+  LocPackage changedPackage = package;
+  changedPackage.StringData.clear();
   std::map<int32_t, int32_t> places;
   const auto move = [&](int32_t& place) {
     const auto [found, isNew] = places.try_emplace(place, 0);
     if (isNew) {
       const std::string_view text = package.GetString(place);
-      found->second = made.AddStringData(german ? changeWords(text, longer) : changeWords(text, arabic));
+      found->second = changedPackage.AddStringData(german ? changeWords(text, longer) : changeWords(text, arabic));
     }
     place = found->second;
   };
-  for (auto& [bundle, texts] : made.Bundles) {
+  for (auto& [bundle, texts] : changedPackage.Bundles) {
     if (bundle == "QLocDateTimeFormats") continue;  // patterns, no words
     for (auto& [key, text] : texts.Strings) {
       move(text.Value);
       for (LocVariationEntry& other : text.Variations) move(other.StringValue);
     }
   }
-  return WritePackage(made);
+  return WritePackage(changedPackage);
 }
 
 std::string codeOf(const std::string& language) {

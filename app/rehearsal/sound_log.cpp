@@ -42,7 +42,7 @@ void SoundLog::listen(int64_t clock) {
   });
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->SoundSystem)
-    quietest_ = std::min(quietest_, root->SoundSystem->GetSoundGroup(Group::music).Volume());
+    lowestMusicVolume_ = std::min(lowestMusicVolume_, root->SoundSystem->GetSoundGroup(Group::music).Volume());
 }
 
 bool SoundLog::heard(const std::string& sound) const {
@@ -73,18 +73,18 @@ void SoundLog::expectSilence() const {
 }
 
 void SoundLog::writeReport(const std::string& folder) const {
-  std::string heard, silent;
+  std::string heardSounds, unheardSounds;
   for (const auto& [id, sound] : sounds_) {
-    heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
-    silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
+    heardSounds += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
+    unheardSounds += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
   }
   const auto say = [](const char* what, const std::string& names) {
     if (!names.empty()) std::cout << what << names << std::endl;
   };
-  say("Sounds heard:", heard);
-  say("Raised, but never heard:", silent);
+  say("Sounds heard:", heardSounds);
+  say("Raised, but never heard:", unheardSounds);
   say("Touched without a sound:", unanswered());
-  if (quietest_ < 1) std::cout << "The music was pushed back to " << quietest_ << std::endl;
+  if (lowestMusicVolume_ < 1) std::cout << "The music was pushed back to " << lowestMusicVolume_ << std::endl;
   std::ofstream list(base::joinPath(folder, "sounds.txt"), std::ios::app);
   for (const auto& [clock, sound] : all_) {
     char when[32];

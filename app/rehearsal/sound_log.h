@@ -35,7 +35,7 @@ class SoundLog {
   std::vector<Began> all_;
   std::map<std::string, int> silentTouches_;  // touches that made no sound
   std::map<const void*, int64_t> voices_;     // when each voice last began
-  float quietest_ = 1;                        // lowest music volume while other sounds had priority
+  float lowestMusicVolume_ = 1;               // lowest music volume while other sounds had priority
   base::Subscription raising_;
 };
 

@@ -93,12 +93,12 @@ void Backend::forgetPlayer(const std::string& player) {
 }
 
 void Backend::recordReceived(const std::string& service, const base::Value& record) {
-  Kept& kept = received_[service];
-  kept.records.push_back(base::writeJson(record));
-  kept.bytes += kept.records.back().size() + sizeof(std::string);
-  while (kept.bytes > kMostReceivedBytes) {
-    kept.bytes -= kept.records.front().size() + sizeof(std::string);
-    kept.records.pop_front();
+  RecentRecords& recent = received_[service];
+  recent.records.push_back(base::writeJson(record));
+  recent.bytes += recent.records.back().size() + sizeof(std::string);
+  while (recent.bytes > kMostReceivedBytes) {
+    recent.bytes -= recent.records.front().size() + sizeof(std::string);
+    recent.records.pop_front();
   }
 }
 
@@ -127,16 +127,16 @@ Response Backend::control(const Call& call) {
   return plain(base::Value::map());
 }
 
-void Backend::fault(const std::string& name, const std::string& what, int times, const base::Value& detail) {
+void Backend::fault(const std::string& service, const std::string& name, int times, const base::Value& detail) {
   loop_.call([&] {
-    for (const auto& service : services_) {
-      if (name == "all") faults_.set(service->name(), what, times, detail);
-      if (service->name() != name) continue;
-      if (service->setFault(what, detail)) return;  // a service's own fault of that name takes precedence
-      if (Faults::isKnown(what)) return faults_.set(name, what, times, detail);
-      throw base::NotFound("The service " + name + " has no fault " + what + ".");
+    for (const auto& candidate : services_) {
+      if (service == "all") faults_.set(candidate->name(), name, times, detail);
+      if (candidate->name() != service) continue;
+      if (candidate->setFault(name, detail)) return;  // a service's own fault of that name takes precedence
+      if (Faults::isKnown(name)) return faults_.set(service, name, times, detail);
+      throw base::NotFound("The service " + service + " has no fault " + name + ".");
     }
-    if (name != "all") throw base::NotFound("Unknown service " + name + ".");
+    if (service != "all") throw base::NotFound("Unknown service " + service + ".");
   });
 }
 

@@ -29,7 +29,7 @@ struct Options {
   bool seedCitizens = true;    // a new city gets its first citizens
   bool allowCheats = false;
   bool restored = false;    // devices may bring back newer saves than the folder holds
-  std::string experiments;  // a file of them, see backend/services/experiments.h
+  std::string experiments;  // the file that defines them, see backend/services/experiments.h
   std::string storeKey;     // the key with which app stores sign their receipts; empty: all are invalid
   bool faults = false;      // enables the control path, through which tests cause faults
 };
@@ -47,11 +47,11 @@ class Tokens {
   const std::string* ownerOf(const std::string& token) const;
 
  private:
-  struct Held {
+  struct TokenEntry {
     std::string player;
     int64_t until;
   };
-  std::map<std::string, Held> allowed_;
+  std::map<std::string, TokenEntry> allowed_;
   std::set<std::string> closed_;
 };
 
@@ -95,7 +95,7 @@ class Backend {
 
  private:
   static constexpr size_t kMostReceivedBytes = 1 << 20;  // per service, as the game may run for days
-  struct Kept {
+  struct RecentRecords {
     std::deque<std::string> records;
     size_t bytes = 0;
   };
@@ -107,7 +107,7 @@ class Backend {
   const std::string secret_;
   Tokens tokens_;
   Faults faults_;
-  std::map<std::string, Kept> received_;
+  std::map<std::string, RecentRecords> received_;
   HttpServer::PeerHandlersPtr peerHandlers_;
   std::vector<std::unique_ptr<Service>> services_;
   Loop loop_;

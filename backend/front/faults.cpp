@@ -20,17 +20,18 @@ void damage(const base::Value& body, base::Random& random) {
     std::string key;
   };
   std::vector<Place> places;
-  const std::function<void(const base::Value&)> look = [&](const base::Value& within) {
+  const std::function<void(const base::Value&)> collectPlaces = [&](const base::Value& within) {
     if (within.isList()) {
-      for (base::Value& item : within.asList()) places.push_back({&item, nullptr, {}}), look(item);
+      for (base::Value& item : within.asList()) places.push_back({&item, nullptr, {}}), collectPlaces(item);
     } else if (within.isMap()) {
-      for (auto& [key, item] : within.asMap()) places.push_back({&item, &within.asMap(), key.str()}), look(item);
+      for (auto& [key, item] : within.asMap())
+        places.push_back({&item, &within.asMap(), key.str()}), collectPlaces(item);
     }
   };
-  look(body);
+  collectPlaces(body);
   if (places.empty()) return;
-  const auto any = [&]() -> Place& { return places[random.next() % places.size()]; };
-  const Place& place = any();
+  const auto randomPlace = [&]() -> Place& { return places[random.next() % places.size()]; };
+  const Place& place = randomPlace();
   static const base::Value kOdd[] = {
       {}, -1, 1e300, true, "", "odd", base::Value::list({base::Value()}), base::Value::map()};
   switch (random.between(0, 3)) {
@@ -41,7 +42,7 @@ void damage(const base::Value& body, base::Random& random) {
       *place.value = kOdd[random.next() % std::size(kOdd)].clone();
       return;
     default:
-      *place.value = any().value->clone();
+      *place.value = randomPlace().value->clone();
   }
 }
 

@@ -51,7 +51,7 @@ std::string decodeUrl(std::string_view text, bool plusIsBlank) {
   return base::toValidUtf8(out);  // well-formed, as it may be returned in responses
 }
 
-Response ranged(Response whole, const Request& request) {
+Response cutToRange(Response whole, const Request& request) {
   std::string_view range = request.header("Range");
   // If-Range continues only an unchanged file, named by an ETag or date; our responses have neither.
   if (whole.status != 200 || !range.starts_with("bytes=") || !request.header("If-Range").empty()) return whole;

@@ -53,7 +53,7 @@ struct Response {
 
 // Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole response without such a
 // header.
-Response ranged(Response whole, const Request& request);
+Response cutToRange(Response whole, const Request& request);
 
 std::string decodeUrl(std::string_view text, bool plusIsBlank = false);
 

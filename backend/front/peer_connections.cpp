@@ -19,9 +19,9 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
  public:
   void send(Text text) final {
     if (!open() || closing_) return;
-    unsent_ += text->size();
+    unsentBytes_ += text->size();
     out_.push_back(std::move(text));
-    if (unsent_ > kMostUnsentBytes) {
+    if (unsentBytes_ > kMostUnsentBytes) {
       // Closed later, as the caller is still using the connection.
       closing_ = true;
       asio::post(executor_, [self = shared_from_this()] { self->end(); });
@@ -43,7 +43,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   virtual void write(const std::string& text) = 0;  // must call `onWritten` when done; `text` stays valid until then
   virtual void end() = 0;
   void onWritten(bool failed) {
-    unsent_ -= out_.front()->size();
+    unsentBytes_ -= out_.front()->size();
     out_.pop_front();
     if (failed || (out_.empty() && closing_)) return end();
     if (!out_.empty()) write(*out_.front());
@@ -52,11 +52,11 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   const Handlers handlers_;
 
  private:
-  static constexpr size_t kMostUnsentBytes = 256u << 10;  // bytes
+  static constexpr size_t kMostUnsentBytes = 256u << 10;
 
   const tcp::socket::executor_type executor_;
   std::deque<Text> out_;
-  size_t unsent_ = 0;
+  size_t unsentBytes_ = 0;
   bool closing_ = false;
 };
 

@@ -16,28 +16,28 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
   if (!path.starts_with(begin) && path.find('%') == std::string_view::npos) return false;
   while (!pattern.empty()) {
     const size_t end = std::min(pattern.find('/'), pattern.size());
-    const std::string_view wanted = pattern.substr(0, end);
-    if (wanted == "{rest}") {
+    const std::string_view patternPart = pattern.substr(0, end);
+    if (patternPart == "{rest}") {
       if (parts) parts->emplace_back("rest", path);
       return !path.empty();
     }
-    const size_t given = std::min(path.find('/'), path.size());
-    const std::string_view sent = path.substr(0, given);
-    const size_t name = wanted.find('{');
+    const size_t pathEnd = std::min(path.find('/'), path.size());
+    const std::string_view pathPart = path.substr(0, pathEnd);
+    const size_t name = patternPart.find('{');
     // This runs for every route, so text that can't match even when decoded is not decoded.
-    const bool mayMatchDecoded = sent.find('%') != std::string_view::npos && given <= 3 * wanted.size();
-    if (name == std::string_view::npos && sent != wanted && !mayMatchDecoded) return false;
-    const std::string piece = decodeUrl(sent);  // it may contain an escaped slash
-    if (name != std::string_view::npos) {       // also "game:{label}"
-      const bool canBeEmpty = wanted == "{names}";
-      if ((piece.size() <= name && !canBeEmpty) || !piece.starts_with(wanted.substr(0, name))) return false;
-      if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));
-    } else if (piece != wanted) {
+    const bool mayMatchDecoded = pathPart.find('%') != std::string_view::npos && pathEnd <= 3 * patternPart.size();
+    if (name == std::string_view::npos && pathPart != patternPart && !mayMatchDecoded) return false;
+    const std::string piece = decodeUrl(pathPart);  // it may contain an escaped slash
+    if (name != std::string_view::npos) {           // also "game:{label}"
+      const bool canBeEmpty = patternPart == "{names}";
+      if ((piece.size() <= name && !canBeEmpty) || !piece.starts_with(patternPart.substr(0, name))) return false;
+      if (parts) parts->emplace_back(patternPart.substr(name + 1, patternPart.size() - name - 2), piece.substr(name));
+    } else if (piece != patternPart) {
       return false;
     }
-    if ((end == pattern.size()) != (given == path.size())) return false;
+    if ((end == pattern.size()) != (pathEnd == path.size())) return false;
     pattern.remove_prefix(std::min(end + 1, pattern.size()));
-    path.remove_prefix(std::min(given + 1, path.size()));
+    path.remove_prefix(std::min(pathEnd + 1, path.size()));
   }
   return path.empty();
 }

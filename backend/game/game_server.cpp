@@ -119,14 +119,14 @@ void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   std::optional<game::PlayerBlob> blob;
   bool wasNamed = read(blob, host, save).LastVisitTimes.remove(visitor.Value());
   for (const auto& [id, city] : blob->Cities.Items()) {
-    auto left = city->VisitData.Items();
-    left.clear();
+    auto remaining = city->VisitData.Items();
+    remaining.clear();
     for (const auto& [tile, visits] : city->VisitData.Items()) {
       const auto others = std::make_shared<std::vector<game::TileVisit>>(*visits);
       wasNamed |= std::erase_if(*others, [&](const auto& one) { return one.Visitor == visitor.Value(); }) > 0;
-      if (!others->empty()) left.set(tile, others);
+      if (!others->empty()) remaining.set(tile, others);
     }
-    city->VisitData.ReplaceWith(left);
+    city->VisitData.ReplaceWith(remaining);
   }
   if (!wasNamed) return;
   store(host, save, *blob);

@@ -112,7 +112,7 @@ void Trial::writeOtherBlobs() {
 
 bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
   load(batch, refusals);
-  int32_t sum = blob().ComputeChecksum();
+  int32_t checksum = blob().ComputeChecksum();
   for (size_t i = 0; i < batch.Transactions.size(); ++i) {
     const game::TransactionPtr& action = batch.Transactions[i];
     if (const TransactionResultPtr* refused = refusals.find(i)) {
@@ -123,20 +123,20 @@ bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
       results.push_back(refusal(TransactionWasNull));
       continue;
     }
-    compare(*action, action->ChecksumAtBeginning, sum, "before");
-    const int32_t end = action->ChecksumAtEnd;
+    compare(*action, action->ChecksumAtBeginning, checksum, "before");
+    const int32_t deviceChecksum = action->ChecksumAtEnd;
     const TransactionResultPtr result = run(*action);
-    const int32_t after = blob().ComputeChecksum();
+    const int32_t newChecksum = blob().ComputeChecksum();
     if (result->IsSuccess()) {
-      compare(*action, end, after, "after");
+      compare(*action, deviceChecksum, newChecksum, "after");
     } else if (!action->IsUnrecoverableError(*result)) {
       unanswered = result->ToString();
       return true;
-    } else if (after != sum) {
+    } else if (newChecksum != checksum) {
       refusals.set(i, result);
       return false;
     }
-    sum = after;
+    checksum = newChecksum;
     results.push_back(result);
   }
   return true;

@@ -8,8 +8,8 @@
 
 namespace backend {
 
-static constexpr size_t kShelfNameDigits = 3;        // so there are 4096
-static constexpr size_t kMostHeldBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kShelfNameDigits = 3;          // so there are 4096
+static constexpr size_t kMostLoadedBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
 
 void AccountShelves::open(const std::string& salt, bool isNew) {
   salt_ = salt;
@@ -25,26 +25,26 @@ std::string AccountShelves::nameOf(const std::string& key) const {
   return base::hex(base::hmacSha256(salt_, "shelf " + key)).substr(0, kShelfNameDigits);
 }
 
-AccountShelves::Held& AccountShelves::held(const std::string& name) {
+AccountShelves::LoadedShelf& AccountShelves::loadShelf(const std::string& name) {
   if (const auto found = shelves_.find(name); found != shelves_.end()) return found->second;
-  if (size_ > kMostHeldBytes && changed_.empty()) shelves_.clear(), size_ = 0;
-  Held read;
+  if (loadedBytes_ > kMostLoadedBytes && changed_.empty()) shelves_.clear(), loadedBytes_ = 0;
+  LoadedShelf loaded;
   if (!folder_.empty())
-    read.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);
+    loaded.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);
   if (files_.contains(name)) {
     try {
-      read.content = readStored<StoredShelf>(*read.file).value_or(StoredShelf());
-      read.size = game::GeneratedSerializer::Serialize(read.content).size();
+      loaded.content = readStored<StoredShelf>(*loaded.file).value_or(StoredShelf());
+      loaded.size = game::GeneratedSerializer::Serialize(loaded.content).size();
     } catch (const base::DamagedFile& error) {
       if (!restored_) throw;
       std::fprintf(stderr, "backend: %s Devices with these accounts register again.\n", error.what());
     }
   }
-  size_ += read.size;
-  return shelves_[name] = std::move(read);
+  loadedBytes_ += loaded.size;
+  return shelves_[name] = std::move(loaded);
 }
 
-const StoredShelf& AccountShelves::get(const std::string& key) { return held(nameOf(key)).content; }
+const StoredShelf& AccountShelves::get(const std::string& key) { return loadShelf(nameOf(key)).content; }
 
 void AccountShelves::change(const std::string& key, const Change& change) {
   changeLater(key, change);
@@ -53,23 +53,23 @@ void AccountShelves::change(const std::string& key, const Change& change) {
 
 void AccountShelves::changeLater(const std::string& key, const Change& change) {
   const std::string name = nameOf(key);
-  change(held(name).content);
+  change(loadShelf(name).content);
   if (!folder_.empty()) changed_.insert(name);
 }
 
 void AccountShelves::write(base::Flush flush) {
   while (!changed_.empty()) {
     const std::string name = std::move(changed_.extract(changed_.begin()).value());
-    Held& shelf = shelves_.at(name);
+    LoadedShelf& shelf = shelves_.at(name);
     const std::string bytes = game::GeneratedSerializer::Serialize(shelf.content);
-    size_ += bytes.size() - shelf.size;
+    loadedBytes_ += bytes.size() - shelf.size;
     shelf.size = bytes.size();
     try {
       base::makeFolder(folder_);
       shelf.file->write(bytes, flush);
       files_.insert(name);
-    } catch (const base::IoError&) {  // what is not on the disk does not count
-      size_ -= shelf.size;
+    } catch (const base::IoError&) {  // drops the change from memory, too: the next call reads the file again
+      loadedBytes_ -= shelf.size;
       shelves_.erase(name);
       throw;
     }

@@ -25,7 +25,7 @@ struct StoredLogin {
 struct StoredGuesses {
   std::string At;  // a hash of the address or the name
   int64_t Wrong = 0;
-  int64_t Until = 0;  // further ones are refused, in seconds since 1970; or the time of the last one
+  int64_t Until = 0;  // end of the lock, in seconds since 1970; without a lock, the time of the last wrong guess
 };
 struct StoredShelf {
   std::vector<std::shared_ptr<StoredInstall>> Installs;
@@ -51,12 +51,12 @@ class AccountShelves {
   void writeAs(const std::string& folder);
 
  private:
-  struct Held {
+  struct LoadedShelf {
     StoredShelf content;
     std::optional<base::SealedFile> file;
     size_t size = 0;
   };
-  Held& held(const std::string& name);
+  LoadedShelf& loadShelf(const std::string& name);
   std::string nameOf(const std::string& key) const;
   void write(base::Flush flush);
 
@@ -64,8 +64,8 @@ class AccountShelves {
   const bool restored_;
   std::string salt_;
   std::unordered_set<std::string> files_;
-  std::unordered_map<std::string, Held> shelves_;  // those used lately, by name
-  size_t size_ = 0;                                // of these, in bytes on the disk
+  std::unordered_map<std::string, LoadedShelf> shelves_;  // those used lately, by name
+  size_t loadedBytes_ = 0;                                // of these, in bytes on the disk
   std::set<std::string> changed_;
 };
 

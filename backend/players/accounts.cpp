@@ -108,8 +108,8 @@ void Accounts::copyOldListTo(AccountShelves& shelves) const {
     add(key, &StoredShelf::Installs, install, installIn(shelves.get(key), install->Id) != nullptr);
   }
   for (const auto& login : stored_.Logins) {
-    const std::string own = keyOf(sdk::Pid(login->Player)), key = keyOf(login->Type, login->Id);
-    add(own, &StoredShelf::Logins, login, loginIn(shelves.get(own).Logins, *login) != nullptr);
+    const std::string playerKey = keyOf(sdk::Pid(login->Player)), key = keyOf(login->Type, login->Id);
+    add(playerKey, &StoredShelf::Logins, login, loginIn(shelves.get(playerKey).Logins, *login) != nullptr);
     if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.get(key).Owners, *login) != nullptr);
   }
 }
@@ -136,11 +136,12 @@ std::string Accounts::hashOf(const std::string& secret) const {
 Accounts::Install Accounts::addInstall(std::optional<sdk::Pid> player) {
   do ++lastInstall_;  // a backup of the list may be older than the shelves
   while (installIn(shelves_.get(keyOf(lastInstall_)), lastInstall_));
-  const Install made{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
+  const Install install{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
   reserveIds();
-  const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), hashOf(made.secret)});
-  shelves_.change(keyOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
-  return made;
+  const auto stored =
+      std::make_shared<StoredInstall>(StoredInstall{install.id, install.player.Value(), hashOf(install.secret)});
+  shelves_.change(keyOf(install.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
+  return install;
 }
 
 std::shared_ptr<const StoredInstall> Accounts::findInstall(int64_t id, const std::string& secret) const {
@@ -182,15 +183,15 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
   // The player has verified this login before. It must go on working when it is added again without a proof.
   if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
-  const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
+  const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;
   if (verified) {
     shelves_.change(keyOf(type, id), [&](StoredShelf& shelf) {
-      std::erase_if(shelf.Owners, [&](const auto& one) { return areSame(*one, *made); });
+      std::erase_if(shelf.Owners, [&](const auto& one) { return areSame(*one, *newLogin); });
       for (const auto& one : shelf.Owners) {
         if (one->Type == type && one->Id == id) replaced.push_back(one);
       }
-      shelf.Owners.insert(shelf.Owners.begin(), made);
+      shelf.Owners.insert(shelf.Owners.begin(), newLogin);
     });
   }
   shelves_.change(keyOf(player), [&](StoredShelf& shelf) {
@@ -199,7 +200,7 @@ void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid
       if (one->Id != id) replaced.push_back(one);
       return true;
     });
-    shelf.Logins.push_back(made);
+    shelf.Logins.push_back(newLogin);
   });
   try {
     for (const Login& one : replaced) removeLogin(*one);
@@ -209,14 +210,14 @@ void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid
 
 // The player's own shelf comes last: after a failure, it still tells what is left to remove.
 void Accounts::removeLogin(const StoredLogin& login) {
-  const auto from = [&](const std::string& key, auto list) {
+  const auto removeFrom = [&](const std::string& key, auto list) {
     if (!loginIn(shelves_.get(key).*list, login)) return;
     shelves_.change(key, [&](StoredShelf& shelf) {
       std::erase_if(shelf.*list, [&](const auto& one) { return areSame(*one, login); });
     });
   };
-  from(keyOf(login.Type, login.Id), &StoredShelf::Owners);
-  from(keyOf(sdk::Pid(login.Player)), &StoredShelf::Logins);
+  removeFrom(keyOf(login.Type, login.Id), &StoredShelf::Owners);
+  removeFrom(keyOf(sdk::Pid(login.Player)), &StoredShelf::Logins);
 }
 
 void Accounts::forgetPlayer(const std::string& player) {
@@ -240,10 +241,10 @@ void Accounts::countWrongGuess(const std::string& at) {
   const int64_t now = secondsNow();
   shelves_.change(at, [&](StoredShelf& shelf) {
     std::erase_if(shelf.Guesses, [&](const auto& one) { return !isRecent(*one, now); });
-    auto own = std::ranges::find(shelf.Guesses, at, [](const auto& one) { return one->At; });
-    if (own == shelf.Guesses.end())
-      own = shelf.Guesses.insert(own, std::make_shared<StoredGuesses>(StoredGuesses{.At = at}));
-    (*own)->Until = now + lockSecondsAfter(++(*own)->Wrong);
+    auto guesses = std::ranges::find(shelf.Guesses, at, [](const auto& one) { return one->At; });
+    if (guesses == shelf.Guesses.end())
+      guesses = shelf.Guesses.insert(guesses, std::make_shared<StoredGuesses>(StoredGuesses{.At = at}));
+    (*guesses)->Until = now + lockSecondsAfter(++(*guesses)->Wrong);
   });
 }
 void Accounts::forgetWrongGuesses(const std::string& at) {
@@ -265,9 +266,9 @@ std::string Accounts::lastCode(const std::string& id) const {
 }
 
 bool Accounts::tryCode(const std::string& id, const std::string& code) {
-  const std::string right = lastCode(id), at = hashOf("code " + id);
-  if (right.empty()) return false;
-  if (code == right) {
+  const std::string expectedCode = lastCode(id), at = hashOf("code " + id);
+  if (expectedCode.empty()) return false;
+  if (code == expectedCode) {
     forgetWrongGuesses(at);
     return true;
   }

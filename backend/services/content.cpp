@@ -40,19 +40,20 @@ class Content : public Service {
     }
     if (name == "manifest.zip" && !manifest_.empty()) path = manifest_;
     if (folder_.empty() || !base::fileExists(path)) return {404, "", "text/plain"};
-    Response whole{200, "", "application/octet-stream"};
-    whole.file = FilePart{path, 0, static_cast<size_t>(base::fileSize(path))};
-    if (call.request.method == "HEAD") return whole;
+    Response fullResponse{200, "", "application/octet-stream"};
+    fullResponse.file = FilePart{path, 0, static_cast<size_t>(base::fileSize(path))};
+    if (call.request.method == "HEAD") return fullResponse;
     const auto fault = std::exchange(fault_, std::nullopt);
-    const std::string what = fault ? fault->first : "";
-    if (what == "500") return {500, "", "text/plain"};
-    if (what == "wrongBytes" && whole.size() > 0) {
-      whole.file.reset();
-      whole.body = base::readFile(path);
-      whole.body[whole.body.size() / 2] ^= 1;
+    const std::string faultName = fault ? fault->first : "";
+    if (faultName == "500") return {500, "", "text/plain"};
+    if (faultName == "wrongBytes" && fullResponse.size() > 0) {
+      fullResponse.file.reset();
+      fullResponse.body = base::readFile(path);
+      fullResponse.body[fullResponse.body.size() / 2] ^= 1;
     }
-    Response response = what == "ignoreRange" ? std::move(whole) : ranged(std::move(whole), call.request);
-    if (what == "cutAfter") response.delivery.cutAfter = static_cast<size_t>(fault->second.asInt());
+    Response response =
+        faultName == "ignoreRange" ? std::move(fullResponse) : cutToRange(std::move(fullResponse), call.request);
+    if (faultName == "cutAfter") response.delivery.cutAfter = static_cast<size_t>(fault->second.asInt());
     return response;
   }
 

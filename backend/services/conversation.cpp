@@ -244,14 +244,14 @@ class Conversation : public Service, public Chat {
       room = before;
       throw;
     }
-    const Value& said = *room.message(id);
+    const Value& message = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) {
       return !realtime_.wasOnlineRecently(other) ||
              ignores(other, player);  // avoids reading the files of absent players
     });
     notify(listeners, "message", room, player,
-           Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
+           Value::map({{"messageID", id}, {"text", text}, {"meta", message["meta"]}, {"language", language}}));
     return id;
   }
   static Value messageResponse(const Room& room, int64_t id) {
@@ -311,15 +311,16 @@ class Conversation : public Service, public Chat {
     saveSettings(id);
   }
   Value ignoreUsers(const std::string& player, const Value& body) {
-    const Value& own = settings(player);
-    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, secondsNow());
+    const Value& chatSettings = settings(player);
+    for (const std::string& other : playersIn(body["offensiveQIDs"]))
+      chatSettings["ignored"].asMap().set(other, secondsNow());
     saveSettings(player);
     return Value::map();
   }
   Value acknowledgeUsers(const std::string& player, const Value& body) {
-    const Value& own = settings(player);
-    if (body["offensiveQIDs"].isText()) return Value::map({{player, own["ignored"]}});  // requests the list
-    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().remove(other);
+    const Value& chatSettings = settings(player);
+    if (body["offensiveQIDs"].isText()) return Value::map({{player, chatSettings["ignored"]}});  // requests the list
+    for (const std::string& other : playersIn(body["offensiveQIDs"])) chatSettings["ignored"].asMap().remove(other);
     saveSettings(player);
     return Value::map();
   }
@@ -473,11 +474,11 @@ class Conversation : public Service, public Chat {
   }
   Value ownSettings(const std::string& player, const Value&) { return Value::map({{player, settings(player)}}); }
   Value setSettings(const std::string& player, const Value& body) {
-    const Value& own = settings(player);
+    const Value& chatSettings = settings(player);
     if (body["language"].isText())
-      own.asMap().set("language", base::shortened(body["language"].asText(), kLongestLanguage));
+      chatSettings.asMap().set("language", base::shortened(body["language"].asText(), kLongestLanguage));
     if (!body["translationEnabled"].isNull())
-      own.asMap().set("translationEnabled", body["translationEnabled"].asBool());
+      chatSettings.asMap().set("translationEnabled", body["translationEnabled"].asBool());
     saveSettings(player);
     return ownSettings(player, body);
   }

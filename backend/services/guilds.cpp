@@ -106,10 +106,10 @@ class Guilds final : public Service, Teams {
     if (!hasRole(guild, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
     return guild;
   }
-  static void addToList(const Value& team, const char* where, const std::string& player) {
+  static void addToList(const Value& team, const char* listName, const std::string& player) {
     if (player.size() > kMostPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
-    if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
-    part(team, where).asMap().set(player, secondsNow());
+    if (part(team, listName).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
+    part(team, listName).asMap().set(player, secondsNow());
   }
   static std::string callingPlayer(const Call& call) {
     if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
@@ -158,15 +158,15 @@ class Guilds final : public Service, Teams {
     }
     return accepted(Value::map({{"playerGuildIds", list}}));
   }
-  Response waiting(const std::string& player, const char* where) {
+  Response teamsListing(const std::string& player, const char* listName) {
     Value list = Value::list();
     for (const auto& [id, team] : teams_) {
-      if (team[where].find(player)) list.asList().push_back(id);
+      if (team[listName].find(player)) list.asList().push_back(id);
     }
     return accepted(list);
   }
-  Response requestsSent(const Call& call) { return waiting(callingPlayer(call), "requests"); }
-  Response invitesGot(const Call& call) { return waiting(callingPlayer(call), "invites"); }
+  Response requestsSent(const Call& call) { return teamsListing(callingPlayer(call), "requests"); }
+  Response invitesGot(const Call& call) { return teamsListing(callingPlayer(call), "invites"); }
 
   // ---- coming and going ----
   Response createGuild(const Call& call) {

@@ -92,28 +92,28 @@ class Identity : public Service {
   Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
-    Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
-    if (read.id.size() > kLongestId || read.secret.size() > kLongestSecret)
+    Login parsed{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
+    if (parsed.id.size() > kLongestId || parsed.secret.size() > kLongestSecret)
       refuse("qis.request.denied", "The login is too long.");
-    if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
-    read.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
-    if (!read.proved && read.type != "EMAIL" && read.type != "FB" && read.type != "SSO")
+    if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";
+    parsed.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
+    if (!parsed.proved && parsed.type != "EMAIL" && parsed.type != "FB" && parsed.type != "SSO")
       refuse("qis.auth.invalidExtToken", "This kind of login is not known here.");
-    const size_t password = read.secret.find('/');
-    if (read.type == "FB" && password != std::string::npos &&
-        read.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
-      const auto user = accounts_.identifyNetworkUser(read.secret);
+    const size_t password = parsed.secret.find('/');
+    if (parsed.type == "FB" && password != std::string::npos &&
+        parsed.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
+      const auto user = accounts_.identifyNetworkUser(parsed.secret);
       if (!user) refuse("qis.request.denied", "Too many wrong passwords. Wait a moment.");
-      read = {read.type, *user, read.secret, true};
+      parsed = {parsed.type, *user, parsed.secret, true};
     }
-    if (read.type == "SSO") {  // valid for any verified login of its player
-      const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
-      if (accounts_.signOnToken(player) != read.secret) return read;
+    if (parsed.type == "SSO") {  // valid for any verified login of its player
+      const sdk::Pid player(numberIn(parsed.secret.substr(0, parsed.secret.find('.'))).value_or(0));
+      if (accounts_.signOnToken(player) != parsed.secret) return parsed;
       for (const auto& own : accounts_.loginsOf(player)) {
-        if (own->Verified) return {own->Type, own->Id, read.secret, true};
+        if (own->Verified) return {own->Type, own->Id, parsed.secret, true};
       }
     }
-    return read;
+    return parsed;
   }
 
   static Value account(sdk::Pid player) {

@@ -53,7 +53,7 @@ class Leaderboards : public Service {
     const Value scores = boards_[name].clone();
     if (scores.asMap().remove(player)) saveScores(name, scores);
   }
-  // What could not be written does not count, or the next try would add it again.
+  // Writes the file first: if that fails, the scores in memory are unchanged, so a retry does not add twice.
   void saveScores(const std::string& name, const Value& scores) {
     JsonFile(folder_, "boards", name).write(Value::map({{"name", name}, {"scores", scores}}));
     boards_[name] = scores;
@@ -68,13 +68,13 @@ class Leaderboards : public Service {
     const bool isNew = score.isNull();
     if (isNew) score = Value::map({{"score", 0}, {"extra", ""}, {"tier", ""}});
     score.asMap().set("score", (adds ? score["score"].asInt() : 0) + given.asInt());
-    const auto take = [&](const char* part, const Value& text) {
+    const auto setText = [&](const char* part, const Value& text) {
       if (!text.isText()) return;
       if (text.asText().size() > kLongestExtra) refuse(320, "score", "The extra text is too long.");
       score.asMap().set(part, text);
     };
-    if (isNew) take("tier", body["default_tier"]);
-    for (const char* part : {"extra", "tier"}) take(part, body[part]);
+    if (isNew) setText("tier", body["default_tier"]);
+    for (const char* part : {"extra", "tier"}) setText(part, body[part]);
     const Value scores = boards_[name].clone();
     scores.asMap().set(call.player(), score);
     saveScores(name, scores);
@@ -86,7 +86,7 @@ class Leaderboards : public Service {
     return respond(name, Value::map({{call.player(), true}}));
   }
 
-  static Value shown(const Value& score) {
+  static Value withDefaults(const Value& score) {
     return Value::map({{"score", score["score"]},
                        {"extra", score["extra"].isText() ? score["extra"] : Value("")},
                        {"tier", score["tier"].isText() ? score["tier"] : Value("")}});
@@ -102,7 +102,7 @@ class Leaderboards : public Service {
     Value scores = Value::map();
     for (const Value& id : limitedList(call.json()["ids"])) {
       if (const Value& score = scoresOf(name)[id.asText()]; score.isMap())
-        scores.asMap().set(id.asText(), shown(score));
+        scores.asMap().set(id.asText(), withDefaults(score));
     }
     return respond(name, scores);
   }
@@ -124,11 +124,11 @@ class Leaderboards : public Service {
       if (!scores[player].isMap()) continue;
       const auto order = ranked(name);
       const auto place = std::ranges::find(order, player, [](const auto& one) { return one.first; });
-      const Value one = shown(scores[player]);
-      one.asMap().set("period_offset", 0);
-      one.asMap().set("rank", place - order.begin() + 1);
-      one.asMap().set("bucket", "0");
-      all.asMap().set(name, Value::list({one}));
+      const Value entry = withDefaults(scores[player]);
+      entry.asMap().set("period_offset", 0);
+      entry.asMap().set("rank", place - order.begin() + 1);
+      entry.asMap().set("bucket", "0");
+      all.asMap().set(name, Value::list({entry}));
     }
     return respond(player, all);
   }
@@ -150,10 +150,10 @@ class Leaderboards : public Service {
     Value list = Value::list();
     for (int64_t rank = first; rank <= last && rank <= static_cast<int64_t>(order.size()); ++rank) {
       const auto& [id, score] = order[static_cast<size_t>(rank - 1)];
-      const Value one = shown(score);
-      one.asMap().set("id", id);
-      one.asMap().set("rank", rank);
-      list.asList().push_back(one);
+      const Value entry = withDefaults(score);
+      entry.asMap().set("id", id);
+      entry.asMap().set("rank", rank);
+      list.asList().push_back(entry);
     }
     const Value metadata = Value::map({{"is_active", true}, {"tier", call.request.queryValue("tier")}});
     return respond(name, around ? Value::map({{player, list}}) : list, metadata);

@@ -84,22 +84,22 @@ class Network : public Service {
   }
 
   void forgetPlayer(const std::string& player) override {
-    std::set<std::string> own;
+    std::set<std::string> userIds;
     for (const auto& login : accounts_.loginsOf(sdk::Pid(player))) {
       if (login->Type != "FB" || users_.erase(login->Id) == 0) continue;
-      own.insert(login->Id);
+      userIds.insert(login->Id);
       JsonFile(folder_, kNetwork, login->Id).remove();
     }
     for (const auto& [id, user] : users_) {
       const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& letter) {
-        return own.contains(std::string(letter["from"]["id"].asText()));
+        return userIds.contains(std::string(letter["from"]["id"].asText()));
       });
       if (removed > 0) saveUser(user);
     }
   }
 
  private:
-  // The calling user: the token contains name and password, as everywhere on this machine.
+  // The user who sent the request. In this simulated network, a token is the user's name and password.
   Value& callingUser(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
@@ -111,7 +111,7 @@ class Network : public Service {
       user->second = Value::map({{"id", id}, {"name", token.substr(0, password)}, {"requests", Value::list()}});
       guests_.insert(id);
     }
-    if (guests_.contains(id) && plays(user->second)) saveUser(user->second);
+    if (guests_.contains(id) && isPlayer(user->second)) saveUser(user->second);
     return user->second;
   }
   // A known token is not checked again: its name may be locked since.
@@ -126,20 +126,22 @@ class Network : public Service {
     JsonFile(folder_, kNetwork, id).write(user);
     guests_.erase(id);
   }
-  bool plays(const Value& user) const { return accounts_.findLogin("FB", std::string(user["id"].asText())) != nullptr; }
+  bool isPlayer(const Value& user) const {
+    return accounts_.findLogin("FB", std::string(user["id"].asText())) != nullptr;
+  }
 
-  Value shown(const Value& user) const {
+  Value publicProfile(const Value& user) const {
     const std::string name(user["name"].asText()), id(user["id"].asText());
-    Value shown = Value::map({{"id", id}, {"name", name}, {"first_name", name.substr(0, name.find(' '))}});
-    shown.asMap().set("picture", pictureAt(id));
-    if (plays(user)) shown.asMap().set("installed", true);
-    return shown;
+    Value profile = Value::map({{"id", id}, {"name", name}, {"first_name", name.substr(0, name.find(' '))}});
+    profile.asMap().set("picture", pictureAt(id));
+    if (isPlayer(user)) profile.asMap().set("installed", true);
+    return profile;
   }
   Value pictureAt(const std::string& id) const {
     return Value::map({{"data", Value::map({{"url", backend_.url() + "network/" + id + "/face"}})}});
   }
 
-  Response me(const Call&, Value& self) { return plain(shown(self)); }
+  Response me(const Call&, Value& self) { return plain(publicProfile(self)); }
   Response picture(const Call&, Value& self) { return plain(pictureAt(std::string(self["id"].asText()))); }
   Response permissions(const Call&, Value&) {
     Value list = Value::list();
@@ -148,17 +150,19 @@ class Network : public Service {
     return plain(Value::map({{"data", list}}));
   }
   Response friends(const Call& call, Value& self) {
-    const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
+    const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t most) {
       return static_cast<size_t>(std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, most));
     };
-    const size_t limit = asked("limit", 50, 500), after = asked("after", 0, static_cast<int64_t>(users_.size()));
+    const size_t limit = clampedQuery("limit", 50, 500),
+                 after = clampedQuery("after", 0, static_cast<int64_t>(users_.size()));
     std::vector<const Value*> others;  // players first: the game stops searching at a page without players
     for (const auto& [id, user] : users_) {
       if (user["id"] != self["id"]) others.push_back(&user);
     }
-    std::stable_partition(others.begin(), others.end(), [this](const Value* user) { return plays(*user); });
+    std::stable_partition(others.begin(), others.end(), [this](const Value* user) { return isPlayer(*user); });
     Value page = Value::list();
-    for (size_t i = after; i < std::min(others.size(), after + limit); ++i) page.asList().push_back(shown(*others[i]));
+    for (size_t i = after; i < std::min(others.size(), after + limit); ++i)
+      page.asList().push_back(publicProfile(*others[i]));
     Value response = Value::map({{"data", page}});
     if (after + limit < others.size())
       response.asMap().set("paging", Value::map({{"next", "me/friends?after=" + std::to_string(after + limit)}}));
@@ -170,26 +174,26 @@ class Network : public Service {
     const Value& body = call.json();
     if (body["message"].asText().size() > kLongestNote || body["data"].asText().size() > kLongestNote)
       return plainError(400, "network.invalid", "The message is too long.");
-    std::set<std::string_view> named;
-    for (const Value& one : limitedList(body["to"])) named.insert(one.asText());
-    std::vector<std::string> to;
+    std::set<std::string_view> requestedIds;
+    for (const Value& one : limitedList(body["to"])) requestedIds.insert(one.asText());
+    std::vector<std::string> recipients;
     bool isRefused = false;
     for (const auto& [id, user] : users_) {
       const std::string_view filter = body["filter"].asText();
-      const bool wanted = filter.empty() ? named.contains(id) : plays(user) == (filter == "app_users");
+      const bool wanted = filter.empty() ? requestedIds.contains(id) : isPlayer(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
-      if (to.size() >= kMostFriendsAsked) break;
-      user["requests"].asList().size() < kMostOpenRequests ? to.push_back(id) : void(isRefused = true);
+      if (recipients.size() >= kMostFriendsAsked) break;
+      user["requests"].asList().size() < kMostOpenRequests ? recipients.push_back(id) : void(isRefused = true);
     }
-    if (isRefused && to.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
+    if (isRefused && recipients.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},
                                      {"data", body["data"]},
                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
     const Value reached = Value::list();
-    for (const std::string& id : to) {
-      const Value own = letter.clone();
-      own.asMap().set("id", newSecret() + "_" + id);
-      users_[id]["requests"].asList().push_back(own);
+    for (const std::string& id : recipients) {
+      const Value delivered = letter.clone();
+      delivered.asMap().set("id", newSecret() + "_" + id);
+      users_[id]["requests"].asList().push_back(delivered);
       saveUser(users_[id]);
       reached.asList().push_back(id);
     }

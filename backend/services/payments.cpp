@@ -170,7 +170,7 @@ void Payments::forgetPlayer(const std::string& player) {
   }
 }
 
-// What could not be written does not count: the game tries it again.
+// Writes the file first: if that fails, the purchase is not recorded, and the game reports it again.
 void Payments::writePurchase(const Value& purchase) {
   const std::string id(textIn(purchase, "transaction_id"));
   JsonFile(folder_, kPurchases, id).write(purchase);
@@ -188,22 +188,22 @@ Value Payments::find(std::string_view transactionId) const {
   return counts ? *found : Value();
 }
 
-// A page of them, the newest first.
+// A page of the player's purchases, the newest first.
 Response Payments::history(const Call& call) const {
   const std::string& player = call.player();
-  std::vector<Value> own;
+  std::vector<Value> purchases;
   for (const auto& [id, one] : purchases_) {
-    if (textIn(one, "player_id") == player) own.push_back(one);
+    if (textIn(one, "player_id") == player) purchases.push_back(one);
   }
-  std::ranges::stable_sort(own, std::greater(), [](const Value& one) { return textIn(one, "occurred_at"); });
-  const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
+  std::ranges::stable_sort(purchases, std::greater(), [](const Value& one) { return textIn(one, "occurred_at"); });
+  const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t most) {
     const int64_t number = call.request.queryNumber(name, 0);
     return static_cast<size_t>(number > 0 ? std::min(number, most) : otherwise);
   };
-  const size_t size = asked("per_page", 100, 100), first = (asked("page", 1, 1'000'000) - 1) * size;
+  const size_t size = clampedQuery("per_page", 100, 100), first = (clampedQuery("page", 1, 1'000'000) - 1) * size;
   Value list = Value::list();
-  for (size_t i = first; i < std::min(own.size(), first + size); ++i) {
-    const Value& purchase = own[i];
+  for (size_t i = first; i < std::min(purchases.size(), first + size); ++i) {
+    const Value& purchase = purchases[i];
     list.asList().push_back(Value::map({{"transaction_identifier", purchase["transaction_id"]},
                                         {"os", purchase["store"]},
                                         {"product_id", purchase["product_id"]},

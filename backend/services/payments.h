@@ -1,4 +1,4 @@
-// The shop's books: which receipts are genuine, who has bought what with them, and what is still to be handed over.
+// Checks the receipts of purchases, and records who bought what and whether it was consumed or refunded.
 #pragma once
 
 #include "backend/front/service.h"
@@ -19,8 +19,8 @@ class Payments : public Service {
 
   void forgetPlayer(const std::string& player) override;
 
-  // "refund" (the transaction's id), "pending" (a number of responses), "risk": the next purchase is refused
-  // beforehand.
+  // "refund" marks the transaction with the detail's id as refunded. "pending": the next purchases are answered as not
+  // decided yet, as many as the detail says. "risk": the next purchase is refused before the player pays.
   bool setFault(const std::string& name, const base::Value& detail) override;
 
  private:

@@ -47,14 +47,14 @@ class Profiles : public Service {
     const sdk::BlobDataResult read = storage_.read(blobOf(player), sdk::BlobType::Private);
     return read.IsSuccessful() ? base::parseJson(read.SuccessValue().Blob.value_or("null")) : Value();
   }
-  Value set(sdk::Pid player, const Value& given) {
-    const Value before = of(player);
+  Value set(sdk::Pid player, const Value& parameters) {
+    const Value stored = of(player);
     const std::string now = base::toText(base::utcNow(), "o");
     const Value profile = Value::map({{"id", player.ToString()},
-                                      {"profile_name", given["profile_name"]},
-                                      {"attributes", given["attributes"]},
-                                      {"metadata", given["metadata"]},
-                                      {"created_at", before.isNull() ? Value(now) : before["created_at"]},
+                                      {"profile_name", parameters["profile_name"]},
+                                      {"attributes", parameters["attributes"]},
+                                      {"metadata", parameters["metadata"]},
+                                      {"created_at", stored.isNull() ? Value(now) : stored["created_at"]},
                                       {"updated_at", now}});
     const std::string text = base::writeJson(profile);
     if (text.size() > kLongestProfile) throw base::BadArgument("The profile is too long.");
@@ -62,10 +62,10 @@ class Profiles : public Service {
     if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
   }
-  Response search(const Value& asked) const {
-    const Value found = Value::list(), name = asked["profile_name"];
-    const auto limit = static_cast<size_t>(std::clamp<int64_t>(asked["limit"].asInt(), 0, kMostFound));
-    int64_t skip = asked["offset"].asInt();
+  Response search(const Value& parameters) const {
+    const Value found = Value::list(), name = parameters["profile_name"];
+    const auto limit = static_cast<size_t>(std::clamp<int64_t>(parameters["limit"].asInt(), 0, kMostFound));
+    int64_t skip = parameters["offset"].asInt();
     for (const sdk::Pid player : players_.all()) {
       if (found.size() == limit) break;
       const Value profile = of(player);

@@ -21,7 +21,7 @@ constexpr TimeSpan kLoginTime = seconds(10), kLongestSilence = seconds(60);
 constexpr TimeSpan kRepeatedTime = seconds(30);
 constexpr size_t kRememberedMessages = 100, kRememberedBytes = 32 << 10;  // of each player
 
-std::string_view between(std::string_view text, std::string_view key) {
+std::string_view valueAfter(std::string_view text, std::string_view key) {
   const size_t found = text.find(key);
   if (found == std::string_view::npos) return {};
   const size_t begin = found + key.size();
@@ -29,7 +29,7 @@ std::string_view between(std::string_view text, std::string_view key) {
 }
 
 // "nat|47|7|token": network, app and the token of the services.
-std::string_view accessIn(std::string_view text) { return between(text, "access_token:"); }
+std::string_view accessIn(std::string_view text) { return valueAfter(text, "access_token:"); }
 std::string tokenIn(std::string_view access) { return std::string(access.substr(access.rfind('|') + 1)); }
 
 }  // namespace
@@ -131,18 +131,19 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   if (const int64_t code = std::exchange(refusal_, 0)) return refuse(code, "refused");
   const std::string_view access = accessIn(text);
   if (access.empty()) return refuse(1001, "There is no access token.");
-  if (!numberIn(between(text, " cid:"))) return refuse(1002, "There is no client id.");
+  if (!numberIn(valueAfter(text, " cid:"))) return refuse(1002, "There is no client id.");
   const std::string token = tokenIn(access);
   const std::string* player = backend_.tokens().ownerOf(token);  // a deleted player may listen, but hears nothing
   if (!player) return refuse(1100, "The token is not valid.");
   const std::string_view front = access.substr(0, std::min(access.rfind('|'), access.size()));
   const auto app = numberIn(front.substr(front.rfind('|') + 1));
 
-  std::optional<TimeSpan> before;  // when this device was heard last
-  if (const auto left = lastHeard_.find(token); left != lastHeard_.end()) before = left->second, lastHeard_.erase(left);
+  std::optional<TimeSpan> lastHeardAt;  // when this device was heard last
+  if (const auto closed = lastHeard_.find(token); closed != lastHeard_.end())
+    lastHeardAt = closed->second, lastHeard_.erase(closed);
   for (const auto& other : std::set(peersOf_[*player])) {  // an earlier connection of this device, broken unnoticed
     if (other == peer || connections_[other].token != token) continue;
-    before = std::max(before.value_or(TimeSpan()), connections_[other].heardAt);
+    lastHeardAt = std::max(lastHeardAt.value_or(TimeSpan()), connections_[other].heardAt);
     other->abort();
     lastHeard_.erase(token);
   }
@@ -150,15 +151,15 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   connection.token = token;
   connection.player = *player;
   peersOf_[connection.player].insert(peer);
-  recent_.try_emplace(connection.player);
+  recentMessages_.try_emplace(connection.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + connection.player + "\n");
-  if (before) resendSince(peer, connection.player, *before - kRepeatedTime);
+  if (lastHeardAt) resendSince(peer, connection.player, *lastHeardAt - kRepeatedTime);
 }
 
 void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& player) {
-  auto& own = peersOf_[player];
-  own.erase(peer);
-  if (own.empty()) peersOf_.erase(player);
+  auto& peers = peersOf_[player];
+  peers.erase(peer);
+  if (peers.empty()) peersOf_.erase(player);
 }
 
 void Realtime::disconnected(const std::shared_ptr<Peer>& peer) {
@@ -175,7 +176,7 @@ void Realtime::forgetPlayer(const std::string& player) {
   if (const auto found = peersOf_.find(player); found != peersOf_.end()) {
     for (const auto& peer : std::set(found->second)) peer->abort();
   }
-  recent_.erase(player);
+  recentMessages_.erase(player);
 }
 
 // Closes silent connections, once a second.
@@ -197,11 +198,11 @@ void Realtime::closeSilentConnections() {
 // ---- messages -------------------------------------------------------------------------------------------------------
 
 void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
-  Response told{.body = base::writeJson(message)};
-  backend_.faults().damageResponse(name(), told);
+  Response response{.body = base::writeJson(message)};
+  backend_.faults().damageResponse(name(), response);
   // Web sockets break at malformed text.
   const auto text =
-      std::make_shared<const std::string>(base::toValidUtf8("ipub type:" + type + " msg:" + told.body + "\n"));
+      std::make_shared<const std::string>(base::toValidUtf8("ipub type:" + type + " msg:" + response.body + "\n"));
   for (const std::string& player : players) {
     keepForResending(player, text);
     const auto found = peersOf_.find(player);
@@ -211,8 +212,8 @@ void Realtime::push(const std::vector<std::string>& players, const std::string& 
 }
 
 void Realtime::keepForResending(const std::string& player, const Text& text) {
-  const auto found = recent_.find(player);
-  if (found == recent_.end()) return;  // never connected, so nothing can have been lost
+  const auto found = recentMessages_.find(player);
+  if (found == recentMessages_.end()) return;  // never connected, so nothing can have been lost
   Recent& recent = found->second;
   recent.sent.push_back({base::steadyNow(), text});
   recent.bytes += text->size();
@@ -223,7 +224,7 @@ void Realtime::keepForResending(const std::string& player, const Text& text) {
 }
 
 void Realtime::resendSince(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
-  for (const SentMessage& message : recent_[player].sent) {
+  for (const SentMessage& message : recentMessages_[player].sent) {
     if (message.time >= since) peer->send(message.text);
   }
 }

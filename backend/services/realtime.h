@@ -17,7 +17,7 @@ class Realtime : public Service {
 
   bool isOnline(const std::string& player) const { return peersOf_.contains(player); }
   // Whether the player is connected, or was recently.
-  bool wasOnlineRecently(const std::string& player) const { return recent_.contains(player); }
+  bool wasOnlineRecently(const std::string& player) const { return recentMessages_.contains(player); }
   bool isAnybodyOnline() const { return !peersOf_.empty(); }
   // Messages that a broken connection may have lost are sent again when the same device returns.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
@@ -61,7 +61,7 @@ class Realtime : public Service {
   Connections connections_;
   std::map<std::string, std::set<std::shared_ptr<Peer>>> peersOf_;
   std::map<std::string, base::TimeSpan> lastHeard_;  // tokens of closed connections, and when they were last heard
-  std::map<std::string, Recent> recent_;             // by player
+  std::map<std::string, Recent> recentMessages_;     // by player
   int64_t unansweredPings_ = 0, refusal_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

@@ -95,17 +95,17 @@ void Room::leave(const std::string& player) {
 }
 
 bool Room::forget(const std::string& player) {
-  bool known = false;
+  bool hasRemoved = false;
   for (const char* name : {"subscribers", "read", "invites", "owners", "hidden", "blocked"})
-    known |= part(name).asMap().remove(player);
+    hasRemoved |= part(name).asMap().remove(player);
   for (const auto& [name, author] : {std::pair("messages", "qid"), std::pair("invites", "by")}) {
     std::vector<std::string> own;
     for (const auto& [id, one] : part(name).asMap()) {
       if (one[author].asText() == player) own.emplace_back(std::string_view(id));
     }
-    for (const std::string& id : own) known |= part(name).asMap().remove(id);
+    for (const std::string& id : own) hasRemoved |= part(name).asMap().remove(id);
   }
-  if (creator() != player) return known;
+  if (creator() != player) return hasRemoved;
   state_.asMap().set("creator", "");
   part("meta") = Value::map();  // the founder's own words
   return true;
@@ -132,26 +132,26 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
     return range[name].isNull() ? otherwise : range[name].asInt();
   };
   const int64_t begin = bound("begin", 0), end = bound("end", std::numeric_limits<int64_t>::max());
-  std::map<int64_t, Value> wanted;
+  std::map<int64_t, Value> selected;
   for (const auto& [key, message] : state_["messages"].asMap()) {
     const int64_t id = numberIn(key).value_or(0);
     if (id < begin || id > end) continue;
-    Value shown = message;
+    Value visibleMessage = message;
     const std::string_view sender = message["qid"].asText();
     const char* why = ignored.find(sender)             ? "UserIgnored"
                       : state_["hidden"].find(sender)  ? "UserHidden"
                       : state_["blocked"].find(sender) ? "UserBlocked"
                                                        : nullptr;
     if (why) {
-      shown = message.clone();
-      shown.asMap().set("visibility", why);
+      visibleMessage = message.clone();
+      visibleMessage.asMap().set("visibility", why);
     }
-    wanted.emplace(id, shown);
+    selected.emplace(id, visibleMessage);
   }
   const auto limit = static_cast<size_t>(std::clamp<int64_t>(bound("limit", kKeptMessages), 0, kKeptMessages));
   Value messages = Value::map();
-  while (wanted.size() > limit) wanted.erase(wanted.begin());
-  for (const auto& [id, message] : wanted) messages.asMap().set(std::to_string(id), message);
+  while (selected.size() > limit) selected.erase(selected.begin());
+  for (const auto& [id, message] : selected) messages.asMap().set(std::to_string(id), message);
   shown.asMap().set("messages", messages);
   shown.asMap().set("unread", Value::map({{player, unreadBy(player)}}));
   return shown;

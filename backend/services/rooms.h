@@ -31,7 +31,7 @@ class Room {
   int64_t addMessage(const std::string& player, const base::Value& text, const base::Value& meta,
                      const base::Value& language);
   void markRead(const std::string& player, int64_t upTo);
-  void leave(const std::string& player);   // nothing of them stays
+  void leave(const std::string& player);   // ends the subscription; the player's messages stay
   bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 
   // As a player sees it. `ignored` contains the players they ignore.

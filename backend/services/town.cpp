@@ -16,7 +16,7 @@ constexpr const char *kTeamChat = "fake_guild_test", *kNameChanges = "fake_namec
                      *kNotices = "fake_notification_test";
 
 struct Line {
-  int who;  // index of the neighbour
+  int neighbour;  // index of the neighbour
   const char* text;
 };
 constexpr std::initializer_list<Line> kNeighbourTalks[] = {
@@ -102,9 +102,10 @@ class Town : public Service {
         random_(std::random_device()()),
         next_(nextTalk()) {
     attempt([this] { greet(); });
-    heard_ = chat_.messageReceived.on([this](const std::string&, const std::string& room) {
-      if (room == kTeamChat && !std::exchange(answering_, true)) after(randomSeconds(4, 9), [this] { answer(); });
-      if (room == kNameChanges && !std::exchange(naming_, true)) after(randomSeconds(4, 9), [this] { tellNames(); });
+    chatSubscription_ = chat_.messageReceived.on([this](const std::string&, const std::string& room) {
+      if (room == kTeamChat && !std::exchange(willAnswer_, true)) after(randomSeconds(4, 9), [this] { answer(); });
+      if (room == kNameChanges && !std::exchange(willTellNames_, true))
+        after(randomSeconds(4, 9), [this] { tellNames(); });
     });
     after(randomSeconds(40, 90), [this] { startConversation(); });
   }
@@ -143,21 +144,21 @@ class Town : public Service {
 
   // Continues after the last conversation, also after a restart.
   size_t nextTalk() const {
-    const auto when = [this](const auto& talk) { return chat_.latestIdOf(kTeamChat, talk.begin()->text); };
-    const auto* last = std::ranges::max_element(kNeighbourTalks, {}, when);
-    return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
+    const auto lastSaidId = [this](const auto& talk) { return chat_.latestIdOf(kTeamChat, talk.begin()->text); };
+    const auto* last = std::ranges::max_element(kNeighbourTalks, {}, lastSaidId);
+    return lastSaidId(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
   }
 
   // Sends a neighbour's name again once so many messages have followed that games no longer load it.
   void tellNames() {
-    naming_ = false;
+    willTellNames_ = false;
     for (const Neighbour& one : neighbours()) {
       if (!chat_.hasRecentMessageFrom(std::to_string(one.player), kNameChanges))
         say(one, kNameChanges, "NameChange", 0);
     }
   }
   void answer() {
-    answering_ = false;
+    willAnswer_ = false;
     // Never the same answer twice in a row.
     nextAnswer_ = (nextAnswer_ + 1 + randomIndex(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
     say(neighbours()[randomIndex(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
@@ -167,10 +168,10 @@ class Town : public Service {
     const bool isHeard = realtime_.isAnybodyOnline();
     after(isHeard ? randomSeconds(900, 1500) : randomSeconds(10, 20), [this] { startConversation(); });
     if (!isHeard) return;
-    double when = 0;
+    double delaySeconds = 0;
     for (const Line& line : kNeighbourTalks[next_++ % std::size(kNeighbourTalks)]) {
-      after(when, [this, line] { say(neighbours()[line.who], kTeamChat, line.text); });
-      when += randomSeconds(5, 14);
+      after(delaySeconds, [this, line] { say(neighbours()[line.neighbour], kTeamChat, line.text); });
+      delaySeconds += randomSeconds(5, 14);
     }
   }
 
@@ -179,8 +180,8 @@ class Town : public Service {
   Realtime& realtime_;
   std::mt19937 random_;
   size_t next_, nextAnswer_ = randomIndex(std::size(kNeighbourAnswers));
-  bool answering_ = false, naming_ = false;
-  base::Subscription heard_;
+  bool willAnswer_ = false, willTellNames_ = false;
+  base::Subscription chatSubscription_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 

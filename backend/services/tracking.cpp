@@ -13,10 +13,10 @@ using base::Value;
 class Tracking : public Service {
  public:
   explicit Tracking(Backend& backend) : Service("tracking"), backend_(backend) {
-    on("POST", "track/events", [this](const Call& call) { return events(call.json()); });
-    on("POST", "track/logBatch", [this](const Call& call) { return events(call.json()); });
-    on("POST", "track/logMulti", [this](const Call& call) { return each(call.json()["data"]); });
-    on("POST", "track/logMultiCount", [this](const Call& call) { return each(call.json()["logs"]); });
+    on("POST", "track/events", [this](const Call& call) { return recordBatches(call.json()); });
+    on("POST", "track/logBatch", [this](const Call& call) { return recordBatches(call.json()); });
+    on("POST", "track/logMulti", [this](const Call& call) { return recordCalls(call.json()["data"]); });
+    on("POST", "track/logMultiCount", [this](const Call& call) { return recordCalls(call.json()["logs"]); });
     for (const std::string operation : {"buildSendKey", "rebuildSendKey"}) {
       on("POST", "track/" + operation, [this](const Call& call) {
         backend_.recordReceived(name(), call.json());
@@ -45,7 +45,7 @@ class Tracking : public Service {
 
  private:
   // Accepts everything; the response lists only problems.
-  Response events(const Value& body) {
+  Response recordBatches(const Value& body) {
     Value results = Value::list();
     const auto& batches = body["batches"].asList();
     for (const Value& batch : batches) {
@@ -72,7 +72,7 @@ class Tracking : public Service {
     return plain(response);
   }
 
-  Response each(const Value& calls) {
+  Response recordCalls(const Value& calls) {
     Value accepted = Value::list();
     for (const Value& call : calls.asList()) {
       backend_.recordReceived(name(), call);
@@ -84,18 +84,18 @@ class Tracking : public Service {
   // False for a batch that was sent again because the device did not get the response.
   bool rememberIfNew(const std::string& record) {
     std::string id = base::sha1(record);  // the record's name may be long
-    if (!known_.insert(id).second) return false;
-    order_.push_back(std::move(id));
-    if (order_.size() > kMostRemembered) {
-      known_.erase(order_.front());
-      order_.pop_front();
+    if (!rememberedIds_.insert(id).second) return false;
+    idsByAge_.push_back(std::move(id));
+    if (idsByAge_.size() > kMostRemembered) {
+      rememberedIds_.erase(idsByAge_.front());
+      idsByAge_.pop_front();
     }
     return true;
   }
 
   static constexpr size_t kMostRemembered = 10'000;
-  std::unordered_set<std::string> known_;
-  std::deque<std::string> order_;
+  std::unordered_set<std::string> rememberedIds_;
+  std::deque<std::string> idsByAge_;
   Backend& backend_;
   int keyCount_ = 0;
   std::optional<int64_t> refusedRecord_;

@@ -64,13 +64,13 @@ void Inflater::write(std::string_view bytes) {
     s.stream.next_out = reinterpret_cast<Bytef*>(buffer);
     s.stream.avail_out = sizeof buffer;
     const int result = inflate(&s.stream, Z_NO_FLUSH);
-    const size_t made = sizeof buffer - s.stream.avail_out;
+    const size_t outputBytes = sizeof buffer - s.stream.avail_out;
     if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR)
       throw BadFormat("The compressed data is damaged.");
-    if ((s.written += made) > s.limit) throw BadFormat("The decompressed data is larger than allowed.");
-    if (made > 0) s.target({buffer, made});
+    if ((s.written += outputBytes) > s.limit) throw BadFormat("The decompressed data is larger than allowed.");
+    if (outputBytes > 0) s.target({buffer, outputBytes});
     s.ended = result == Z_STREAM_END;
-    if (!s.ended && (made == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0))) return;
+    if (!s.ended && (outputBytes == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0))) return;
   }
 }
 

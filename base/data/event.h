@@ -42,9 +42,9 @@ class EventCore {
   // Removes the last entry for which `matches` returns true.
   template <class F>
   void removeLast(F&& matches) {
-    const auto now = list();
-    for (size_t i = now ? now->size() : 0; i-- > 0;) {
-      if (!(*now)[i]->ended && matches(*(*now)[i])) return remove((*now)[i].get());
+    const auto entries = list();
+    for (size_t i = entries ? entries->size() : 0; i-- > 0;) {
+      if (!(*entries)[i]->ended && matches(*(*entries)[i])) return remove((*entries)[i].get());
     }
   }
 

@@ -19,9 +19,9 @@ class Reader {
 
   Value document() {
     if (end_ - at_ >= 3 && std::string_view(at_, 3) == "\xEF\xBB\xBF") at_ += 3;
-    space();
+    skipSpace();
     Value value = read(0);
-    space();
+    skipSpace();
     if (at_ != end_) fail("text after the end of the value");
     return value;
   }
@@ -38,12 +38,12 @@ class Reader {
 
   char peek() const { return at_ < end_ ? *at_ : '\0'; }
 
-  void space() {  // mostly there is none to skip
+  void skipSpace() {  // mostly there is none to skip
     if (at_<end_&& static_cast<unsigned char>(*at_)> ' ' && *at_ != '/') return;
-    skipSpace();
+    skipSpacesAndComments();
   }
 
-  void skipSpace() {
+  void skipSpacesAndComments() {
     for (;;) {
       while (at_ < end_ && isJsonBlank(*at_)) ++at_;
       if (!limits_.comments || end_ - at_ < 2 || *at_ != '/') return;
@@ -59,7 +59,7 @@ class Reader {
     }
   }
 
-  bool word(std::string_view text) {
+  bool takeWord(std::string_view text) {
     if (static_cast<size_t>(end_ - at_) < text.size() || std::string_view(at_, text.size()) != text) return false;
     at_ += text.size();
     return true;
@@ -75,13 +75,13 @@ class Reader {
       case '"':
         return Value(text());
       case 't':
-        if (word("true")) return true;
+        if (takeWord("true")) return true;
         break;
       case 'f':
-        if (word("false")) return false;
+        if (takeWord("false")) return false;
         break;
       case 'n':
-        if (word("null")) return nullptr;
+        if (takeWord("null")) return nullptr;
         break;
       default:
         if (peek() == '-' || isJsonDigit(peek())) return number();
@@ -93,14 +93,14 @@ class Reader {
   Value list(int depth) {
     const size_t from = stack_.size();
     ++at_;
-    space();
+    skipSpace();
     if (peek() == ']') return ++at_, Value(ValueList());
     for (;;) {
       stack_.push_back(read(depth + 1));
-      space();
+      skipSpace();
       if (peek() == ',') {
         ++at_;
-        space();
+        skipSpace();
         continue;
       }
       if (peek() != ']') fail("expected , or ] in a list");
@@ -113,7 +113,7 @@ class Reader {
 
   Value map(int depth) {
     ++at_;
-    space();
+    skipSpace();
     if (peek() == '}') return ++at_, Value(ValueMap());
     ValueMap items;
     items.reserve(cache_.membersAt(depth));
@@ -122,16 +122,16 @@ class Reader {
       if (peek() != '"') fail("expected the name of a member");
       CompactText name = text();
       if (guard.refuses(name, items.size())) fail("the names in this map have equal hashes");
-      space();
+      skipSpace();
       if (peek() != ':') fail("expected : after the name of a member");
       ++at_;
-      space();
+      skipSpace();
       if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
       items.set(std::move(name), read(depth + 1));  // if a name occurs twice, the last value wins
-      space();
+      skipSpace();
       if (peek() == ',') {
         ++at_;
-        space();
+        skipSpace();
         continue;
       }
       if (peek() != '}') fail("expected , or } in a map");
@@ -205,7 +205,7 @@ class Reader {
 };
 
 void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {
-  const auto line = [&](int level) {
+  const auto startLine = [&](int level) {
     if (style.indent == 0) return;
     out += '\n';
     out.append(static_cast<size_t>(level) * style.indent, ' ');
@@ -241,10 +241,10 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       for (const Value& item : value.asList()) {
         if (!first) out += ',';
         first = false;
-        line(depth + 1);
+        startLine(depth + 1);
         write(out, item, style, depth + 1);
       }
-      if (!first) line(depth);
+      if (!first) startLine(depth);
       out += ']';
       break;
     }
@@ -254,12 +254,12 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       for (const auto& [key, item] : value.asMap()) {
         if (!first) out += ',';
         first = false;
-        line(depth + 1);
+        startLine(depth + 1);
         appendJsonText(out, key);
         out += style.indent ? ": " : ":";
         write(out, item, style, depth + 1);
       }
-      if (!first) line(depth);
+      if (!first) startLine(depth);
       out += '}';
       break;
     }

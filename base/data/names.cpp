@@ -24,13 +24,13 @@ std::string enumText(EnumTable table, int64_t value) {
 std::string flagsText(EnumTable table, int64_t value) {
   if (const EnumName* exact = findName(table, value)) return std::string(exact->name);
   std::vector<std::string> parts;
-  int64_t left = value;
+  int64_t remainingFlags = value;
   for (auto entry = table.rbegin(); entry != table.rend(); ++entry) {
-    if (entry->value == 0 || (left & entry->value) != entry->value) continue;
-    left &= ~entry->value;
+    if (entry->value == 0 || (remainingFlags & entry->value) != entry->value) continue;
+    remainingFlags &= ~entry->value;
     parts.insert(parts.begin(), std::string(entry->name));
   }
-  return left == 0 ? join(parts, ", ") : std::to_string(value);
+  return remainingFlags == 0 ? join(parts, ", ") : std::to_string(value);
 }
 
 }  // namespace base

@@ -87,7 +87,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
   }
 
   // Headers that curl would add by itself, for forms and old servers, are removed.
-  const auto given = [&](std::string_view name) {
+  const auto hasHeader = [&](std::string_view name) {
     for (const auto& header : headers) {
       if (equalIgnoringCase(header.first, name)) return true;
     }
@@ -100,8 +100,8 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
     const auto& [name, value] = headers[i];
     lines_ = curl_slist_append(lines_, (value.empty() ? name + ";" : name + ": " + value).c_str());
   }
-  if (!given("Content-Type")) lines_ = curl_slist_append(lines_, "Content-Type:");
-  if (!given("Expect")) lines_ = curl_slist_append(lines_, "Expect:");
+  if (!hasHeader("Content-Type")) lines_ = curl_slist_append(lines_, "Content-Type:");
+  if (!hasHeader("Expect")) lines_ = curl_slist_append(lines_, "Expect:");
   set(CURLOPT_HTTPHEADER, lines_);
 }
 

@@ -16,7 +16,7 @@
 namespace base {
 namespace {
 
-std::optional<Address> read(const sockaddr* from) {
+std::optional<Address> toAddress(const sockaddr* from) {
   char text[INET6_ADDRSTRLEN];
   if (from && from->sa_family == AF_INET) {
     inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in*>(from)->sin_addr, text, sizeof text);
@@ -30,14 +30,15 @@ std::optional<Address> read(const sockaddr* from) {
 }
 
 std::vector<Address> lookUp(const std::string& host) {
-  addrinfo wanted{};
-  wanted.ai_socktype = SOCK_STREAM;
+  addrinfo hints{};
+  hints.ai_socktype = SOCK_STREAM;
   addrinfo* list = nullptr;
-  const int code = ::getaddrinfo(host.c_str(), nullptr, &wanted, &list);
+  const int code = ::getaddrinfo(host.c_str(), nullptr, &hints, &list);
   if (code != 0) throw IoError(IoKind::NotFound, "Cannot find the host " + host + ": " + gai_strerror(code));
   std::vector<Address> found;
   for (const addrinfo* at = list; at; at = at->ai_next) {
-    if (auto address = read(at->ai_addr); address && std::find(found.begin(), found.end(), *address) == found.end()) {
+    if (auto address = toAddress(at->ai_addr);
+        address && std::find(found.begin(), found.end(), *address) == found.end()) {
       found.push_back(std::move(*address));
     }
   }
@@ -73,17 +74,17 @@ std::vector<NetworkInterface> networkInterfaces() {
   ifaddrs* list = nullptr;
   if (::getifaddrs(&list) != 0) return found;
   for (const ifaddrs* at = list; at; at = at->ifa_next) {
-    auto known = std::find_if(found.begin(), found.end(), [&](const auto& one) { return one.name == at->ifa_name; });
-    if (known == found.end()) {
+    auto entry = std::find_if(found.begin(), found.end(), [&](const auto& one) { return one.name == at->ifa_name; });
+    if (entry == found.end()) {
       NetworkInterface one;
       one.name = at->ifa_name;
       one.up = at->ifa_flags & IFF_UP && at->ifa_flags & IFF_RUNNING;  // an interface stays up when its cable is pulled
       one.loopback = at->ifa_flags & IFF_LOOPBACK;
       one.tunnel = at->ifa_flags & IFF_POINTOPOINT;
       one.wireless = folderExists("/sys/class/net/" + one.name + "/wireless");
-      known = found.insert(found.end(), std::move(one));
+      entry = found.insert(found.end(), std::move(one));
     }
-    if (auto address = read(at->ifa_addr)) known->addresses.push_back(std::move(*address));
+    if (auto address = toAddress(at->ifa_addr)) entry->addresses.push_back(std::move(*address));
   }
   ::freeifaddrs(list);
   return found;

@@ -144,11 +144,11 @@ class HttpLoop {
       while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
         const CURLcode code = message->data.result;
-        if (const auto state = take(message->easy_handle)) state->finish(code);
+        if (const auto state = detach(message->easy_handle)) state->finish(code);
       }
       curl_multi_poll(multi_, nullptr, 0, endTimedOutRequests(), nullptr);
     }
-    while (!active_.empty()) take(active_.begin()->first);
+    while (!active_.empty()) detach(active_.begin()->first);
     curl_multi_cleanup(multi_);
   }
 
@@ -157,21 +157,21 @@ class HttpLoop {
   int endTimedOutRequests() {
     const TimeSpan now = steadyNow();
     double soonest = 1;
-    std::vector<CURL*> late;
+    std::vector<CURL*> expired;
     for (const auto& [easy, state] : active_) {
       if (state->deadline.ticks == 0) continue;
-      const double left = (state->deadline - now).totalSeconds();
-      if (left <= 0) late.push_back(easy);
-      soonest = std::min(soonest, left);
+      const double secondsLeft = (state->deadline - now).totalSeconds();
+      if (secondsLeft <= 0) expired.push_back(easy);
+      soonest = std::min(soonest, secondsLeft);
     }
-    for (CURL* easy : late) take(easy)->finish(CURLE_OPERATION_TIMEDOUT);
-    return late.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
+    for (CURL* easy : expired) detach(easy)->finish(CURLE_OPERATION_TIMEDOUT);
+    return expired.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
   }
 
   void execute(Command command) {
     CURL* easy = command.state->curl.get();
     if (!command.add) {
-      take(easy);
+      detach(easy);
     } else if (curl_multi_add_handle(multi_, easy) == CURLM_OK) {
       active_.emplace(easy, std::move(command.state));
     } else {
@@ -179,7 +179,7 @@ class HttpLoop {
     }
   }
 
-  std::shared_ptr<State> take(CURL* easy) {
+  std::shared_ptr<State> detach(CURL* easy) {
     const auto found = active_.find(easy);
     if (found == active_.end()) return nullptr;
     curl_multi_remove_handle(multi_, easy);

@@ -65,13 +65,13 @@ struct HttpResponse::State {
   const bool mayReuse;  // reuses connections; not if `trusts` vouches for the host, which holds for this request only
   ResponseHead head;
   std::string buffer;
-  size_t taken = 0;
+  size_t readBytes = 0;
   bool begun = false, paused = false, ended = false;
   double readTimeoutSeconds = 0;
   decltype(HttpStreamOptions::trusts) trusts;
   CURLcode transferError = CURLE_OK;  // reported once all received bytes were read
 
-  size_t unreadBytes() const { return buffer.size() - taken; }
+  size_t unreadBytes() const { return buffer.size() - readBytes; }
 
   static size_t onBody(char* data, size_t size, size_t count, void* self) {
     auto& state = *static_cast<State*>(self);
@@ -125,7 +125,7 @@ struct HttpResponse::State {
   // Transfers data until `enough` returns true; the time limit counts from the last byte that arrived.
   template <class F>
   void transferUntil(double seconds, F&& enough) {
-    for (TimeSpan since = steadyNow(); !ended && !enough();) {
+    for (TimeSpan lastByteAt = steadyNow(); !ended && !enough();) {
       const size_t before = buffer.size() + head.headers.size();
       int running = 0;
       curl_multi_perform(multi, &running);
@@ -136,10 +136,10 @@ struct HttpResponse::State {
         transferError = message->data.result;
       }
       if (ended || enough()) return;
-      if (buffer.size() + head.headers.size() != before) since = steadyNow();
-      const double rest = seconds - (steadyNow() - since).totalSeconds();
-      if (rest <= 0) throw failure(CURLE_OPERATION_TIMEDOUT, url);
-      curl_multi_poll(multi, nullptr, 0, std::min(100, static_cast<int>(rest * 1000) + 1), nullptr);
+      if (buffer.size() + head.headers.size() != before) lastByteAt = steadyNow();
+      const double secondsLeft = seconds - (steadyNow() - lastByteAt).totalSeconds();
+      if (secondsLeft <= 0) throw failure(CURLE_OPERATION_TIMEDOUT, url);
+      curl_multi_poll(multi, nullptr, 0, std::min(100, static_cast<int>(secondsLeft * 1000) + 1), nullptr);
     }
   }
 };
@@ -181,14 +181,14 @@ size_t HttpResponse::read(char* to, size_t count) {
   auto& state = *state_;
   if (state.unreadBytes() == 0) {
     state.buffer.clear();
-    state.taken = 0;
+    state.readBytes = 0;
     if (std::exchange(state.paused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
     state.transferUntil(state.readTimeoutSeconds, [&state] { return state.unreadBytes() > 0; });
     if (state.unreadBytes() == 0 && state.transferError != CURLE_OK) throw failure(state.transferError, state.url);
   }
   count = std::min(count, state.unreadBytes());
-  std::memcpy(to, state.buffer.data() + state.taken, count);
-  state.taken += count;
+  std::memcpy(to, state.buffer.data() + state.readBytes, count);
+  state.readBytes += count;
   return count;
 }
 

@@ -92,14 +92,14 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
       unseenFaults().raiseGuarded(nullptr, std::current_exception());
     }
   }
-  void ended(uint16_t code, std::string reason, bool clean) {
+  void finish(uint16_t code, std::string reason, bool clean) {
     if (state.exchange(SocketState::Closed) == SocketState::Closed) return;
     callHandler(&WebSocketHandlers::close, code, std::move(reason), clean);
   }
   void failed(const std::string& what) {
     if (state == SocketState::Closed) return;
     callHandler(&WebSocketHandlers::error, what);
-    ended(1006, "", false);
+    finish(1006, "", false);
   }
 
   // Continues with the next step if this one succeeded.
@@ -160,7 +160,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
     if (before == SocketState::Closed || before == SocketState::Closing) return;
     if (before == SocketState::Connecting) {
       stream.abort();
-      return ended(1006, "", false);
+      return finish(1006, "", false);
     }
     state = SocketState::Closing;
     closeNotice = CloseNotice{code, std::string(shortened(reason, 120).substr(0, 123))};
@@ -176,7 +176,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
   void closeFinished(bool peerClosed) {
     auto [code, reason] = stream.reason();
     const uint16_t codeWithoutReason = peerClosed ? 1005 : 1006;
-    ended(code ? code : codeWithoutReason, std::move(reason), code || peerClosed);
+    finish(code ? code : codeWithoutReason, std::move(reason), code || peerClosed);
   }
 };
 

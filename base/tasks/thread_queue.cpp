@@ -20,9 +20,9 @@ class PoolQueue : public ThreadQueue {
     {
       std::lock_guard guard(lock_);
       jobs_.push_back(std::move(job));
-      ++open_;
+      ++unfinishedJobs_;
       // Threads that were woken but have not run yet still count as idle.
-      if (jobs_.size() > static_cast<size_t>(idle_) && threads_ < limit()) {
+      if (jobs_.size() > static_cast<size_t>(idleThreads_) && threads_ < limit()) {
         ++threads_;
         std::thread([this] { run(); }).detach();
       }
@@ -34,25 +34,25 @@ class PoolQueue : public ThreadQueue {
   void postOnOwnThread(Job job) {
     {
       std::lock_guard guard(lock_);
-      ++open_;
+      ++unfinishedJobs_;
     }
     const auto sharedJob = std::make_shared<Job>(std::move(job));
     try {
       std::thread([this, sharedJob] {
         work(*sharedJob);
         std::lock_guard guard(lock_);
-        finished();
+        countFinished();
       }).detach();
     } catch (const std::system_error&) {  // no more threads available: use the pool
       post(std::move(*sharedJob));
       std::lock_guard guard(lock_);
-      finished();
+      countFinished();
     }
   }
 
   void waitUntilIdle() {
     std::unique_lock guard(lock_);
-    becameIdle_.wait(guard, [&] { return open_ == 0; });
+    becameIdle_.wait(guard, [&] { return unfinishedJobs_ == 0; });
   }
 
  private:
@@ -61,9 +61,9 @@ class PoolQueue : public ThreadQueue {
   void run() {
     std::unique_lock guard(lock_);
     for (;;) {
-      ++idle_;
+      ++idleThreads_;
       arrived_.wait(guard, [&] { return !jobs_.empty(); });
-      --idle_;
+      --idleThreads_;
       {
         Job job = std::move(jobs_.front());
         jobs_.pop_front();
@@ -71,7 +71,7 @@ class PoolQueue : public ThreadQueue {
         work(job);
       }
       guard.lock();
-      finished();
+      countFinished();
     }
   }
   static void work(Job& job) {
@@ -82,14 +82,14 @@ class PoolQueue : public ThreadQueue {
     }
     job = {};
   }
-  void finished() {
-    if (--open_ == 0) becameIdle_.notify_all();
+  void countFinished() {
+    if (--unfinishedJobs_ == 0) becameIdle_.notify_all();
   }
 
   std::mutex lock_;
   std::condition_variable arrived_, becameIdle_;
   std::deque<Job> jobs_;
-  int threads_ = 0, idle_ = 0, open_ = 0;
+  int threads_ = 0, idleThreads_ = 0, unfinishedJobs_ = 0;
 };
 
 const std::shared_ptr<PoolQueue>& pool() {
@@ -127,9 +127,9 @@ void LoopQueue::adopt() {
   ownLoopAddress = this;
 }
 
-WithoutQueue::WithoutQueue() : kept_(ownLoopAddress ? ownLoop.lock() : nullptr) { ownLoopAddress = nullptr; }
+WithoutQueue::WithoutQueue() : previousQueue_(ownLoopAddress ? ownLoop.lock() : nullptr) { ownLoopAddress = nullptr; }
 WithoutQueue::~WithoutQueue() {
-  if (kept_) kept_->adopt();
+  if (previousQueue_) previousQueue_->adopt();
 }
 
 void LoopQueue::post(Job job) {

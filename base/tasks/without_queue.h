@@ -15,7 +15,7 @@ class WithoutQueue {
   WithoutQueue(const WithoutQueue&) = delete;
 
  private:
-  const std::shared_ptr<LoopQueue> kept_;
+  const std::shared_ptr<LoopQueue> previousQueue_;
 };
 
 }  // namespace base

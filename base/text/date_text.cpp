@@ -169,11 +169,11 @@ std::string write(const Reading& reading, std::string_view form, const Culture& 
   const char letter = form[0];
   const bool fixedNames =
       letter == 'o' || letter == 'O' || letter == 'r' || letter == 'R' || letter == 's' || letter == 'u';
-  const std::string_view whole = standardForm(letter, reading, culture.dates(), buffer);
-  Reading shown = reading;
+  const std::string_view pattern = standardForm(letter, reading, culture.dates(), buffer);
+  Reading adjusted = reading;
   if (reading.hasOffset && (letter == 'r' || letter == 'R' || letter == 'u'))
-    shown.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);
-  return custom(shown, whole, fixedNames ? Culture::invariant() : culture);
+    adjusted.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);
+  return custom(adjusted, pattern, fixedNames ? Culture::invariant() : culture);
 }
 
 class Reader {
@@ -214,13 +214,13 @@ enum class Zone { None, Utc, Offset };
 Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
   Reader r(trim(text));
   DateFields f;
-  int first = 0, fraction = 0;
-  if (!r.number(first, 1, 4)) return Parse::Malformed;
+  int yearOrMonth = 0, fraction = 0;
+  if (!r.number(yearOrMonth, 1, 4)) return Parse::Malformed;
   if (r.take('-')) {
-    f.year = first;
+    f.year = yearOrMonth;
     if (!r.number(f.month, 1, 2) || !r.take('-') || !r.number(f.day, 1, 2)) return Parse::Malformed;
   } else if (r.take('/')) {
-    f.month = first;
+    f.month = yearOrMonth;
     if (!r.number(f.day, 1, 2) || !r.take('/') || !r.number(f.year, 4, 4)) return Parse::Malformed;
   } else {
     return Parse::Malformed;

@@ -204,9 +204,9 @@ std::string toText(double value, std::string_view form, const Culture& culture) 
   if (form == "R" || form == "r") return inCulture(toExactText(value), culture);
   int digits = 15;
   if ((form[0] | 0x20) == 'g' || (form[0] | 0x20) == 'e') {
-    int asked = 0;
-    std::from_chars(form.data() + 1, form.data() + form.size(), asked);
-    if (asked >= ((form[0] | 0x20) == 'g' ? 16 : 15)) digits = 17;
+    int requestedDigits = 0;
+    std::from_chars(form.data() + 1, form.data() + form.size(), requestedDigits);
+    if (requestedDigits >= ((form[0] | 0x20) == 'g' ? 16 : 15)) digits = 17;
   }
   return formatFigures(Figures::of(value, digits), form, culture);
 }

@@ -24,17 +24,17 @@ std::vector<Move> read(const std::string& file) {
     if (line.empty() || line[0] == '#') continue;
     std::istringstream words(line);
     Move move{0, {Kind::TouchDown}};
-    std::string what;
-    words >> move.frame >> what;
-    if (what == "back") {
+    std::string verb;
+    words >> move.frame >> verb;
+    if (verb == "back") {
       moves.push_back({move.frame, {.kind = Kind::KeyDown, .key = Key::Back}});
       moves.push_back({move.frame + 1, {.kind = Kind::KeyUp, .key = Key::Back}});
       continue;
     }
     if (!(words >> move.event.position.x >> move.event.position.y) ||
-        (what != "down" && what != "move" && what != "up"))
+        (verb != "down" && verb != "move" && verb != "up"))
       throw base::BadFormat(file + ": \"" + line + "\" is not a touch");
-    move.event.kind = what == "down" ? Kind::TouchDown : what == "move" ? Kind::TouchMove : Kind::TouchUp;
+    move.event.kind = verb == "down" ? Kind::TouchDown : verb == "move" ? Kind::TouchMove : Kind::TouchUp;
     words >> move.event.number;
     moves.push_back(move);
   }

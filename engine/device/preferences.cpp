@@ -37,7 +37,7 @@ void Preferences::Store::read() {
     base::SealedFile whole = sealedFile();
     const auto saved = whole.read();
     if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
-    if (saved) take(base::parseJson(saved->content, {.depth = 4}));
+    if (saved) readValues(base::parseJson(saved->content, {.depth = 4}));
   } catch (const base::DamagedFile& error) {
     setAside(error);
   } catch (const base::IoError& error) {  // unreadable now, but perhaps intact
@@ -49,7 +49,7 @@ void Preferences::Store::read() {
   }
 }
 
-void Preferences::Store::take(const Value& all) {
+void Preferences::Store::readValues(const Value& all) {
   for (const auto& [name, value] : all.asMap()) {
     const std::string key{std::string_view(name)};
     if (value.isText()) {
@@ -92,14 +92,15 @@ std::string Preferences::Store::text() const {
   return base::writeJson(all, {.indent = 2});
 }
 
-static std::unique_ptr<Preferences>& own() {
+static std::unique_ptr<Preferences>& currentPreferences() {
   static auto store = std::make_unique<Preferences>();
   return store;
 }
-Preferences& preferences() { return *own(); }
+Preferences& preferences() { return *currentPreferences(); }
 void openPreferences(std::string file) {
-  own() = std::make_unique<Preferences>();  // destroys the old ones first, so that they write pending changes
-  own() = std::make_unique<Preferences>(std::move(file));
+  currentPreferences() =
+      std::make_unique<Preferences>();  // destroys the old ones first, so that they write pending changes
+  currentPreferences() = std::make_unique<Preferences>(std::move(file));
 }
 
 bool Preferences::has(std::string_view key) const {

@@ -69,7 +69,7 @@ class Preferences {
     base::OrderedMap<std::string, Stored> values;
     bool dirty = false, isWritePlanned = false;
     void read();
-    void take(const base::Value& all);
+    void readValues(const base::Value& all);
     void setAside(const base::Error& why);
     void save();
     std::string text() const;

@@ -47,8 +47,8 @@ static std::shared_ptr<const ReminderTimers>& timers() {
 }
 
 // Removes the timers of the last visit. systemd may take seconds to answer, and the game must not freeze meanwhile.
-static std::jthread& clearing() {
-  static std::jthread thread;  // a new task, or an empty one, waits for the last
+static std::jthread& clearingThread() {
+  static std::jthread thread;  // assigning another thread, or an empty one, first waits for this one to end
   return thread;
 }
 
@@ -65,7 +65,7 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
     planned_.push_back(std::move(one));
   } else if (method == "_CancelAllLocalNotifications") {
     planned_.clear();
-    if (timers()) clearing() = std::jthread([all = timers()] { all->clear(); });
+    if (timers()) clearingThread() = std::jthread([all = timers()] { all->clear(); });
   } else if (method == "_CancelLocalNotifications" && text) {
     const std::string ids = "," + *text + ",";
     std::erase_if(planned_, [&](const Planned& one) {
@@ -76,22 +76,23 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
   return {};
 }
 
-static std::weak_ptr<Reminders>& standIn() {
+static std::weak_ptr<Reminders>& emulatedReminders() {
   static std::weak_ptr<Reminders> list;
   return list;
 }
 
 std::shared_ptr<Reminders> emulateReminders(std::string className) {
   auto list = std::make_shared<Reminders>();
-  standIn() = list;
+  emulatedReminders() = list;
   NativeBridge::current().add(std::move(className), list, [list](const NativeArguments&) { return list; });
   return list;
 }
 
 void showDueReminders() {
-  static std::vector<pid_t> shown;  // running notify-send processes; not waited for, as the desktop may not answer
-  std::erase_if(shown, [](pid_t one) { return waitpid(one, nullptr, WNOHANG) != 0; });
-  const auto list = standIn().lock();
+  static std::vector<pid_t>
+      notifyProcesses;  // running notify-send processes; not waited for, as the desktop may not answer
+  std::erase_if(notifyProcesses, [](pid_t one) { return waitpid(one, nullptr, WNOHANG) != 0; });
+  const auto list = emulatedReminders().lock();
   if (!list) return;
   for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
     std::string title = one.text("alertTitle"), words = one.text("alertBody");
@@ -99,18 +100,19 @@ void showDueReminders() {
     std::string program = "notify-send", end = "--";
     char* const arguments[] = {program.data(), end.data(), title.data(), words.data(), nullptr};
     pid_t child = 0;
-    if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) == 0) shown.push_back(child);
+    if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) == 0)
+      notifyProcesses.push_back(child);
   }
 }
 
 void setReminderTimers(std::shared_ptr<const ReminderTimers> others) {
-  clearing() = {};
+  clearingThread() = {};
   timers() = std::move(others);
 }
 
 void handOverReminders() {
-  clearing() = {};
-  const auto list = standIn().lock();
+  clearingThread() = {};
+  const auto list = emulatedReminders().lock();
   const auto planned = list ? list->planned() : std::vector<Reminders::Planned>();
   if (timers() && !planned.empty() && timers()->set(planned)) list->takeDue(std::numeric_limits<int64_t>::max());
 }

@@ -97,7 +97,7 @@ struct Window::Inner {
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
-  glm::ivec2 chosen{0}, given{0};  // chosen by the player; reduced to fit the screen, until the player resizes
+  glm::ivec2 chosen{0}, reducedSize{0};  // chosen by the player; reduced to fit the screen, until the player resizes
   std::vector<Room> rooms;
   glm::ivec2 lastCorner{0};
   int lastDisplay = 0;
@@ -176,7 +176,7 @@ struct Window::Inner {
   // The player's chosen size, reduced to the space available now.
   glm::ivec2 wantedSize() {
     const glm::ivec2 size = sizeNow();
-    if (size != given && !fillsScreen()) chosen = size, given = {};
+    if (size != reducedSize && !fillsScreen()) chosen = size, reducedSize = {};
     return fitInto(chosen, Room::on(display()).within());
   }
 
@@ -185,16 +185,17 @@ struct Window::Inner {
   void keepInSight() {
     measure();
     if (offscreen || fillsScreen()) return;
-    const Room free = Room::on(display());
+    const Room available = Room::on(display());
     const glm::ivec2 size = sizeNow(), wanted = wantedSize(), corner = cornerNow();
-    const glm::ivec2 end = corner + size, edge = free.corner + free.size;
-    if (wanted == size && corner.x >= free.corner.x && corner.y >= free.corner.y && end.x <= edge.x && end.y <= edge.y)
+    const glm::ivec2 end = corner + size, edge = available.corner + available.size;
+    if (wanted == size && corner.x >= available.corner.x && corner.y >= available.corner.y && end.x <= edge.x &&
+        end.y <= edge.y)
       return;
     if (wanted != size) SDL_SetWindowSize(window, wanted.x, wanted.y);
-    given = wanted != chosen ? wanted : given;
+    reducedSize = wanted != chosen ? wanted : reducedSize;
     int title = 0;  // positions below are those of the content, without the title bar
     SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
-    const glm::ivec2 place = free.cornerOf(wanted) + glm::ivec2(0, title);
+    const glm::ivec2 place = available.cornerOf(wanted) + glm::ivec2(0, title);
     SDL_SetWindowPosition(window, place.x, place.y);
   }
 
@@ -215,11 +216,11 @@ struct Window::Inner {
   void saveSize() {
     if (offscreen || !window || fillsScreen()) return;
     const glm::ivec2 size = sizeNow();
-    if (size == given || fitInto(size, Room::on(display()).within()) != size)
+    if (size == reducedSize || fitInto(size, Room::on(display()).within()) != size)
       return;  // too large: it has just left full screen
     if (size == savedWindowSize()) return;
     preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
-    given = {};
+    reducedSize = {};
   }
 
   void toggleFullScreen() const {
@@ -366,10 +367,10 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   for (const char* name : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
     SDL_setenv(name, options.title.c_str(), 0);
   // Without a display the library silently picks a driver that shows nothing; allow that only if it was requested.
-  const bool chosen = options.offscreen || std::getenv("SDL_VIDEODRIVER");
+  const bool isDriverChosen = options.offscreen || std::getenv("SDL_VIDEODRIVER");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw base::BadOperation(noDisplay);
   const std::string_view driver = SDL_GetCurrentVideoDriver();
-  if (!chosen && (driver == "offscreen" || driver == "dummy")) {
+  if (!isDriverChosen && (driver == "offscreen" || driver == "dummy")) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     throw base::BadOperation(noDisplay);
   }
@@ -381,7 +382,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   if (size.x <= 0) size = defaultWindowSize(room.within());
   inner_->rooms = Room::onEach();
   inner_->chosen = size;
-  if (!options.offscreen) inner_->given = size = fitInto(size, room.within());
+  if (!options.offscreen) inner_->reducedSize = size = fitInto(size, room.within());
   const glm::ivec2 corner = room.cornerOf(size);
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);

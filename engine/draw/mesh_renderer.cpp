@@ -5,21 +5,21 @@
 namespace engine {
 
 const std::shared_ptr<Mesh>& MeshFilter::mesh() const {
-  if (own_) return own_;
+  if (mesh_) return mesh_;
   static const std::shared_ptr<Mesh> none;
   return asset ? asset->value : none;
 }
 
 const std::vector<std::shared_ptr<Material>>& MeshRenderer::materials() {
-  if (!taken_) {
-    taken_ = true;
+  if (!materialsLoaded_) {
+    materialsLoaded_ = true;
     for (const auto& asset : assets) materials_.push_back(asset ? asset->material() : nullptr);
   }
   return materials_;
 }
 
 void MeshRenderer::setMaterials(std::vector<std::shared_ptr<Material>> materials) {
-  taken_ = true;
+  materialsLoaded_ = true;
   materials_ = std::move(materials);
 }
 

@@ -19,10 +19,10 @@ class MeshFilter : public Component {
   Ref<SharedAsset<Mesh>> asset;  // as authored
 
   const std::shared_ptr<Mesh>& mesh() const;  // null: nothing is drawn
-  void setMesh(std::shared_ptr<Mesh> mesh) { own_ = std::move(mesh); }
+  void setMesh(std::shared_ptr<Mesh> mesh) { mesh_ = std::move(mesh); }
 
  private:
-  std::shared_ptr<Mesh> own_;
+  std::shared_ptr<Mesh> mesh_;
 };
 
 class MeshRenderer : public Component, public Visible {
@@ -47,7 +47,7 @@ class MeshRenderer : public Component, public Visible {
 
  private:
   std::vector<std::shared_ptr<Material>> materials_;
-  bool taken_ = false;  // materials were loaded from the assets
+  bool materialsLoaded_ = false;  // materials were loaded from the assets
   ValueBlock values_;
   std::vector<ValueBlock> slotValues_;
 };

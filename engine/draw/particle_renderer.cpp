@@ -15,10 +15,10 @@ const std::shared_ptr<Texture>& softDot() {
     auto made = std::make_shared<Texture>(kDotPixels, kDotPixels, PixelFormat::Alpha);
     for (int y = 0; y < kDotPixels; ++y) {
       for (int x = 0; x < kDotPixels; ++x) {
-        const float far =
+        const float distance =
             std::hypot(static_cast<float>(x) + 0.5f - kDotPixels / 2, static_cast<float>(y) + 0.5f - kDotPixels / 2) /
             (kDotPixels / 2);
-        const float light = std::clamp(1 - far, 0.0f, 1.0f);
+        const float light = std::clamp(1 - distance, 0.0f, 1.0f);
         made->pixels()[y * kDotPixels + x] = static_cast<uint8_t>(light * light * (3 - 2 * light) * 255);
       }
     }

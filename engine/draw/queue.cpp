@@ -75,19 +75,20 @@ bool sameLand(const DrawItem& a, const DrawItem& b) {
 template <class Key>
 void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
   constexpr size_t kMostItems = 200;  // each is compared with all others
-  std::vector<Silhouette> seen;
+  std::vector<Silhouette> silhouettes;
   std::vector<Key> paired;
   for (size_t first = 0, end = 0; first < keys.size(); first = end) {
     const uint64_t order = keys[first].order;
     for (end = first + 1; end < keys.size() && keys[end].order == order;) ++end;
     if (order >> 56 != static_cast<uint64_t>(Pass::Transparent) || end - first > kMostItems) continue;
-    seen.clear();
+    silhouettes.clear();
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];
-      seen.emplace_back(item.mesh->bounds(item.part), viewProjection * item.world, pictureGroupOf(item, keys[i].far));
+      silhouettes.emplace_back(item.mesh->bounds(item.part), viewProjection * item.world,
+                               pictureGroupOf(item, keys[i].far));
     }
     paired.clear();
-    for (const uint32_t next : drawingOrder(seen)) paired.push_back(keys[first + next]);
+    for (const uint32_t next : drawingOrder(silhouettes)) paired.push_back(keys[first + next]);
     std::copy(paired.begin(), paired.end(), keys.begin() + static_cast<std::ptrdiff_t>(first));
   }
 }

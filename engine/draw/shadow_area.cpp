@@ -54,28 +54,30 @@ void ShadowArea::follow(const View& picture, const glm::vec3& toSun) {
   wider.projection[0][0] /= kWideningFactor;
   wider.projection[1][1] /= kWideningFactor;
   wider.view[3][2] += kStepBackTiles;  // so that a low camera also gets what is right in front of it
-  const glm::mat4 fresh = shadowMatrix(wider, toSun);
-  if (serves(picture, wider, toSun, fresh)) return;
+  const glm::mat4 newMatrix = shadowMatrix(wider, toSun);
+  if (serves(picture, wider, toSun, newMatrix)) return;
   view_ = wider;
   toSun_ = toSun;
-  matrix_ = fresh;
+  matrix_ = newMatrix;
 }
 
-bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3& toSun, const glm::mat4& fresh) const {
+bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3& toSun,
+                        const glm::mat4& newMatrix) const {
   if (toSun != toSun_ || wider.layers != view_.layers || wider.shadowSize != view_.shadowSize ||
       wider.shadowDistance != view_.shadowDistance)
     return false;
   // After zooming in by more than this, shadow edges would look coarse.
   constexpr float kCoarserFactor = 1.2f;
   const auto scale = [](const glm::mat4& m) { return glm::length(glm::vec3(m[0][0], m[1][0], m[2][0])); };
-  if (scale(fresh) > scale(matrix_) * kCoarserFactor) return false;
-  const glm::mat4 seen = view_.projection * view_.view;
+  if (scale(newMatrix) > scale(matrix_) * kCoarserFactor) return false;
+  const glm::mat4 coveredView = view_.projection * view_.view;
   const auto within = [](const glm::mat4& space, const glm::vec3& corner) {
     const glm::vec4 p = space * glm::vec4(corner, 1);
     return std::abs(p.x) <= p.w && std::abs(p.y) <= p.w && std::abs(p.z) <= p.w;
   };
-  return std::ranges::all_of(shadowedCorners(picture),
-                             [&](const glm::vec3& corner) { return within(matrix_, corner) && within(seen, corner); });
+  return std::ranges::all_of(shadowedCorners(picture), [&](const glm::vec3& corner) {
+    return within(matrix_, corner) && within(coveredView, corner);
+  });
 }
 
 }  // namespace engine

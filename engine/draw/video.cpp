@@ -36,7 +36,7 @@ std::string packVideo(std::span<const Image> frames, float framesPerSecond, int 
 }
 
 VideoFile::VideoFile(const std::string& path) : path_(path), file_(path, std::ios::binary) {
-  const auto whole = static_cast<uint64_t>(base::fileSize(path));  // throws if the file is missing
+  const auto fileBytes = static_cast<uint64_t>(base::fileSize(path));  // throws if the file is missing
   VideoHeader header;
   file_.read(reinterpret_cast<char*>(&header), sizeof header);
   if (!file_ || std::memcmp(header.mark, VideoHeader().mark, 4) || !(header.framesPerSecond > 0) || !header.count ||
@@ -50,7 +50,7 @@ VideoFile::VideoFile(const std::string& path) : path_(path), file_(path, std::io
     frames_.push_back({from, size});
     from += size;
   }
-  if (!file_ || from != whole) throw base::BadFormat("the video " + path + " is cut off or too long");
+  if (!file_ || from != fileBytes) throw base::BadFormat("the video " + path + " is cut off or too long");
   framesPerSecond_ = header.framesPerSecond;
 }
 
@@ -91,12 +91,12 @@ void VideoPlayer::play() {
 
 void VideoPlayer::stop() {
   playing_ = false;
-  at_ = 0;
+  playedSeconds_ = 0;
   if (file_) show(0);
 }
 
 void VideoPlayer::show(int frame) {
-  if (frame == shown_) return;
+  if (frame == shownFrame_) return;
   const Image image = file_->read(frame);
   if (texture_) {
     texture_->replace(image);
@@ -104,7 +104,7 @@ void VideoPlayer::show(int frame) {
     texture_ = std::make_shared<Texture>(image);
     texture_->name = path;
   }
-  shown_ = frame;
+  shownFrame_ = frame;
 }
 
 void VideoPlayer::move(float seconds) {
@@ -115,13 +115,13 @@ void VideoPlayer::move(float seconds) {
     return;
   }
   if (!playing_) return;
-  at_ += seconds;
-  const bool end = at_ >= file_->seconds();
+  playedSeconds_ += seconds;
+  const bool end = playedSeconds_ >= file_->seconds();
   if (end) {
-    at_ = loop ? std::fmod(at_, file_->seconds()) : file_->seconds();
+    playedSeconds_ = loop ? std::fmod(playedSeconds_, file_->seconds()) : file_->seconds();
     playing_ = loop;
   }
-  show(file_->frameAt(at_));
+  show(file_->frameAt(playedSeconds_));
   if (end) ended_.raise();
 }
 

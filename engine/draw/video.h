@@ -62,8 +62,8 @@ class VideoPlayer : public Component, public Moving {
   std::unique_ptr<VideoFile> file_;
   std::shared_ptr<Texture> texture_;
   bool playing_ = false, ready_ = false;
-  float at_ = 0;
-  int shown_ = -1;
+  float playedSeconds_ = 0;
+  int shownFrame_ = -1;
   base::Event<> prepared_, ended_;
 };
 

@@ -46,9 +46,9 @@ bool Frustum::sees(const Bounds& bounds, const glm::mat4& world, const glm::vec3
   const float radius = std::sqrt(glm::dot(ax, ax) + glm::dot(ay, ay) + glm::dot(az, az)) * 1.001f;
   for (const glm::vec4& plane : planes_) {
     const glm::vec3 n(plane);
-    const float far = glm::dot(n, centre) + plane.w + std::max(0.0f, glm::dot(n, reach));
-    if (far > radius) continue;  // fast path: most things are well inside
-    if (far < -std::abs(glm::dot(n, ax)) - std::abs(glm::dot(n, ay)) - std::abs(glm::dot(n, az))) return false;
+    const float distance = glm::dot(n, centre) + plane.w + std::max(0.0f, glm::dot(n, reach));
+    if (distance > radius) continue;  // fast path: most things are well inside
+    if (distance < -std::abs(glm::dot(n, ax)) - std::abs(glm::dot(n, ay)) - std::abs(glm::dot(n, az))) return false;
   }
   return true;
 }

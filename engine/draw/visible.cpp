@@ -16,14 +16,14 @@ static Active<Visible>& visible() {
 void Visible::show() { visible().add(*this); }
 void Visible::hide() { visible().remove(*this); }
 
-static uint32_t gatherings = 0;
-void Visible::claim() { claimed_ = gatherings; }
-bool Visible::claimed() const { return claimed_ == gatherings; }
+static uint32_t collectedFrames = 0;
+void Visible::claim() { claimed_ = collectedFrames; }
+bool Visible::claimed() const { return claimed_ == collectedFrames; }
 
 void collectVisible(Frame& frame) {
   frame.clear();
   frame.globals = globalValues();
-  ++gatherings;
+  ++collectedFrames;
   for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
   coarsenWorld(frame);
   for (View& view : takeWantedViews()) frame.views.push_back(std::move(view));

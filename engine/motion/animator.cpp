@@ -63,7 +63,7 @@ void Animator::reset() {
   if (prepared_) {
     for (const Controller::Parameter& parameter : prepared_->parameters) values_.push_back(parameter.value);
   }
-  now_ = next_ = {};
+  current_ = next_ = {};
 }
 
 std::span<const Controller::Parameter> Animator::parameters() const {
@@ -110,7 +110,7 @@ AnimatorState Animator::describe(const Playing& playing) const {
           state.speed * speed, state.clip && state.clip->loop};
 }
 
-AnimatorState Animator::state() const { return describe(now_); }
+AnimatorState Animator::state() const { return describe(current_); }
 
 std::vector<StateBehaviour*> Animator::behaviours(std::string_view name) {
   prepare();
@@ -134,12 +134,12 @@ void Animator::play(std::string_view name, float normalizedTime) {
   prepare();
   const int state = prepared_ ? prepared_->find(name) : -1;
   if (state < 0) return;
-  callBehaviours(now_,
+  callBehaviours(current_,
                  [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
   const double time = normalizedTime * length(state);
-  now_ = {state, time, time - (normalizedTime > 0 ? 0 : 1)};
+  current_ = {state, time, time - (normalizedTime > 0 ? 0 : 1)};
   next_ = {};
-  callBehaviours(now_,
+  callBehaviours(current_,
                  [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
 
@@ -167,10 +167,10 @@ bool Animator::isDue(const Transition& transition, const Playing& from) const {
 
 const Animator::Transition* Animator::findTransition() const {
   for (const Transition& transition : prepared_->anywhere) {
-    if (prepared_->find(transition.to) != now_.state && isDue(transition, now_)) return &transition;
+    if (prepared_->find(transition.to) != current_.state && isDue(transition, current_)) return &transition;
   }
-  for (const Transition& transition : prepared_->states[static_cast<size_t>(now_.state)].transitions) {
-    if (isDue(transition, now_)) return &transition;
+  for (const Transition& transition : prepared_->states[static_cast<size_t>(current_.state)].transitions) {
+    if (isDue(transition, current_)) return &transition;
   }
   return nullptr;
 }
@@ -204,29 +204,29 @@ void Animator::applyPose(Playing& playing, float weight) {
 void Animator::move(float seconds) {
   prepare();
   if (!prepared_ || prepared_->states.empty()) return;
-  const bool begins = now_.state < 0;
+  const bool begins = current_.state < 0;
   if (begins) play(prepared_->states[0].name);
   const auto advance = [&](Playing& playing) {
     if (playing.state >= 0)
       playing.time += seconds * speed * prepared_->states[static_cast<size_t>(playing.state)].speed;
   };
-  if (!begins) advance(now_);
+  if (!begins) advance(current_);
   advance(next_);
   if (next_.state >= 0 && (fadedSeconds_ += seconds) >= fadeSeconds_) {
-    callBehaviours(now_,
+    callBehaviours(current_,
                    [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
-    now_ = std::exchange(next_, {});
+    current_ = std::exchange(next_, {});
   }
-  if (now_.state < 0) return;  // a behaviour has switched us off
-  const int before = now_.state;
+  if (current_.state < 0) return;  // a behaviour has switched us off
+  const int before = current_.state;
   if (next_.state < 0) {
     if (const Transition* transition = findTransition()) startTransition(*transition);
   }
-  if (!begins && now_.state == before) {
-    callBehaviours(now_,
+  if (!begins && current_.state == before) {
+    callBehaviours(current_,
                    [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
   }
-  applyPose(now_, 1);
+  applyPose(current_, 1);
   if (next_.state >= 0) applyPose(next_, fadedSeconds_ / fadeSeconds_);
 }
 

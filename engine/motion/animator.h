@@ -82,7 +82,7 @@ class Animator : public Component, public Moving {
   std::vector<float> values_;
   std::vector<int32_t> hashes_;
   std::vector<StateData> stateData_;
-  Playing now_, next_;
+  Playing current_, next_;
   float fadedSeconds_ = 0, fadeSeconds_ = 0;
 };
 

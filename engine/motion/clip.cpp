@@ -106,8 +106,8 @@ void ClipPose::write(const Target& target, float value, float weight) {
   }
   Component* component = target.component.get();
   if (!component) return;
-  void* whole = component->type().recordAddress(*component);
-  Any memberValue = target.member->get(whole);
+  void* record = component->type().recordAddress(*component);
+  Any memberValue = target.member->get(record);
   if (target.kind == Kind::Flag) {
     memberValue = value >= 0.5f;
   } else if (target.kind == Kind::Whole) {
@@ -116,7 +116,7 @@ void ClipPose::write(const Target& target, float value, float weight) {
     float* number = static_cast<float*>(memberValue.data()) + target.axis;
     *number = mixed(*number);
   }
-  target.member->set(whole, memberValue);
+  target.member->set(record, memberValue);
 }
 
 void ClipPose::show(float time, float weight) const {

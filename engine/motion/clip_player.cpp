@@ -40,8 +40,8 @@ void ClipPlayer::move(float seconds) {
   if (!playing_) return;
   const double before = time_;
   time_ += seconds * speed;
-  const bool over = !pose_.clip() || (!pose_.clip()->loop && time_ >= length());
-  if (over) {
+  const bool hasEnded = !pose_.clip() || (!pose_.clip()->loop && time_ >= length());
+  if (hasEnded) {
     time_ = length();
     playing_ = false;
   }

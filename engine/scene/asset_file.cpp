@@ -16,10 +16,10 @@ namespace engine {
 using base::Kind;
 using base::Value;
 
-Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
+Asset& AssetFileReader::addToSource(std::unique_ptr<Asset> asset) {
   asset->path_ = path_;
   Asset& kept = *asset;
-  source_.made_[parts_ == 0 ? key_ : key_ + "#" + std::to_string(parts_)] = std::move(asset);
+  source_.assets_[parts_ == 0 ? key_ : key_ + "#" + std::to_string(parts_)] = std::move(asset);
   ++parts_;
   return kept;
 }
@@ -73,7 +73,7 @@ void AssetFileReader::discard() {
   for (const auto& other : std::exchange(waitingForFields_, {})) {
     if (other->root_) other->discard();
   }
-  for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
+  for (int part = 0; part < parts_; ++part) source_.assets_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
 }
 
 void AssetFileReader::onUnknownName(const std::string& cause) {
@@ -100,7 +100,7 @@ void AssetFileReader::fillData(Asset& asset, const AssetType& type, const Value&
 
 Asset& AssetFileReader::readData(const Value& value) {
   const AssetType* type = nullptr;
-  Asset& asset = keep(makeData(value, type));
+  Asset& asset = addToSource(makeData(value, type));
   fillData(asset, *type, value);
   return asset;
 }
@@ -140,7 +140,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
   }
   if (from.find("type")) {
     const AssetType* type = nullptr;
-    Asset& part = keep(makeData(from, type));
+    Asset& part = addToSource(makeData(from, type));
     if (!ref.set(to, &part)) fail(std::string(type->name) + " is not a " + std::string(ref.target().name));
     return fillData(part, *type, from);
   }
@@ -151,7 +151,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
 
 Asset& AssetFileReader::readTemplate() {
   readObjects();
-  Asset& made = *source_.made_.at(key_);
+  Asset& made = *source_.assets_.at(key_);
   if (root_) unfinished()[root_] = this;
   if (root_ && awaitedTemplates_ == 0) readFieldsOfAll();
   resume(waitingForObjects_);
@@ -162,15 +162,15 @@ void AssetFileReader::readObjects() {
   const Working objects(this, false);
   const Value* use = value_.find("use");
   SceneObject& root = use ? copyUsed(*use, nullptr) : World::makeTemplate(base::fileName(path_));
-  if (const auto made = source_.made_.find(key_); made != source_.made_.end() && made->second) {
+  if (const auto made = source_.assets_.find(key_); made != source_.assets_.end() && made->second) {
     World::deleteTemplate(root);  // a template that it uses refers to this file, and so has read it already
     return;
   }
   auto made = std::make_unique<Template>();
   made->root_ = root_ = &root;
   if (use) root.rename(base::fileName(path_));
-  keep(std::move(made));
-  change(root, value_, 0);
+  addToSource(std::move(made));
+  applyNode(root, value_, 0);
 }
 
 // Fills a copy that was made before its original had its fields. The copy may have got more objects and components
@@ -239,7 +239,7 @@ void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& all)
       other->discard();
       if (!toleratesFaults) throw;
       reportWarning(error.message() + " It is skipped.");
-      other->source_.made_[other->key_] = nullptr;
+      other->source_.assets_[other->key_] = nullptr;
     }
   }
 }
@@ -297,13 +297,13 @@ SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int 
   if (const Value* at = node.find<Kind::Text>("at")) {
     SceneObject* inner = parent->find(at->asText());
     if (!inner) fail("there is no \"" + std::string(at->asText()) + "\"");
-    change(*inner, node, depth);
+    applyNode(*inner, node, depth);
     return *inner;
   }
   if (SceneObject* gap = placeholderIfMissing(node, parent)) return *gap;
   const Value* use = node.find("use");
   SceneObject& object = use ? copyUsed(*use, parent) : World::makeTemplate("Object", parent);
-  change(object, node, depth);
+  applyNode(object, node, depth);
   return object;
 }
 
@@ -322,7 +322,7 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
   vector("scale", [&](const glm::vec3& v) { transform.setLocalScale(v); });
 }
 
-void AssetFileReader::change(SceneObject& object, const Value& node, int depth) {
+void AssetFileReader::applyNode(SceneObject& object, const Value& node, int depth) {
   const Value* below = nullptr;
   for (const auto& [key, value] : node.asMap()) {
     const std::string_view name(key);

@@ -58,14 +58,14 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::unique_ptr<Asset> makeData(const base::Value& value, const AssetType*& type);
   void fillData(Asset& asset, const AssetType& type, const base::Value& value);
   SceneObject& build(const base::Value& node, SceneObject* parent, int depth);
-  void change(SceneObject& object, const base::Value& node, int depth);
+  void applyNode(SceneObject& object, const base::Value& node, int depth);
   void addChildren(SceneObject& object, const base::Value& list, int depth);
   void readPose(Transform& transform, const base::Value& node);
   void addComponents(SceneObject& object, const base::Value& list);
   void addComponent(Component& component, const base::Value& fields);
   SceneObject& copyUsed(const base::Value& path, SceneObject* parent);
   SceneObject* placeholderIfMissing(const base::Value& node, SceneObject* parent);
-  Asset& keep(std::unique_ptr<Asset> asset);
+  Asset& addToSource(std::unique_ptr<Asset> asset);
 
   AssetSource& source_;
   const std::string key_, path_;

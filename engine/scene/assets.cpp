@@ -83,7 +83,7 @@ std::vector<std::string> AssetSource::paths() const {
 }
 
 Asset* AssetSource::load(const std::string& file) {
-  if (const auto made = made_.find(file); made != made_.end()) return made->second.get();
+  if (const auto made = assets_.find(file); made != assets_.end()) return made->second.get();
   const std::string_view extension = base::extension(file);
   if (extension == ".json") {
     try {
@@ -91,7 +91,7 @@ Asset* AssetSource::load(const std::string& file) {
     } catch (const base::BadFormat& error) {
       if (!AssetFileReader::toleratesFaults) throw;
       reportWarning(error.message() + " It is skipped.");
-      return (made_[file] = nullptr).get();
+      return (assets_[file] = nullptr).get();
     }
   }
   const AssetDecoder decode = findAssetDecoder(extension);
@@ -101,11 +101,11 @@ Asset* AssetSource::load(const std::string& file) {
     asset = decode(name_ + "/" + file, read(file));
   } catch (const base::BadFormat& error) {  // like a missing file: it must not keep the game from starting
     reportWarning(name_ + "/" + file + " is damaged: " + error.message());
-    return (made_[file] = nullptr).get();
+    return (assets_[file] = nullptr).get();
   }
   asset->path_ = withoutExtension(file);
   asset->onLoaded();
-  return (made_[file] = std::move(asset)).get();
+  return (assets_[file] = std::move(asset)).get();
 }
 
 namespace {
@@ -131,7 +131,7 @@ class Folder final : public AssetSource {
 
 Assets::~Assets() {
   for (const auto* list : {&bundles_, &demoted_}) {
-    for (const auto& bundle : *list) bundle->made_.clear();  // other owners may keep the bundle alive
+    for (const auto& bundle : *list) bundle->assets_.clear();  // other owners may keep the bundle alive
   }
 }
 
@@ -170,8 +170,8 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
 // Assets of the open bundles are made again when they are next needed.
 void Assets::discardMade() {
   for (const auto& bundle : bundles_) {
-    for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
-    bundle->made_.clear();
+    for (auto& [file, asset] : bundle->assets_) kept_.push_back(std::move(asset));
+    bundle->assets_.clear();
     bundle->isIncomplete_ = false;
   }
 }
@@ -179,10 +179,10 @@ void Assets::discardMade() {
 void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   if (!bundle) return;
   if (how == Unload::Keep) {
-    for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
+    for (auto& [file, asset] : bundle->assets_) kept_.push_back(std::move(asset));
     discardMade();  // other bundles may refer to its assets
   }
-  bundle->made_.clear();
+  bundle->assets_.clear();
   bundle->files_.clear();
   const std::shared_ptr closed = bundle;  // it may be an element of these lists
   std::erase(bundles_, closed);

@@ -43,7 +43,7 @@ class AssetSource {
   friend class Assets;
   const std::string name_;
   std::unordered_map<std::string, std::vector<std::string>> files_;  // path without extension to files
-  std::unordered_map<std::string, std::unique_ptr<Asset>> made_;
+  std::unordered_map<std::string, std::unique_ptr<Asset>> assets_;
   bool isIncomplete_ = false;  // an asset refers to one that no source has
 };
 

@@ -76,7 +76,7 @@ class Component : public Referable {
   SceneObject* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   int tickPlace_[2] = {-1, -1};
-  bool enabled_ = true, update_ = true, late_ = true;
+  bool enabled_ = true, updates_ = true, updatesLate_ = true;
   bool activated_ = false, created_ = false, started_ = false, pending_ = false;
   bool doomed_ = false, ended_ = false;
   Component* copy_ = nullptr;  // see SceneObject::copy_

@@ -71,14 +71,14 @@ void DelayedCalls::add(const Ref<SceneObject>& object, std::string_view function
 }
 
 void DelayedCalls::runDue() {
-  std::vector<Call> due;
+  std::vector<Call> dueCalls;
   std::erase_if(calls_, [&](Call& call) {
     if (!call.object) return true;
     if (call.due > frameTime().now) return false;
-    due.push_back(std::move(call));
+    dueCalls.push_back(std::move(call));
     return true;
   });
-  for (const Call& call : due) {
+  for (const Call& call : dueCalls) {
     if (call.function.empty()) {
       destroy(call.object);
     } else {

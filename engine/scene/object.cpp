@@ -90,18 +90,18 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
   if (removed_) return reportWarning(name() + " is being destroyed and can no longer be moved.");
   const glm::vec3 position = transform_.position(), scale = transform_.scale();
   const glm::quat rotation = transform_.rotation();
-  SceneObject* old = parent_;
+  SceneObject* oldParent = parent_;
   unlink();
   link(parent);
   if (keep == Keep::World) {
     transform_.setPosition(position);
     transform_.setRotation(rotation);
-    const glm::vec3 above = parent ? parent->transform_.scale() : glm::vec3(1);
+    const glm::vec3 parentScale = parent ? parent->transform_.scale() : glm::vec3(1);
     // If the parent's scale is 0 it keeps its own scale, or it would stay invisible when the parent grows.
-    const glm::vec3 own = transform_.localScale();
+    const glm::vec3 localScale = transform_.localScale();
     const auto part = [](float seen, float outer, float kept) { return outer != 0 ? seen / outer : kept; };
-    transform_.setLocalScale(
-        {part(scale.x, above.x, own.x), part(scale.y, above.y, own.y), part(scale.z, above.z, own.z)});
+    transform_.setLocalScale({part(scale.x, parentScale.x, localScale.x), part(scale.y, parentScale.y, localScale.y),
+                              part(scale.z, parentScale.z, localScale.z)});
   }
   if (isTemplate_) return;
   const bool revived = dying() && !(parent && parent->dying()) && !doomed_;
@@ -109,7 +109,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
   notifyParentChanged(keep);
   World::current().activate(*this, false);
   if (revived) World::current().applyEnabledBelow(*this);
-  notifyChildrenChanged(old);
+  notifyChildrenChanged(oldParent);
   notifyChildrenChanged(parent);
 }
 
@@ -228,8 +228,8 @@ void Component::fieldChanged() {
 }
 
 void Component::enableUpdates(bool update, bool late) {
-  update_ = update;
-  late_ = late;
+  updates_ = update;
+  updatesLate_ = late;
 }
 
 }  // namespace engine

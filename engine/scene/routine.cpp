@@ -14,7 +14,7 @@ struct Run {
   const Component* starter = nullptr;
   Wait wait;
   int64_t frame = 0;  // in which the wait began
-  double due = 0;
+  double dueAt = 0;
   bool stepping = false, stopped = false, ended = false;
 
   void end() {
@@ -43,9 +43,9 @@ struct Run {
       case Wait::Kind::Until:
         return !afterDraw && wait.ready();
       case Wait::Kind::Seconds:
-        return !afterDraw && time.frame > frame && time.now >= due;
+        return !afterDraw && time.frame > frame && time.now >= dueAt;
       case Wait::Kind::RealSeconds:
-        return !afterDraw && time.frame > frame && time.realNow >= due;
+        return !afterDraw && time.frame > frame && time.realNow >= dueAt;
       default:
         return !afterDraw && time.frame > frame;
     }
@@ -76,7 +76,7 @@ struct Run {
     if (stopped || bodies.empty()) return end();
     const FrameTime& time = frameTime();
     frame = time.frame;
-    due = wait.seconds() + (wait.kind() == Wait::Kind::RealSeconds ? time.realNow : time.now);
+    dueAt = wait.seconds() + (wait.kind() == Wait::Kind::RealSeconds ? time.realNow : time.now);
   }
 };
 

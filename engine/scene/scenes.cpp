@@ -51,13 +51,13 @@ void Scenes::createLoaded() {
   const auto last =
       std::find_if(ready.rbegin(), ready.rend(), [](const auto& load) { return load->mode_ == SceneMode::Single; });
   const auto begin = last == ready.rend() ? ready.begin() : last.base() - 1;
-  for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->made_.tryDone();
+  for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->finished_.tryDone();
   ready.erase(ready.begin(), begin);
   for (const auto& load : ready) {
     load->scene_.number_ = ++lastNumber_;
     loaded_.push_back(load->scene_);
     App::current().time().sceneStart = frameTime().now;
-    load->made_.tryDone();
+    load->finished_.tryDone();
     if (load->content_) World::current().copyChildren(*load->content_, lastNumber_);
   }
 }
@@ -69,7 +69,7 @@ void Scenes::removeOld() {
     loaded_.clear();
     for (const auto& load : waiting_) load->cleared_ = true;
   }
-  for (const auto& load : std::exchange(unloads_, {})) load->made_.tryDone();
+  for (const auto& load : std::exchange(unloads_, {})) load->finished_.tryDone();
 }
 
 }  // namespace engine

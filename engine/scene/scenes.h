@@ -35,9 +35,9 @@ class Scene {
 
 class SceneLoad final : public Operation {
  public:
-  bool done() const override { return made_.task().ended(); }
-  base::Task<> task() const { return made_.task(); }  // ends when its objects are there
-  const Scene& scene() const { return scene_; }       // once it is done
+  bool done() const override { return finished_.task().ended(); }
+  base::Task<> task() const { return finished_.task(); }  // ends when its objects are there
+  const Scene& scene() const { return scene_; }           // once it is done
 
  private:
   friend class Scenes;
@@ -45,7 +45,7 @@ class SceneLoad final : public Operation {
   Ref<SceneObject> content_;
   SceneMode mode_ = SceneMode::Single;
   bool cleared_ = false;
-  base::TaskSource<> made_;
+  base::TaskSource<> finished_;
 };
 
 class Scenes {

@@ -5,7 +5,7 @@
 namespace engine {
 
 void TickList::add(Component& component) {
-  if (!items_.empty() && items_.back() && order(component) < order(*items_.back())) unsorted_ = true;
+  if (!items_.empty() && items_.back() && order(component) < order(*items_.back())) isUnsorted_ = true;
   component.tickPlace_[late_] = static_cast<int>(items_.size());
   items_.push_back(&component);
 }
@@ -15,16 +15,16 @@ void TickList::remove(Component& component) {
   if (place < 0) return;
   items_[place] = nullptr;
   place = -1;
-  gaps_ = true;
+  hasGaps_ = true;
 }
 
 void TickList::tidy() {
-  if (!gaps_ && !unsorted_) return;
+  if (!hasGaps_ && !isUnsorted_) return;
   std::erase(items_, nullptr);
   std::stable_sort(items_.begin(), items_.end(),
                    [this](const Component* a, const Component* b) { return order(*a) < order(*b); });
   for (size_t i = 0; i < items_.size(); ++i) items_[i]->tickPlace_[late_] = static_cast<int>(i);
-  gaps_ = unsorted_ = false;
+  hasGaps_ = isUnsorted_ = false;
 }
 
 }  // namespace engine

@@ -30,7 +30,7 @@ class TickList {
   void tidy();
 
   const bool late_;
-  bool gaps_ = false, unsorted_ = false;
+  bool hasGaps_ = false, isUnsorted_ = false;
   std::vector<Component*> items_;
 };
 

@@ -71,8 +71,8 @@ SceneObject& World::cloneTree(const SceneObject& original, bool isTemplate, uint
     if (!original.isTemplate_ && component->gone()) continue;
     Component& copied = object.add(component->type());
     copied.enabled_ = component->enabled_;
-    copied.update_ = component->update_;
-    copied.late_ = component->late_;
+    copied.updates_ = component->updates_;
+    copied.updatesLate_ = component->updatesLate_;
     if (const base::Record* record = component->type().record) {
       detail::copyFields(*record, component->type().recordAddress(copied), component->type().recordAddress(*component));
     }
@@ -202,15 +202,15 @@ static bool switchedOnWithin(const SceneObject& object, std::span<SceneObject* c
 
 // Hooks may do anything, but memory stays until the end of the frame: the lists hold, and flags are read before each
 // call.
-void World::activate(std::span<SceneObject* const> roots, bool fresh) {
+void World::activate(std::span<SceneObject* const> roots, bool areNew) {
   std::vector<SceneObject*> changed, born;
   for (SceneObject* root : roots) {
     spreadActive(*root, changed);
-    if (fresh) gatherSwitchedOn(*root, born);
+    if (areNew) gatherSwitchedOn(*root, born);
   }
-  for (SceneObject* object : fresh ? born : changed) {
+  for (SceneObject* object : areNew ? born : changed) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
-      if (object->active_ || (fresh && switchedOnWithin(*object, roots))) create(*object->components_[i]);
+      if (object->active_ || (areNew && switchedOnWithin(*object, roots))) create(*object->components_[i]);
     }
   }
   for (SceneObject* object : changed) {
@@ -290,14 +290,14 @@ static void tick(const Component& component, F&& hook) {
 
 void World::update() {
   updates_.walk([](Component& component) {
-    if (component.activated_ && component.started_ && component.update_ && !component.gone())
+    if (component.activated_ && component.started_ && component.updates_ && !component.gone())
       tick(component, [&] { component.onUpdate(); });
   });
 }
 
 void World::lateUpdate() {
   lateUpdates_.walk([](Component& component) {
-    if (component.activated_ && component.started_ && component.late_ && !component.gone())
+    if (component.activated_ && component.started_ && component.updatesLate_ && !component.gone())
       tick(component, [&] { component.onLateUpdate(); });
   });
 }

@@ -59,8 +59,8 @@ class World {
   std::vector<SceneObject*> rootsOf(int scene) const;
 
   // Steps of the frame.
-  void startPending();     // those that wait now
-  void startAllPending();  // and those that come meanwhile, until none is left
+  void startPending();     // calls `onStarted` of the components that wait for it now
+  void startAllPending();  // also of those that are created meanwhile, until none waits
   void update();
   void lateUpdate();
   void removeDestroyed();                    // removes destroyed objects, until none is left
@@ -79,10 +79,10 @@ class World {
 
   void addToWorld(SceneObject& object);
   void addToTickLists(Component& component);
-  void activate(std::span<SceneObject* const> roots, bool fresh);
-  void activate(SceneObject& root, bool fresh) {
+  void activate(std::span<SceneObject* const> roots, bool areNew);
+  void activate(SceneObject& root, bool areNew) {
     SceneObject* one = &root;
-    activate({&one, 1}, fresh);
+    activate({&one, 1}, areNew);
   }
   void create(Component& component);
   void applyEnabled(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed

@@ -28,8 +28,8 @@ void AudioMixer::onLoaded() {
       if (findGroup(name) < 0) throw base::BadFormat(path() + ": there is no group \"" + name + "\"");
     }
   }
-  for (const Group& group : groups) now_.push_back(group.volume);
-  from_ = to_ = now_;
+  for (const Group& group : groups) volumes_.push_back(group.volume);
+  startVolumes_ = targetVolumes_ = volumes_;
   mixers().add(*this);
 }
 
@@ -41,11 +41,12 @@ int AudioMixer::findGroup(std::string_view name) const {
 void AudioMixer::transitionTo(std::string_view name, float seconds) {
   for (const Snapshot& snapshot : snapshots) {
     if (snapshot.name != name) continue;
-    from_ = now_;
-    for (size_t i = 0; i < groups.size(); ++i) to_[i] = snapshot.volumes.valueOr(groups[i].name, groups[i].volume);
+    startVolumes_ = volumes_;
+    for (size_t i = 0; i < groups.size(); ++i)
+      targetVolumes_[i] = snapshot.volumes.valueOr(groups[i].name, groups[i].volume);
     fadedSeconds_ = 0;
     fadeSeconds_ = std::max(seconds, 0.0f);
-    if (fadeSeconds_ == 0) now_ = to_;
+    if (fadeSeconds_ == 0) volumes_ = targetVolumes_;
     return;
   }
 }
@@ -54,7 +55,8 @@ void AudioMixer::advance(float seconds) {
   if (fadedSeconds_ >= fadeSeconds_) return;
   fadedSeconds_ = std::min(fadedSeconds_ + seconds, fadeSeconds_);
   const float share = fadedSeconds_ / fadeSeconds_;
-  for (size_t i = 0; i < now_.size(); ++i) now_[i] = from_[i] + (to_[i] - from_[i]) * share;
+  for (size_t i = 0; i < volumes_.size(); ++i)
+    volumes_[i] = startVolumes_[i] + (targetVolumes_[i] - startVolumes_[i]) * share;
 }
 
 void AudioMixer::advanceAll(float seconds) {
@@ -65,7 +67,7 @@ float AudioMixer::gain(int group) const {
   float decibels = 0;
   for (int at = group; at >= 0;
        at = groups[static_cast<size_t>(at)].in.empty() ? -1 : findGroup(groups[static_cast<size_t>(at)].in)) {
-    decibels += now_[static_cast<size_t>(at)];
+    decibels += volumes_[static_cast<size_t>(at)];
   }
   return decibels <= -80 ? 0 : std::pow(10.0f, decibels / 20);
 }

@@ -42,7 +42,7 @@ class AudioMixer final : public Asset {
  private:
   friend Active<AudioMixer>;
   int activeIndex_ = -1;
-  std::vector<float> now_, from_, to_;
+  std::vector<float> volumes_, startVolumes_, targetVolumes_;
   float fadedSeconds_ = 0, fadeSeconds_ = 0;
 };
 

@@ -104,11 +104,11 @@ class Mixdown::Voice {
     constexpr double kCatchUpSpeed = .005, kMostDelaySamples = .03 * kSamplesPerSecond;
     const SoundFormat& format = decoder_->format();
     const double late = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
-    late_ += (late - late_) / 64;  // frames and the sound card's buffers come at different times
-    if (std::abs(late_) > kMostDelaySamples) {
-      step_ *= 1 + std::copysign(kCatchUpSpeed, late_);
-      follows_ = true;
-    } else if (std::exchange(follows_, false)) {
+    delayFrames_ += (late - delayFrames_) / 64;  // frames and the sound card's buffers come at different times
+    if (std::abs(delayFrames_) > kMostDelaySamples) {
+      step_ *= 1 + std::copysign(kCatchUpSpeed, delayFrames_);
+      isCatchingUp_ = true;
+    } else if (std::exchange(isCatchingUp_, false)) {
       at_ = std::round(at_);  // between two samples it would sound duller
     }
   }
@@ -121,13 +121,13 @@ class Mixdown::Voice {
       const size_t used = std::min(static_cast<size_t>(at_) * static_cast<size_t>(channels_), samples_.size());
       samples_.erase(samples_.begin(), samples_.begin() + static_cast<long>(used));
       at_ -= static_cast<double>(used) / channels_;
-      const size_t known = samples_.size();
-      samples_.resize(known + static_cast<size_t>(kPieceFrames * channels_));
-      const int more = decoder_->read(samples_.data() + known, kPieceFrames);
-      samples_.resize(known + static_cast<size_t>(more * channels_));
-      read_ += more;
+      const size_t oldSize = samples_.size();
+      samples_.resize(oldSize + static_cast<size_t>(kPieceFrames * channels_));
+      const int framesRead = decoder_->read(samples_.data() + oldSize, kPieceFrames);
+      samples_.resize(oldSize + static_cast<size_t>(framesRead * channels_));
+      read_ += framesRead;
       decoder_->ready();  // a worker computes what follows
-      if (more > 0) {
+      if (framesRead > 0) {
         hasRestarted = false;
         continue;
       }
@@ -142,11 +142,11 @@ class Mixdown::Voice {
   const std::unique_ptr<SoundDecoder> decoder_;
   const int channels_;
   std::vector<int16_t> samples_;  // the next ones; `at_` counts from the first of them
-  double at_ = 0, step_ = 1, late_ = 0;
+  double at_ = 0, step_ = 1, delayFrames_ = 0;
   int64_t read_ = 0;  // frames of the clip
   float gain_ = 0, target_ = 0, gainStep_ = 0;
   bool joins_ = false;  // a worker still computes the music with which the voice begins
-  bool loop_ = false, leaves_ = false, over_ = false, follows_ = false;
+  bool loop_ = false, leaves_ = false, over_ = false, isCatchingUp_ = false;
 };
 
 Mixdown::Mixdown() : limiter_(.88f, .003) {

@@ -34,21 +34,22 @@ void shareAlong(const Line& line, std::span<const SizeWish> children, float room
   out.clear();
   const SizeWish all = wishAlong(line, children, axis);
   // Below the preferred size, all children shrink in proportion; above it, the stretching ones share the rest.
-  const float way = all.liked > all.least ? std::clamp((room - all.least) / (all.liked - all.least), 0.0f, 1.0f) : 1.0f;
-  const float rest = std::max(0.0f, room - all.liked);
+  const float likedShare =
+      all.liked > all.least ? std::clamp((room - all.least) / (all.liked - all.least), 0.0f, 1.0f) : 1.0f;
+  const float spareRoom = std::max(0.0f, room - all.liked);
   float pen = line.padding.before(axis);
-  if (!line.spreadsChildren && !(line.sizesChildren && all.stretch > 0)) pen += rest * line.align;
+  if (!line.spreadsChildren && !(line.sizesChildren && all.stretch > 0)) pen += spareRoom * line.align;
   for (const SizeWish& child : children) {
     const float liked = std::max(child.least, child.liked);
-    float size = child.least + (liked - child.least) * (line.sizesChildren ? way : 1);
+    float size = child.least + (liked - child.least) * (line.sizesChildren ? likedShare : 1);
     const float stretch = line.spreadsChildren ? std::max(child.stretch, 1.0f) : child.stretch;
-    const float more = all.stretch > 0 && stretch > 0 ? rest * stretch / all.stretch : 0;
+    const float extra = all.stretch > 0 && stretch > 0 ? spareRoom * stretch / all.stretch : 0;
     if (line.sizesChildren) {
-      out.push_back({pen, size + more});
-      pen += size + more + line.spacing;
+      out.push_back({pen, size + extra});
+      pen += size + extra + line.spacing;
     } else {
       // A child with a fixed size is aligned within its share.
-      const float share = line.spreadsChildren ? more : 0;
+      const float share = line.spreadsChildren ? extra : 0;
       out.push_back({pen + share * line.align, size});
       pen += size + share + line.spacing;
     }

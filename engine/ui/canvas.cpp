@@ -56,12 +56,12 @@ const Material* litForInterface(const Material* material, bool faded) {
     uint32_t version = 0;  // of the original's values
     int64_t frame = 0;
   };
-  static std::map<std::pair<uint64_t, bool>, Lit> known;
+  static std::map<std::pair<uint64_t, bool>, Lit> litMaterials;
   const int64_t now = frameTime().frame;
-  Lit& lit = known[{material->id(), faded}];
+  Lit& lit = litMaterials[{material->id(), faded}];
   lit.frame = now;
   if (!lit.material) {
-    std::erase_if(known, [now](const auto& entry) { return entry.second.frame + 600 < now; });
+    std::erase_if(litMaterials, [now](const auto& entry) { return entry.second.frame + 600 < now; });
     lit.material = std::make_unique<Material>(*material);
     lit.material->enable(kInterfaceKeyword);
     if (faded) lit.material->enable(kFadeKeyword);
@@ -77,14 +77,14 @@ const Material* litForInterface(const Material* material, bool faded) {
 std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
                                             const std::shared_ptr<Material>& own, std::string_view shader) {
   using Key = std::tuple<const Texture*, const Material*, std::string_view>;
-  static std::map<Key, std::weak_ptr<Material>> known;
-  std::weak_ptr<Material>& place = known[{texture.get(), own.get(), shader}];
+  static std::map<Key, std::weak_ptr<Material>> materials;
+  std::weak_ptr<Material>& place = materials[{texture.get(), own.get(), shader}];
   // A custom material may have its own texture.
-  const std::shared_ptr<Texture>& shown = texture ? texture : own ? own->mainTexture() : whiteTexture();
-  if (auto found = place.lock(); found && found->mainTexture() == shown) return found;
-  std::erase_if(known, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
+  const std::shared_ptr<Texture>& shownTexture = texture ? texture : own ? own->mainTexture() : whiteTexture();
+  if (auto found = place.lock(); found && found->mainTexture() == shownTexture) return found;
+  std::erase_if(materials, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
   auto made = own ? std::make_shared<Material>(*own) : std::make_shared<Material>(shader, "Interface");
-  made->setMainTexture(shown);
+  made->setMainTexture(shownTexture);
   made->values.set(propertyId("_Letters"), GlyphAtlas::shared().texture());
   place = made;
   return made;
@@ -136,15 +136,15 @@ void Canvas::fit() {
 // ---- drawing ------------------------------------------------------------------------------------------------------
 
 void Canvas::addTo(Frame& frame) {
-  used_ = 0;
-  open_ = lastWasModel_ = false;
+  usedBatches_ = 0;
+  isBatchOpen_ = lastWasModel_ = false;
   rebuilt_ = 0;
   nextOrder_ = order * 100000;
   clips_.clear();
   walk(object(), {}, frame);
   finishBatch(frame);
   // Frees surplus batches, as they keep textures and materials alive.
-  while (batches_.size() > used_ + 4) batches_.pop_back();
+  while (batches_.size() > usedBatches_ + 4) batches_.pop_back();
 }
 
 void Canvas::walk(SceneObject& object, Inherited inherited, Frame& frame) {
@@ -185,26 +185,26 @@ void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
     const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
     const std::shared_ptr<Texture> texture = painter.parts.empty() ? nullptr : painter.parts[i].texture;
     if (first == end) continue;
-    if (open_) {
-      const Batch& batch = batches_[used_ - 1];
+    if (isBatchOpen_) {
+      const Batch& batch = batches_[usedBatches_ - 1];
       const bool joinsBatch = (!texture || !batch.texture || texture == batch.texture) &&
                               batch.own == graphic.material && batch.clip == inherited.clip &&
                               batch.size < kFullBatchVertices;
       if (!joinsBatch) finishBatch(frame);
     }
-    if (!open_) {
+    if (!isBatchOpen_) {
       if (std::exchange(lastWasModel_, false)) ++nextOrder_;
-      if (used_ == batches_.size()) batches_.emplace_back();
-      Batch& fresh = batches_[used_++];
-      fresh.next.clear();
-      fresh.graphics.clear();
-      fresh.texture = nullptr;
-      fresh.own = graphic.material;
-      fresh.clip = inherited.clip;
-      fresh.size = 0;
-      open_ = true;
+      if (usedBatches_ == batches_.size()) batches_.emplace_back();
+      Batch& newBatch = batches_[usedBatches_++];
+      newBatch.next.clear();
+      newBatch.graphics.clear();
+      newBatch.texture = nullptr;
+      newBatch.own = graphic.material;
+      newBatch.clip = inherited.clip;
+      newBatch.size = 0;
+      isBatchOpen_ = true;
     }
-    Batch& batch = batches_[used_ - 1];
+    Batch& batch = batches_[usedBatches_ - 1];
     if (texture) batch.texture = texture;
     batch.size += end - first;
     batch.next.push_back({graphic.id(), graphic.version(), graphic.transform().version(), static_cast<uint32_t>(first),
@@ -214,9 +214,9 @@ void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
 }
 
 void Canvas::finishBatch(Frame& frame) {
-  if (!open_) return;
-  open_ = false;
-  Batch& batch = batches_[used_ - 1];
+  if (!isBatchOpen_) return;
+  isBatchOpen_ = false;
+  Batch& batch = batches_[usedBatches_ - 1];
   if (batch.next != batch.pieces) {
     std::vector<Vertex> vertices;
     vertices.reserve(batch.size);
@@ -290,8 +290,8 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   if (!object.active() || object.gone()) return;
   const Roles roles(object);
   if (roles.opacity && !roles.opacity->takesTouches) return;
-  const bool shown = world.x >= clip.x && world.y >= clip.y && world.x <= clip.z && world.y <= clip.w;
-  if (shown && roles.graphic && roles.graphic->touchTarget) {
+  const bool isInClip = world.x >= clip.x && world.y >= clip.y && world.x <= clip.z && world.y <= clip.w;
+  if (isInClip && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
     const auto at = screenToRect(rect, screen);
     const auto distance = at ? distanceBeside(rect, *at) : std::nullopt;

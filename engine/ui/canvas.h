@@ -72,8 +72,8 @@ class Canvas : public Component, public Visible {
 
   std::deque<Batch> batches_;  // reused between frames; a deque, so that the meshes do not move
   std::deque<glm::vec4> clips_;
-  size_t used_ = 0;
-  bool open_ = false, lastWasModel_ = false;  // whether a batch, or models, were added last
+  size_t usedBatches_ = 0;
+  bool isBatchOpen_ = false, lastWasModel_ = false;  // whether a batch, or models, were added last
   int rebuilt_ = 0, nextOrder_ = 0;
 };
 

@@ -65,14 +65,14 @@ void GradientMeshEffect::change(Painter& painter) {
     high = glm::max(high, glm::vec2(corner.position));
   }
   const glm::vec2 size = high - low;
-  const glm::vec2 way(type == Type::Vertical ? 0 : 1, type == Type::Horizontal ? 0 : -1);
-  const float beside = (1 - 1 / zoom) * 0.5f;  // the hidden share of the gradient on each side
+  const glm::vec2 direction(type == Type::Vertical ? 0 : 1, type == Type::Horizontal ? 0 : -1);
+  const float hiddenShare = (1 - 1 / zoom) * 0.5f;  // the hidden share of the gradient on each side
   Course course;
-  course.length = glm::dot(size, glm::abs(way)) * zoom;
-  if (!(course.length > 0) || !std::isfinite(beside)) return;
-  course.slope = way / course.length;
-  const glm::vec2 begin(way.x > 0 ? low.x : 0, way.y < 0 ? high.y : 0);
-  course.start = beside - offset * (1 - beside) - glm::dot(course.slope, begin);
+  course.length = glm::dot(size, glm::abs(direction)) * zoom;
+  if (!(course.length > 0) || !std::isfinite(hiddenShare)) return;
+  course.slope = direction / course.length;
+  const glm::vec2 begin(direction.x > 0 ? low.x : 0, direction.y < 0 ? high.y : 0);
+  course.start = hiddenShare - offset * (1 - hiddenShare) - glm::dot(course.slope, begin);
 
   if (modifyVertices) {
     std::vector<float> keys, cuts;

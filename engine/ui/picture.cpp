@@ -8,18 +8,18 @@ namespace engine {
 
 const Sprite* Picture::shown() const {
   if (!sprite->empty()) return &spriteNamed(*sprite);
-  return own_ ? &*own_ : nullptr;
+  return ownSprite_ ? &*ownSprite_ : nullptr;
 }
 
 void Picture::onFieldChanged() {
-  if (!sprite->empty()) own_.reset();
+  if (!sprite->empty()) ownSprite_.reset();
   repaint();
   sizeWishChanged(*this);
 }
 
 void Picture::setSprite(const Sprite& made) {
   sprite = "";
-  own_ = made;
+  ownSprite_ = made;
   repaint();
   sizeWishChanged(*this);
 }

@@ -33,7 +33,7 @@ class Picture : public Graphic, public HasSizeWish {
  private:
   friend struct base::Fields<Picture>;
   float amount_ = 1;
-  std::optional<Sprite> own_;
+  std::optional<Sprite> ownSprite_;
 };
 
 }  // namespace engine

@@ -29,13 +29,13 @@ void Rect::refresh(bool moves) {
   const Box area = outer ? outer->box() : Box{};
   const glm::vec2 size = area.size() * (anchorMax_ - anchorMin_) + sizeDelta_;
   const glm::vec2 reference = area.low + area.size() * glm::mix(anchorMin_, anchorMax_, pivot_);
-  const bool grew = !isSizeKnown_ || size != size_;
+  const bool isResized = !isSizeKnown_ || size != size_;
   isSizeKnown_ = true;
   size_ = size;
   // The transform may also be moved directly, so only the change caused by the anchors is added.
   if (moves) transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
   reference_ = reference;
-  if (grew) updateDependents();
+  if (isResized) updateDependents();
 }
 
 void Rect::updateDependents() {
@@ -124,10 +124,10 @@ void Rect::setSlot(int axis, float from, float size) {
 }
 
 std::array<glm::vec3, 4> Rect::corners() const {
-  const Box own = box();
+  const Box area = box();
   const Transform& at = transform();
-  return {at.toWorld({own.low, 0}), at.toWorld({own.low.x, own.high.y, 0}), at.toWorld({own.high, 0}),
-          at.toWorld({own.high.x, own.low.y, 0})};
+  return {at.toWorld({area.low, 0}), at.toWorld({area.low.x, area.high.y, 0}), at.toWorld({area.high, 0}),
+          at.toWorld({area.high.x, area.low.y, 0})};
 }
 
 bool Rect::contains(const glm::vec3& worldPoint) const {

@@ -41,9 +41,9 @@ std::optional<sdk::AccountDetails> CityAccount::storedAccount() const {
 }
 
 // A player who can log in again needs no key here, and the next player of this device must not find one.
-void CityAccount::dropKey(const sdk::AccountDetails& own) const {
+void CityAccount::dropKey(const sdk::AccountDetails& cityAccount) const {
   fileAt(file()).remove();
-  accounts_.Delete(own.InstallCredentials->Identifier);
+  accounts_.Delete(cityAccount.InstallCredentials->Identifier);
 }
 
 void CityAccount::setKeyAside() const {
@@ -72,12 +72,12 @@ bool CityAccount::FinishStartOver() const {
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
-  const auto own = storedAccount();
-  const bool isProved = own && own->CanBeRecovered();
+  const auto cityAccount = storedAccount();
+  const bool isProved = cityAccount && cityAccount->CanBeRecovered();
   if (!isProved) names.insert(names.end(), {kKeyFile, kKeySecondCopy});
   try {
     MoveAside(folder_, names);
-    if (isProved) dropKey(*own);
+    if (isProved) dropKey(*cityAccount);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
   } catch (const base::IoError& error) {
@@ -91,38 +91,40 @@ bool CityAccount::FinishStartOver() const {
 
 bool CityAccount::PrepareLogin() const {
   if (!HasSyncedCity()) return true;
-  const auto last = accounts_.GetLastUsedAccount();
-  const auto own = storedAccount();
+  const auto lastUsed = accounts_.GetLastUsedAccount();
+  const auto cityAccount = storedAccount();
   // The game may have ended in the middle of a move to another city. Its key must not wait here for the next guest.
-  for (const sdk::AccountDetails& other : own ? accounts_.GetAccounts() : std::vector<sdk::AccountDetails>()) {
-    if (other.IsComplete() && other.CanBeRecovered() && other.GameAccount->PlayerId != own->GameAccount->PlayerId)
+  for (const sdk::AccountDetails& other : cityAccount ? accounts_.GetAccounts() : std::vector<sdk::AccountDetails>()) {
+    if (other.IsComplete() && other.CanBeRecovered() &&
+        other.GameAccount->PlayerId != cityAccount->GameAccount->PlayerId)
       accounts_.Delete(other.InstallCredentials->Identifier);
   }
-  if (own && !(last && isSameAccount(*last, *own))) accounts_.Save(*own);
-  return own || last;
+  if (cityAccount && !(lastUsed && isSameAccount(*lastUsed, *cityAccount))) accounts_.Save(*cityAccount);
+  return cityAccount || lastUsed;
 }
 
 sdk::Pid CityAccount::Player() const {
-  const auto own = storedAccount();
-  const auto next = own ? own : accounts_.GetLastUsedAccount();
-  return next && next->GameAccount ? next->GameAccount->PlayerId : sdk::Pid();
+  const auto cityAccount = storedAccount();
+  const auto account = cityAccount ? cityAccount : accounts_.GetLastUsedAccount();
+  return account && account->GameAccount ? account->GameAccount->PlayerId : sdk::Pid();
 }
 
 bool CityAccount::IsOf(const sdk::AccountDetails& account) const {
-  const auto own = storedAccount();
-  return own && isSameAccount(*own, account);
+  const auto cityAccount = storedAccount();
+  return cityAccount && isSameAccount(*cityAccount, account);
 }
 
 void CityAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsComplete()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which gives access to nothing
   try {
-    const auto own = storedAccount();
-    const bool isOwn = own && isSameAccount(*own, account);
-    if (isOwn && own->CanBeRecovered() == account.CanBeRecovered()) return;
-    if (own && !isOwn) {
-      const bool isSamePlayer = own->GameAccount->PlayerId == account.GameAccount->PlayerId;
-      own->CanBeRecovered() || (isSamePlayer && account.CanBeRecovered()) ? dropKey(*own) : setKeyAside();
+    const auto cityAccount = storedAccount();
+    const bool isOwn = cityAccount && isSameAccount(*cityAccount, account);
+    if (isOwn && cityAccount->CanBeRecovered() == account.CanBeRecovered()) return;
+    if (cityAccount && !isOwn) {
+      const bool isSamePlayer = cityAccount->GameAccount->PlayerId == account.GameAccount->PlayerId;
+      cityAccount->CanBeRecovered() || (isSamePlayer && account.CanBeRecovered()) ? dropKey(*cityAccount)
+                                                                                  : setKeyAside();
     }
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);

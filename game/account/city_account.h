@@ -39,7 +39,7 @@ class CityAccount {
 
  private:
   std::optional<sdk::AccountDetails> storedAccount() const;
-  void dropKey(const sdk::AccountDetails& own) const;
+  void dropKey(const sdk::AccountDetails& cityAccount) const;
   void setKeyAside() const;
   std::string file() const;
   const std::string folder_;

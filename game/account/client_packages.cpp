@@ -35,7 +35,7 @@ namespace {
 using PackagesLog = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
-constexpr float kSecondsAfterNo = 60;               // before the next login after an unanswered prompt
+constexpr float kLongCooldownSeconds = 60;          // before the next login after an unanswered prompt
 constexpr int64_t kRenewAfterTenths = 9;            // tenths of a token's time
 constexpr float kSecondsWhenAccountLost = 20 * 60;  // before services that have lost the player are asked again
 
@@ -166,8 +166,8 @@ void ClientPackages::SetBuild(const std::string& commit) { versions_->SetBuild(c
 ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::PreferencesBase& preferences,
                                const std::string& folder, std::function<bool()> queueEverything,
                                const std::vector<int64_t>& attributionSecret)
-    : crashes_(std::make_shared<LocalCrashReporter>(QorvaneConstants::CrashReporterKey, folder)),
-      reporting_(JXCrashReportingManager::InitCrashReporter(crashes_)),
+    : crashReporter_(std::make_shared<LocalCrashReporter>(QorvaneConstants::CrashReporterKey, folder)),
+      reporting_(JXCrashReportingManager::InitCrashReporter(crashReporter_)),
       prompts_(std::make_shared<LoginPrompts>()),
       sdk_(std::make_unique<sdk::ZarediVireve>(
           settingsFor(services, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
@@ -223,7 +223,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
   if (const auto& attribution = sdk_->UserAcquisition()) {
     subscriptions_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
   }
-  crashes_->ReportLastCrash();
+  crashReporter_->ReportLastCrash();
 }
 
 ClientPackages* ClientPackages::Current() { return current; }
@@ -315,7 +315,7 @@ base::TimeSpan ClientPackages::tokenAge() const {
 void ClientPackages::Start() {
   started_ = true;
   sdk_->OnAppStarted();
-  const base::OptText crash = crashes_->TakeLastCrash();
+  const base::OptText crash = crashReporter_->TakeLastCrash();
   if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);
   if (!hasServices_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
@@ -356,10 +356,10 @@ base::Task<> ClientPackages::attemptLogin() {
     co_return;
   }
   loggingIn_ = true;
-  for (bool refused = false;;) {
+  for (bool hasRetried = false;;) {
     cooldownSeconds_ = LoginCooldownSeconds;
     const auto loggingIn = needsNewAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
-    bool unproven = false;
+    bool isIdentityUnproven = false;
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
       if (result.IsSuccessful()) {
@@ -367,23 +367,23 @@ base::Task<> ClientPackages::attemptLogin() {
       } else {
         PackagesLog::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
-        if (error == sdk::LoginError::CaptchaVerificationFailed) cooldownSeconds_ = kSecondsAfterNo;
-        unproven = error == sdk::LoginError::SecuringCanceledLogin;
+        if (error == sdk::LoginError::CaptchaVerificationFailed) cooldownSeconds_ = kLongCooldownSeconds;
+        isIdentityUnproven = error == sdk::LoginError::SecuringCanceledLogin;
         const bool isUnknownAccount =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
         accountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
         if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
         // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
-        if (isUnknownAccount && !accountLost_ && !std::exchange(refused, true)) continue;
+        if (isUnknownAccount && !accountLost_ && !std::exchange(hasRetried, true)) continue;
       }
     } catch (const base::Error& error) {
       PackagesLog::Error("LoginTask failed: {0}", error.message());
     }
     LoginAttempted.SetValue(true);  // even while the player is asked: loading the city does not wait for the answer
-    if (!unproven) break;
+    if (!isIdentityUnproven) break;
     if (!prompts_->TryAgain) {
-      cooldownSeconds_ = kSecondsAfterNo;
+      cooldownSeconds_ = kLongCooldownSeconds;
       break;
     }
     const auto asking = prompts_->TryAgain(cityAccount_.HasSyncedCity());
@@ -400,7 +400,7 @@ base::Task<> ClientPackages::attemptLogin() {
 
 // Renews the token before it expires, so the player notices nothing.
 base::Task<> ClientPackages::renewToken() {
-  cooldownSeconds_ = kSecondsAfterNo;  // in case it fails
+  cooldownSeconds_ = kLongCooldownSeconds;  // in case it fails
   const auto& flow = sdk_->Authentication()->Flow();
   const sdk::AccountDetails* account = flow->Account();
   if (!account || account->InstallCredentials->Identifier == 0) co_return;  // a guest session: it simply expires

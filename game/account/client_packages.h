@@ -107,7 +107,7 @@ class ClientPackages final : public IServiceLocator {
   bool prepareLogin();
 
   class SplunkAppenderVersionInserter;
-  const std::shared_ptr<LocalCrashReporter> crashes_;
+  const std::shared_ptr<LocalCrashReporter> crashReporter_;
   const base::Hold reporting_;  // first, so that it reports all later failures
   const std::shared_ptr<LoginPrompts> prompts_;
   const std::unique_ptr<sdk::ZarediVireve> sdk_;

@@ -68,8 +68,8 @@ base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> askToT
       continue;
     }
     const auto asking = askToTryAgain();
-    const bool again = co_await base::within(life_, asking);
-    if (!again) save_.MoveUnreadAside();
+    const bool triesAgain = co_await base::within(life_, asking);
+    if (!triesAgain) save_.MoveUnreadAside();
     end = base::steadyNow() + kReadRetryLimit;
   }
 }
@@ -80,25 +80,25 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   const auto reading = readFiles(askToTryAgain);
   co_await base::within(life_, reading);
   save_.Blob.TryLoad();
-  const bool isAnothers = processor_.ReplaceUnlessOwnedBy(packages_.Player());
+  const bool belongsToOther = processor_.ReplaceUnlessOwnedBy(packages_.Player());
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
     if (recovered == BlobRecoveryResultType::Failed && packages_.IsAccountLost())  // no server will ever have it
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
-      if (!isAnothers) SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
+      if (!belongsToOther) SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
       processor_.StartOver();
-      if (!isAnothers) SaveLost.raise();
+      if (!belongsToOther) SaveLost.raise();
     }
     const bool isMended = recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
                           recovered == BlobRecoveryResultType::RecoveredFromRemoteData;
-    if (isMended && !isAnothers) SaveMended.raise();
+    if (isMended && !belongsToOther) SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
     SyncLog::Error("The save cannot be used, and the server's copy is not available at the moment.");
     const auto asking = askToTryAgain();
-    const bool again = co_await base::within(life_, asking);
-    if (again) continue;
+    const bool triesAgain = co_await base::within(life_, asking);
+    if (triesAgain) continue;
     processor_.StartOver();
     break;
   }

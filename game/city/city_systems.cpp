@@ -37,7 +37,7 @@ CitySystems::CitySystems(const CitySession& session)
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
   board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
-  following_ += board.Bound.on([this] { bound(); });
+  following_ += board.Bound.on([this] { onBound(); });
   following_ += board.TilesReset.on([this] { CritterSystem->Clear(); });
   following_ += board.PlotFilled.on([this](TileCoordinates tile) {
     RoutingSystem->Forget(tile.index);
@@ -48,7 +48,7 @@ CitySystems::CitySystems(const CitySession& session)
   });
   following_ += board.BuildingReplaced.on([this](TileCoordinates tile, const TileData* before, const TileData* now) {
     HappinessSystem->FloodHappiness(tile);
-    buildingReplaced(tile, before, now);
+    onBuildingReplaced(tile, before, now);
   });
   following_ += board.OutingWanted.on(
       [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
@@ -68,7 +68,7 @@ CitySystems::CitySystems(const CitySession& session)
 CitySystems::~CitySystems() = default;
 
 // Prepares the systems for another city before it is shown.
-void CitySystems::bound() {
+void CitySystems::onBound() {
   CitySim->Earnings.Reset();  // the last city's earnings must not be banked in this one
   LandSubdivisionSystem->OnGameboardInitialized();
   const base::OffsetDate lastBankTime = GameboardModel->City()->LastBankTime.Value();
@@ -80,12 +80,12 @@ void CitySystems::bound() {
   RoutingSystem->ClearRoutes();
   CitySim->Reset();
   for (const auto& [index, tile] : *GameboardModel->AllTiles())
-    buildingReplaced(TileCoordinates(index), nullptr, &*tile);
+    onBuildingReplaced(TileCoordinates(index), nullptr, &*tile);
   CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 
 // A building's first tile sends its cars. A building that was just finished sends the first car at once.
-void CitySystems::buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
+void CitySystems::onBuildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
   const auto sendsCars = [&](const TileData* data) {
     return data && data->Offset == TileReference::O && IsBuilt(*data) &&
            data->ZoneType(Session.ProtoDB) >= ZoneType::FROSTING;

@@ -56,8 +56,8 @@ class CitySystems {
   const std::unique_ptr<game::ToolBox> ToolBox;
 
  private:
-  void bound();
-  void buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now);
+  void onBound();
+  void onBuildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now);
   std::optional<base::Date> lastFrame_;
   base::Subscriptions following_;
 };

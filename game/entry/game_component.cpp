@@ -87,8 +87,8 @@ std::string GameComponent::GetDLCManifestHash() const {
 }
 
 float GameComponent::secondsInForeground() const {
-  const base::TimeSpan now = resumedAt_.ticks ? base::steadyNow() - resumedAt_ : base::TimeSpan();
-  return static_cast<float>((foregroundTime_ + now).totalSeconds());
+  const base::TimeSpan sinceResumed = resumedAt_.ticks ? base::steadyNow() - resumedAt_ : base::TimeSpan();
+  return static_cast<float>((foregroundTime_ + sinceResumed).totalSeconds());
 }
 
 void GameComponent::followLoggingRules(const IProtoDatabase& db) {

@@ -84,19 +84,19 @@ void LoadingScreenController::UpdateProgress(const std::string& locKey, float pr
 void LoadingScreenController::onUpdate() {
   constexpr float kWholeBarSeconds = 0.5f;
   constexpr double kLongestStepSeconds = 1 / 30.0f;  // while the city is built, a frame may take much longer
-  if (shown_ == progress_) return;
+  if (shownProgress_ == progress_) return;
   const auto step = static_cast<float>(std::min(engine::frameTime().delta, kLongestStepSeconds)) / kWholeBarSeconds;
-  shown_ = std::min(shown_ + step, progress_);
+  shownProgress_ = std::min(shownProgress_ + step, progress_);
   showProgress();
 }
 
 void LoadingScreenController::showProgress() {
   for (const auto& filled : {ProgressBar, Painted}) {
-    if (filled) filled->setAmount(shown_);
+    if (filled) filled->setAmount(shownProgress_);
   }
   if (!Rider) return;
-  Rider->setAnchorMin({shown_, 0.5f});
-  Rider->setAnchorMax({shown_, 0.5f});
+  Rider->setAnchorMin({shownProgress_, 0.5f});
+  Rider->setAnchorMax({shownProgress_, 0.5f});
 }
 
 void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons,

@@ -43,7 +43,7 @@ class LoadingScreenController final : public engine::Component {
   void hideError();
   void showProgress();
   const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;
-  float progress_ = 0, shown_ = 0;
+  float progress_ = 0, shownProgress_ = 0;
   base::Life life_;
 };
 

@@ -82,7 +82,7 @@ void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
   if (!touch) touch = touches_.emplace_back(new TouchData{touchId}).get();
   touch->eventData.position = touch->eventData.pressPosition = position;
   touch->eventData.delta = {0, 0};
-  touch->done = false;
+  touch->isIgnored = false;
   AnyTouch.raise(touch->eventData);
 
   hits_.clear();
@@ -91,11 +91,12 @@ void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
     touch->eventData.currentRaycast = hits_[i];
     if (createGesture(*touch, hits_[i].object)) return;
   }
-  if (!touch->dragHandler && !createGesture(*touch, CatchAllObject) && !touch->done) Refused.raise(touch->eventData);
+  if (!touch->dragHandler && !createGesture(*touch, CatchAllObject) && !touch->isIgnored)
+    Refused.raise(touch->eventData);
 }
 
 bool InputSystem::createGesture(TouchData& touch, Object object) {
-  if (touch.done || !CheckEnabledUI(object.get())) return false;
+  if (touch.isIgnored || !CheckEnabledUI(object.get())) return false;
   if (!touch.dragHandler && object->get<engine::IDragMoveHandler>()) {
     touch.dragHandler = object;
     for (const auto& other : touches_) {
@@ -104,7 +105,7 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
       return true;
     }
     callHandlers(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
-    if (touch.done || !object) return touch.done;
+    if (touch.isIgnored || !object) return touch.isIgnored;
   }
   if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler) {
     const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);
@@ -123,16 +124,16 @@ void InputSystem::ProcessTouch(int touchId, glm::vec2 position, bool released) {
   TouchData* touch = find(touchId);
   if (!touch) return;
   PointerEvent& event = touch->eventData;
-  if (touch->done) {
+  if (touch->isIgnored) {
     Object& next = touch->pendingDragHandler;
     const bool taken = std::any_of(touches_.begin(), touches_.end(),
-                                   [&](const auto& other) { return !other->done && other->dragHandler == next; });
+                                   [&](const auto& other) { return !other->isIgnored && other->dragHandler == next; });
     if (released || taken) next = nullptr;
     if (!next) return;
     touch->dragHandler = std::exchange(next, nullptr);
     event.pressPosition = event.position = position;
     event.delta = {0, 0};
-    touch->done = false;
+    touch->isIgnored = false;
     callHandlers(Limits, touch->dragHandler, &engine::IDragStartHandler::OnDragStarted, event);
   }
   AnyTouch.raise(event);
@@ -162,9 +163,9 @@ void InputSystem::letGoOfButton(TouchData& touch, bool click) {
   callHandlers(Limits, button, &engine::IReleaseHandler::OnPointerReleased, touch.eventData);
 }
 
-void InputSystem::ReleaseTouch(TouchData& touch, bool markDone) {
-  if (touch.done || !touch.released) return;
-  if (markDone) touch.done = true;
+void InputSystem::ReleaseTouch(TouchData& touch, bool ignoreUntilLifted) {
+  if (touch.isIgnored || !touch.released) return;
+  if (ignoreUntilLifted) touch.isIgnored = true;
   letGoOfButton(touch, true);
   const Object dragged = std::exchange(touch.dragHandler, nullptr);
   if (TouchData* other = std::exchange(touch.otherFinger, nullptr)) {
@@ -175,9 +176,9 @@ void InputSystem::ReleaseTouch(TouchData& touch, bool markDone) {
   }
 }
 
-void InputSystem::ReleaseTouch(const PointerEvent* eventData, bool markDone) {
+void InputSystem::ReleaseTouch(const PointerEvent* eventData, bool ignoreUntilLifted) {
   for (size_t i = 0; i < touches_.size(); ++i) {
-    if (!eventData || &touches_[i]->eventData == eventData) ReleaseTouch(*touches_[i], markDone);
+    if (!eventData || &touches_[i]->eventData == eventData) ReleaseTouch(*touches_[i], ignoreUntilLifted);
   }
 }
 
@@ -278,7 +279,7 @@ void InputSystem::CancelPotentialClick(int touchId) {
 
 void InputSystem::ContinueDrag(const Object& object) {
   for (const auto& touch : touches_) {
-    if (touch->done || touch->dragHandler == touch->pendingDragHandler) continue;
+    if (touch->isIgnored || touch->dragHandler == touch->pendingDragHandler) continue;
     touch->pendingDragHandler = object;
     return;
   }

@@ -41,10 +41,10 @@ class InputSystem {
   void UpdateSelected();
 
   // ---- for handlers ----
-  // `markDone`: ignore the touch until it is lifted.
-  void ReleaseTouch(TouchData& touch, bool markDone);
-  void ReleaseTouch(const PointerEvent* eventData, bool markDone);  // null releases every touch
-  void CancelInput();                                               // as if all touches were lifted
+  // `ignoreUntilLifted`: ignore the touch until it is lifted.
+  void ReleaseTouch(TouchData& touch, bool ignoreUntilLifted);
+  void ReleaseTouch(const PointerEvent* eventData, bool ignoreUntilLifted);  // null releases every touch
+  void CancelInput();                                                        // as if all touches were lifted
   void CancelPotentialClicks();
   void CancelPotentialClick(int touchId);
   void ContinueDrag(const Object& object);  // takes over the current drag once it is cancelled
@@ -71,8 +71,8 @@ class InputSystem {
 struct InputSystem::TouchData {
   const int id;
   PointerEvent eventData;
-  bool released = true;  // reset when the touch is seen in this frame
-  bool done = false;     // ignored until it lifts
+  bool released = true;    // reset when the touch is seen in this frame
+  bool isIgnored = false;  // ignored until it lifts
   Object pendingDragHandler, buttonHandler, dragHandler;
   TouchData* otherFinger = nullptr;
 

@@ -31,7 +31,7 @@ void PerformanceSystem::initPerformanceTiers(const Settings& settings) {
                             {device_.MedDPI, device_.MedDPIFactor, 2},
                             {device_.MaxDPI, device_.MaxDPIFactor, 0}};
   const Choice& choice = choices[static_cast<size_t>(device_.PerfLevel)];
-  default_ = current_ = *GetPerfTierFromIndex(choice.tier);
+  defaultTier_ = currentTier_ = *GetPerfTierFromIndex(choice.tier);
   defaultDpi_ = choice.factor != 0 ? std::min(device_.MaxDPI, initialDpi_) * choice.factor : choice.dpi;
   stepsUp_ = stepsDown_ = 0;
   loadHistory();
@@ -46,7 +46,7 @@ static float limited(float value, float least, float most) { return value < leas
 
 // Keeps the picture's short side within its limits, and the resolution at most the screen's.
 float PerformanceSystem::clampDPI(float dpi) const {
-  const auto side = static_cast<float>(std::min(screen_.x, screen_.y));
+  const auto side = static_cast<float>(std::min(fullResolution_.x, fullResolution_.y));
   dpi = limited(dpi, device_.MinDPI, device_.MaxDPI);
   dpi = limited(dpi, initialDpi_ * static_cast<float>(device_.ScreenMinHeight) / side,
                 initialDpi_ * static_cast<float>(device_.ScreenMaxHeight) / side);
@@ -55,15 +55,16 @@ float PerformanceSystem::clampDPI(float dpi) const {
 
 const Tier* PerformanceSystem::tierFor(State state) const {
   const Visit& last = visits_[static_cast<size_t>(state)];
-  if (!device_.AllowStep || !last.started || !last.ended) return default_ ? &*default_ : nullptr;
-  return GetPerfTierFromIndex(*last.started + std::clamp(*last.ended - *last.started, -1, 1));
+  if (!device_.AllowStep || !last.startTier || !last.endTier) return defaultTier_ ? &*defaultTier_ : nullptr;
+  return GetPerfTierFromIndex(*last.startTier + std::clamp(*last.endTier - *last.startTier, -1, 1));
 }
 
 float PerformanceSystem::dpiFor(State state) const {
   const Visit& last = visits_[static_cast<size_t>(state)];
   float dpi = defaultDpi_;
-  if (historicalDpi_ > 0 && last.started && last.ended && settings_->dpiMode != "fixed") {
-    const int32_t a = GetPerfTierFromIndex(*last.started)->DPIAdjust, b = GetPerfTierFromIndex(*last.ended)->DPIAdjust;
+  if (historicalDpi_ > 0 && last.startTier && last.endTier && settings_->dpiMode != "fixed") {
+    const int32_t a = GetPerfTierFromIndex(*last.startTier)->DPIAdjust,
+                  b = GetPerfTierFromIndex(*last.endTier)->DPIAdjust;
     if (a > 0 && b > 0) {
       dpi = historicalDpi_ + device_.DPIStep;
     } else if (a < 0 || b < 0) {
@@ -109,7 +110,7 @@ void PerformanceSystem::loadHistory() {
   };
   for (const auto& [state, name] : kStates) {
     Visit visit{tier("StartingTier", name), tier("EndingTier", name)};
-    visits_[static_cast<size_t>(state)] = visit.started && visit.ended ? visit : Visit{};
+    visits_[static_cast<size_t>(state)] = visit.startTier && visit.endTier ? visit : Visit{};
   }
   historicalDpi_ = engine::preferences().getFloat("LastDPI").value_or(0);
 }
@@ -117,9 +118,9 @@ void PerformanceSystem::loadHistory() {
 void PerformanceSystem::saveHistory() {
   for (const auto& [state, name] : kStates) {
     const Visit& visit = visits_[static_cast<size_t>(state)];
-    if (!visit.started || !visit.ended) continue;
-    engine::preferences().set(std::string("StartingTier") + name, *visit.started);
-    engine::preferences().set(std::string("EndingTier") + name, *visit.ended);
+    if (!visit.startTier || !visit.endTier) continue;
+    engine::preferences().set(std::string("StartingTier") + name, *visit.startTier);
+    engine::preferences().set(std::string("EndingTier") + name, *visit.endTier);
   }
   engine::preferences().set("LastDPI", historicalDpi_ = currentDpi_);
   PlayerPrefsUtils::Save("PerfTiers");
@@ -134,8 +135,8 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
   time.targetRate = tier.RackFPS;
   time.fixedStep = maxDeltaTime_;
   ResetFrameSkippingState();
-  visits_[static_cast<size_t>(state_)].ended = tier.tierIndex;
-  current_ = tier;
+  visits_[static_cast<size_t>(state_)].endTier = tier.tierIndex;
+  currentTier_ = tier;
   scaleWorld();
   sdk::Log<PerformanceSystem>::Info("{0}", tier.ToString());
   DebugOptimizeParticles();
@@ -150,26 +151,27 @@ void PerformanceSystem::setResolutionScale(float scale) const {
 
 // Without tiers, levels use the full resolution.
 void PerformanceSystem::scaleWorld() const {
-  const float own = device_.RTScaleOverride;
-  setResolutionScale(!current_ ? 1 : own != 0 ? own : current_->RTScale);
+  const float scaleOverride = device_.RTScaleOverride;
+  setResolutionScale(!currentTier_ ? 1 : scaleOverride != 0 ? scaleOverride : currentTier_->RTScale);
 }
 
 void PerformanceSystem::AdjustPerfTier(int32_t indexAdjustment) {
-  if (!current_) return;
-  const Tier* next = GetPerfTierFromIndex(current_->tierIndex + indexAdjustment);
-  if (next->tierIndex != current_->tierIndex) ApplyPerfTierSettings(*next);
+  if (!currentTier_) return;
+  const Tier* next = GetPerfTierFromIndex(currentTier_->tierIndex + indexAdjustment);
+  if (next->tierIndex != currentTier_->tierIndex) ApplyPerfTierSettings(*next);
 }
 
 void PerformanceSystem::calibrate(float fps) {
   if (!settings_) return;
   // A display slower than the target is no reason for a coarser picture: judge how many of its frames were in time.
-  const int shown = engine::graphicsQuality().waitsForDisplay ? engine::screen().refreshRate() : 0;
-  if (shown > 0 && shown < targetFrameRate_) fps *= static_cast<float>(targetFrameRate_) / static_cast<float>(shown);
+  const int displayRate = engine::graphicsQuality().waitsForDisplay ? engine::screen().refreshRate() : 0;
+  if (displayRate > 0 && displayRate < targetFrameRate_)
+    fps *= static_cast<float>(targetFrameRate_) / static_cast<float>(displayRate);
   settings_->enabled ? calibrateTier(fps) : calibrateLevel(fps);
 }
 
 void PerformanceSystem::calibrateTier(float fps) {
-  if (debugLevel_ != DPL_UnAssigned || !current_ || !device_.AllowStep) return;
+  if (debugLevel_ != DPL_UnAssigned || !currentTier_ || !device_.AllowStep) return;
   const auto target = static_cast<float>(targetFrameRate_);
   const bool poor = fps < device_.PoorFPSScale * target, good = !poor && fps > device_.GoodFPSScale * target;
   trend_ = !poor && !good ? 0 : trendingDown_ == poor ? trend_ + 1 : 1;

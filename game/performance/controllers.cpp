@@ -16,7 +16,7 @@ std::optional<DevicePerformanceLevel> PerformanceControllerBase::GetDpl() const 
   return root->PerformanceSystem->GetDefaultOrCurrentDpl(UseDefaultDpl);
 }
 
-static bool holds(ParticlePerfLevel setting, DevicePerformanceLevel level) {
+static bool appliesTo(ParticlePerfLevel setting, DevicePerformanceLevel level) {
   return setting == ParticlePerfLevel::HighDevice || (setting == ParticlePerfLevel::MediumDevice && level < DPL_High) ||
          (setting == ParticlePerfLevel::LowDevice && level <= DPL_Low);
 }
@@ -31,10 +31,10 @@ void ParticlePerformanceController::UpdateSettings(engine::ParticleSystem& parti
                                                    const engine::ParticleBudget& allowed) {
   const auto level = GetDpl();
   if (!level) return;
-  off_ = holds(_disableOn, *level);
+  off_ = appliesTo(_disableOn, *level);
   if (off_) return object().setActive(false);
   engine::ParticleBudget budget;
-  if (!_doNotOptimize && holds(_optimizeOn, *level)) {
+  if (!_doNotOptimize && appliesTo(_optimizeOn, *level)) {
     budget = allowed;
     if (_emissionRateScalerOverride != 0) budget.emission = _emissionRateScalerOverride;
     if (_maxParticlesScalerOverride != 0) budget.count = _maxParticlesScalerOverride;

@@ -10,7 +10,7 @@ namespace game {
 
 using enum DevicePerformanceLevel;
 
-static std::string lowered(std::string_view text) {
+static std::string trimmedLower(std::string_view text) {
   const size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
   std::string out(first == std::string_view::npos ? "" : text.substr(first, last - first + 1));
   std::ranges::transform(out, out.begin(), [](unsigned char c) { return std::tolower(c); });
@@ -18,29 +18,29 @@ static std::string lowered(std::string_view text) {
 }
 
 const ProtoDevicePerformance* PerformanceSystem::scanDatabaseForDevice(std::string_view deviceName) {
-  const std::string name = lowered(deviceName);
+  const std::string name = trimmedLower(deviceName);
   if (name.empty()) return nullptr;
-  for (const ProtoDevicePerformance& known : db_.GetDataByType<ProtoDevicePerformance>()) {
-    const std::string id = lowered(known.id), model = lowered(known.model);
+  for (const ProtoDevicePerformance& record : db_.GetDataByType<ProtoDevicePerformance>()) {
+    const std::string id = trimmedLower(record.id), model = trimmedLower(record.model);
     if (id != name && (model.empty() || name.find(model) == std::string::npos)) continue;
-    device_.RTEnabled = known.renderToTexture;
-    device_.RTScaleOverride = static_cast<float>(known.resolutionScaleOverride) / 100;
-    device_.LowResImpactText = known.useLowResImpactText;
-    device_.ReducedAudio = known.useReducedAudio;
-    device_.HasNotch = known.hasNotch;
-    holdsLevel_ = known.lockDPL;
-    CurrentQualityLevel = known.qualityLevel;
-    wantedDpi_ = static_cast<float>(known.DPICap);
-    tableLevel_ = DevicePerformanceLevel(known.devicePerformanceLevel);
+    device_.RTEnabled = record.renderToTexture;
+    device_.RTScaleOverride = static_cast<float>(record.resolutionScaleOverride) / 100;
+    device_.LowResImpactText = record.useLowResImpactText;
+    device_.ReducedAudio = record.useReducedAudio;
+    device_.HasNotch = record.hasNotch;
+    holdsLevel_ = record.lockDPL;
+    CurrentQualityLevel = record.qualityLevel;
+    wantedDpi_ = static_cast<float>(record.DPICap);
+    tableLevel_ = DevicePerformanceLevel(record.devicePerformanceLevel);
     detectedId_ = id == name ? id : model;
-    return &known;
+    return &record;
   }
   detectedId_ = "Nettle-" + name;
   return nullptr;
 }
 
 DevicePerformanceLevel PerformanceSystem::GetDefaultDpl() const {
-  return debugLevel_ != DPL_UnAssigned ? debugLevel_ : default_ ? default_->DPL : tableLevel_;
+  return debugLevel_ != DPL_UnAssigned ? debugLevel_ : defaultTier_ ? defaultTier_->DPL : tableLevel_;
 }
 
 void PerformanceSystem::SetDebugDplOverride(DevicePerformanceLevel level) {
@@ -50,9 +50,9 @@ void PerformanceSystem::SetDebugDplOverride(DevicePerformanceLevel level) {
 }
 
 void PerformanceSystem::DebugSetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats) {
-  if (!current_) return SetDevicePerformanceLevel(level, reportStats);
-  const Tier again = *current_;
-  ApplyPerfTierSettings(again);
+  if (!currentTier_) return SetDevicePerformanceLevel(level, reportStats);
+  const Tier tier = *currentTier_;
+  ApplyPerfTierSettings(tier);
 }
 
 void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats) {

@@ -25,7 +25,7 @@ static constexpr float kMostCatchUpSeconds = 0.1f;  // of game time, in one fram
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
     : db_(db),
       frames_(frames),
-      screen_(engine::screen().native()),
+      fullResolution_(engine::screen().native()),
       initialDpi_(GetScreenDPI()),
       currentDpi_(initialDpi_) {
   const auto reinitialize = [this] {  // experiments and new content may change the settings
@@ -86,7 +86,7 @@ void PerformanceSystem::Initialize() {
   const bool isFirstCall = !settings_;
   settings_ = std::move(settings);
   if (settings_->enabled) {
-    matched_ = nullptr;  // the device table is not used with tiers
+    deviceRecord_ = nullptr;  // the device table is not used with tiers
     detectedId_ = "NotFound";
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
@@ -97,8 +97,8 @@ void PerformanceSystem::Initialize() {
     if (isFirstCall) visits_[static_cast<size_t>(state_)] = last;
     if (isFirstCall) chooseResolution();
   } else {
-    default_ = current_ = std::nullopt;
-    matched_ = scanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
+    defaultTier_ = currentTier_ = std::nullopt;
+    deviceRecord_ = scanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
     SetDevicePerformanceLevel(tableLevel_);
   }
   InitQualitySettings();
@@ -126,19 +126,19 @@ void PerformanceSystem::Update(float seconds) {
 void PerformanceSystem::chooseResolution() {
   const float scale = std::min(clampDPI(wantedDpi_) / initialDpi_, 1.0f);
   currentDpi_ = initialDpi_ * scale;
-  desired_ = glm::ivec2(glm::vec2(screen_) * scale);
+  desiredResolution_ = glm::ivec2(glm::vec2(fullResolution_) * scale);
   resolutionChanged_ = true;
 }
 
 // Adapts the resolution after the device was rotated or the window resized.
 void PerformanceSystem::LateTick() {
-  if (desired_.x < 1 || desired_.y < 1) return;
-  if (const glm::ivec2 native = engine::screen().native(); native != screen_) {
-    screen_ = native;
+  if (desiredResolution_.x < 1 || desiredResolution_.y < 1) return;
+  if (const glm::ivec2 native = engine::screen().native(); native != fullResolution_) {
+    fullResolution_ = native;
     chooseResolution();
   }
   if (!std::exchange(resolutionChanged_, false)) return;
-  SetResolution(desired_ == screen_ ? glm::ivec2(0) : desired_);
+  SetResolution(desiredResolution_ == fullResolution_ ? glm::ivec2(0) : desiredResolution_);
 }
 
 // The game may never return from a pause, so the measurements are saved and reported.
@@ -186,7 +186,7 @@ engine::ParticleBudget PerformanceSystem::GetParticleOptimizationInfo() const {
   const auto withOverrides = [this](float emission, float count) -> engine::ParticleBudget {
     return {DebugEmissionRateScaler.value_or(emission), DebugMaxParticleScaler.value_or(count)};
   };
-  if (current_) return withOverrides(current_->PFXEmissionScale, current_->PFXCountScale);
+  if (currentTier_) return withOverrides(currentTier_->PFXEmissionScale, currentTier_->PFXCountScale);
   const float share = CurrentDevicePerfLevel == DPL_Lowest            ? 0.33f
                       : CurrentDevicePerfLevel <= DPL_LowMediumHybrid ? 0.5f
                       : CurrentDevicePerfLevel == DPL_Medium          ? 0.77f

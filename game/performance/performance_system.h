@@ -44,7 +44,7 @@ class PerformanceSystem {
   bool ShouldUseLowResImpactText() const { return device_.LowResImpactText; }
   bool ShouldUseShadow() const { return device_.ShadowsAllowed; }
   bool UseReducedAudio() const { return device_.ReducedAudio; }
-  const Tier* CurrentTier() const { return current_ ? &*current_ : nullptr; }
+  const Tier* CurrentTier() const { return currentTier_ ? &*currentTier_ : nullptr; }
   const DeviceClass& Class() const { return device_; }
   const std::string& DetectedDeviceID() const { return detectedId_; }
 
@@ -136,9 +136,9 @@ class PerformanceSystem {
   base::Subscriptions following_;
   std::optional<Settings> settings_;  // null before the first start
 
-  glm::ivec2 screen_{0};  // the device's full resolution
+  glm::ivec2 fullResolution_{0};  // the device's full resolution
   float initialDpi_, currentDpi_, wantedDpi_ = 320;
-  glm::ivec2 desired_{0};
+  glm::ivec2 desiredResolution_{0};
   bool resolutionChanged_ = false;
 
   eFrameSkippingMode frameSkipping_ = eFrameSkippingMode::NA;
@@ -147,16 +147,16 @@ class PerformanceSystem {
   DevicePerformanceLevel debugLevel_ = DevicePerformanceLevel::DPL_UnAssigned,
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";
-  const ProtoDevicePerformance* matched_ = nullptr;
+  const ProtoDevicePerformance* deviceRecord_ = nullptr;
   bool holdsLevel_ = false;  // the level stays fixed even if frames are late
 
   DeviceClass device_;
   std::vector<Tier> tiers_;
-  std::optional<Tier> default_, current_;
+  std::optional<Tier> defaultTier_, currentTier_;
   float defaultDpi_ = 0, historicalDpi_ = 0;
   MainStateEnum state_ = MainStateEnum::MainMenu;
   struct Visit {
-    std::optional<int32_t> started, ended;  // tier index
+    std::optional<int32_t> startTier, endTier;  // tier index
   };
   Visit visits_[2];
   bool trendingDown_ = false;

@@ -140,8 +140,8 @@ JXDebugLog::Fields PerformanceSystem::deviceFields() const {
                            {"nativeHeight", text(screen.native().y)},
                            {"nativeSafeWidth", text(safe.z)},
                            {"nativeSafeHeight", text(safe.w)},
-                           {"pmInitialWidth", text(screen_.x)},
-                           {"pmInitialHeight", text(screen_.y)},
+                           {"pmInitialWidth", text(fullResolution_.x)},
+                           {"pmInitialHeight", text(fullResolution_.y)},
                            {"currentWidth", text(screen.size().x)},
                            {"currentHeight", text(screen.size().y)},
                            {"autoNotch", text(HasAutoDetectedNotch())},
@@ -152,16 +152,16 @@ JXDebugLog::Fields PerformanceSystem::deviceFields() const {
                            {"qcDpi", text(screen.dpi())},
                            {"qlocLocale", device.locale},
                            {"cultureLocale", device.locale},
-                           {"dbMatched", text(matched_ != nullptr)}};
-  if (matched_) {
-    facts.set("dbId", matched_->id);
-    facts.set("dbModel", matched_->model);
-    facts.set("dbDpiCap", text(matched_->DPICap));
-    facts.set("dbNoShadow", text(matched_->forceNoShadow));
-    facts.set("dbHasNotch", text(matched_->hasNotch));
-    facts.set("dbRTT", text(matched_->renderToTexture));
-    facts.set("dbDeviceDpl", text(matched_->devicePerformanceLevel));
-    facts.set("dbReducedAudio", text(matched_->useReducedAudio));
+                           {"dbMatched", text(deviceRecord_ != nullptr)}};
+  if (deviceRecord_) {
+    facts.set("dbId", deviceRecord_->id);
+    facts.set("dbModel", deviceRecord_->model);
+    facts.set("dbDpiCap", text(deviceRecord_->DPICap));
+    facts.set("dbNoShadow", text(deviceRecord_->forceNoShadow));
+    facts.set("dbHasNotch", text(deviceRecord_->hasNotch));
+    facts.set("dbRTT", text(deviceRecord_->renderToTexture));
+    facts.set("dbDeviceDpl", text(deviceRecord_->devicePerformanceLevel));
+    facts.set("dbReducedAudio", text(deviceRecord_->useReducedAudio));
   }
   return facts;
 }

@@ -20,7 +20,7 @@ namespace {
 engine::AssetCache& cache() { return engine::Assets::current().cache; }
 
 // Null if the host has nothing at this address.
-base::Task<base::OptText> fetched(std::string address) {
+base::Task<base::OptText> fetchBytes(std::string address) {
   const auto request = std::make_shared<base::HttpRequest>(base::HttpCall{.url = std::move(address)});
   request->send();
   while (!request->isDone()) {
@@ -35,7 +35,7 @@ void toggle(bool& flag, const char* key) {
   PrefKey<int32_t>(key).Set(flag ? 1 : 0);
 }
 
-std::string listed(const base::OrderedSet<std::string>& names) {
+std::string joinNames(const base::OrderedSet<std::string>& names) {
   std::vector<std::string> all;
   for (const std::string& name : names) all.push_back(name);
   return base::join(all, ",");
@@ -135,7 +135,7 @@ base::Task<> JXAssetManager::PreloadLocale(FileRef file) {
   const std::string path = file.FullPath(),
                     language = sdk::localization::DeviceLocaleCode(engine::deviceFacts().locale);
   if (preloaded_.contains(path) || path.find(language) == std::string::npos) co_return;
-  const auto fetching = fetched(path.find("://") == std::string::npos ? "file://" + path : path);
+  const auto fetching = fetchBytes(path.find("://") == std::string::npos ? "file://" + path : path);
   if (const base::OptText bytes = co_await base::within(life_, fetching)) preloaded_.set(path, *bytes);
   locales_.push_back(file);
 }
@@ -150,8 +150,8 @@ std::optional<std::string> JXAssetManager::OpenDelivered(const std::string& path
   for (const FileRef& file : locales_) {
     const std::string full = file.FullPath();
     if (!full.ends_with(path)) continue;
-    const std::string* before = preloaded_.find(full);
-    return before ? *before : file.ReadAll();
+    const std::string* preloaded = preloaded_.find(full);
+    return preloaded ? *preloaded : file.ReadAll();
   }
   return std::nullopt;
 }
@@ -163,7 +163,7 @@ std::optional<std::string> JXAssetManager::LoadBuiltIn(const std::string& path) 
 
 base::Task<> JXAssetManager::LoadDataKilnWebRequest(std::string path, std::function<void(std::string bytes)> onSuccess,
                                                     std::function<void()> onFail) {
-  const auto fetching = fetched(std::move(path));
+  const auto fetching = fetchBytes(std::move(path));
   base::OptText bytes = co_await fetching;
   if (bytes && onSuccess) onSuccess(std::move(*bytes));
   if (!bytes && onFail) onFail();
@@ -178,21 +178,21 @@ void JXAssetManager::ToggleAssetGroups() { toggle(EnableAssetGroups, "JXAssetMan
 void JXAssetManager::recordLoad(std::string_view path) {
   if (!DebugTrackLoadedAssets || DebugLoadState == DebugLoadingState::Default) return;
   const std::string name(path);
-  const bool known = CacheContains(path);
+  const bool isCached = CacheContains(path);
   if (DebugLoadState == DebugLoadingState::Preloading) {
-    if (!known) DebugPreloadedAssets.add(name);
+    if (!isCached) DebugPreloadedAssets.add(name);
     return;
   }
   DebugLoadedAssets.add(name);
-  if (!known) DebugUncachedAssets.add(name);
+  if (!isCached) DebugUncachedAssets.add(name);
 }
 
 std::string JXAssetManager::DebugLogLoadedAssets(const std::string& prefix) {
   if (!DebugTrackLoadedAssets) return {};
-  const std::string uncached = prefix + "Uncached assets=" + listed(DebugUncachedAssets);
+  const std::string uncached = prefix + "Uncached assets=" + joinNames(DebugUncachedAssets);
   DebugAllUncachedAssets.add(uncached);
-  return uncached + "\nLoaded assets=" + listed(DebugLoadedAssets) +
-         "\nPreloaded assets=" + listed(DebugPreloadedAssets);
+  return uncached + "\nLoaded assets=" + joinNames(DebugLoadedAssets) +
+         "\nPreloaded assets=" + joinNames(DebugPreloadedAssets);
 }
 
 void JXAssetManager::ClearDebugLoadedAssets() {

@@ -30,7 +30,7 @@ std::vector<engine::Ref<engine::SceneObject>>& JXGlobals::objects() {
   return registered;
 }
 
-std::unordered_map<std::type_index, engine::Ref<engine::Component>>& JXGlobals::found() {
+std::unordered_map<std::type_index, engine::Ref<engine::Component>>& JXGlobals::managersByType() {
   static std::unordered_map<std::type_index, engine::Ref<engine::Component>> managers;
   return managers;
 }
@@ -40,13 +40,13 @@ void JXGlobals::Register(engine::SceneObject& object) {
   if (std::find(objects().begin(), objects().end(), one) == objects().end()) objects().push_back(one);
 }
 
-void JXGlobals::leave(engine::SceneObject* object) {
+void JXGlobals::removeObject(engine::SceneObject* object) {
   if (object) std::erase(objects(), engine::Ref<engine::SceneObject>(*object));
 }
 
 void JXGlobals::Reset() {
   objects().clear();
-  found().clear();
+  managersByType().clear();
 }
 
 }  // namespace game

@@ -44,13 +44,13 @@ class JXGlobals {
   static void Register(engine::SceneObject& object);
   template <class T>
   static void Unregister(engine::SceneObject* object) {
-    found().erase(typeid(T));
-    leave(object);
+    managersByType().erase(typeid(T));
+    removeObject(object);
   }
   static void Reset();
   template <class T>
   static T* GetManager() {
-    auto& known = found()[typeid(T)];
+    auto& known = managersByType()[typeid(T)];
     if (known) return static_cast<T*>(known.get());
     for (const auto& object : objects()) {
       T* manager = object ? object->template get<T>() : nullptr;
@@ -63,7 +63,7 @@ class JXGlobals {
   // The manager whose class has this name, if it is a T.
   template <class T>
   static T* GetManager(std::string_view managerName) {
-    auto& known = found()[typeid(T)];
+    auto& known = managersByType()[typeid(T)];
     if (known) return dynamic_cast<T*>(known.get());
     for (const auto& object : objects()) {
       if (!object) continue;
@@ -95,8 +95,8 @@ class JXGlobals {
 
  private:
   static std::vector<engine::Ref<engine::SceneObject>>& objects();
-  static std::unordered_map<std::type_index, engine::Ref<engine::Component>>& found();
-  static void leave(engine::SceneObject* object);
+  static std::unordered_map<std::type_index, engine::Ref<engine::Component>>& managersByType();
+  static void removeObject(engine::SceneObject* object);
 };
 
 }  // namespace game

@@ -6,20 +6,21 @@ namespace game {
 
 using sdk::localization::QLoc;
 
-static LocalizationPackage* inUse = nullptr;
+static LocalizationPackage* currentPackage = nullptr;
 
-LocalizationPackage* Localization() { return inUse; }
+LocalizationPackage* Localization() { return currentPackage; }
 
 base::Hold UseLocalization(LocalizationPackage& package) {
-  QLoc::Use(inUse = &package);
+  QLoc::Use(currentPackage = &package);
   return base::Hold([used = &package] {
-    if (inUse == used) QLoc::Use(inUse = nullptr);
+    if (currentPackage == used) QLoc::Use(currentPackage = nullptr);
   });
 }
 
 const base::Culture& PlayersCulture() {
-  return inUse && inUse->LocaleSelector().CurrentLocale() ? inUse->LocaleSelector().CurrentLocale()->Culture
-                                                          : base::Culture::invariant();
+  return currentPackage && currentPackage->LocaleSelector().CurrentLocale()
+             ? currentPackage->LocaleSelector().CurrentLocale()->Culture
+             : base::Culture::invariant();
 }
 
 std::string T(const std::string& package, const std::string& key, const sdk::localization::NamedReplacements& words) {
@@ -27,12 +28,12 @@ std::string T(const std::string& package, const std::string& key, const sdk::loc
 }
 
 bool LocKeyExists(const std::string& package, const std::string& key) {
-  return inUse && inUse->Translator().Exists(package, key);
+  return currentPackage && currentPackage->Translator().Exists(package, key);
 }
 
 sdk::localization::TokenPtr TK(const std::string& package, const std::string& key, std::optional<double> count) {
-  if (!inUse) return nullptr;
-  return inUse->Translator().TK(package, key, count ? std::optional(base::Decimal(*count)) : std::nullopt);
+  if (!currentPackage) return nullptr;
+  return currentPackage->Translator().TK(package, key, count ? std::optional(base::Decimal(*count)) : std::nullopt);
 }
 
 std::string AsTitle(const std::string& text) {
@@ -68,7 +69,8 @@ std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool al
                                              {"hours", base::Any(hours)},
                                              {"minutes", base::Any(minutes)},
                                              {"seconds", base::Any(rest)}};
-  if (inUse) words["dayToken"] = inUse->Translator().TK("MainScreen", "TimeSpan_Days", base::Decimal(days));
+  if (currentPackage)
+    words["dayToken"] = currentPackage->Translator().TK("MainScreen", "TimeSpan_Days", base::Decimal(days));
   return T("MainScreen", "TimeSpan_" + parts, words);
 }
 

@@ -77,8 +77,8 @@ engine::Routine EmojiHandleViewModel::coolDown() {
   while (true) {
     const base::OffsetDate* last = root_->LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
     if (!placedAt_ && !last) break;
-    const double all = root_->GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
-    const double left = all - (now() - (placedAt_ ? *placedAt_ : static_cast<double>(last->unixSeconds())));
+    const double cooldownSeconds = root_->GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
+    const double left = cooldownSeconds - (now() - (placedAt_ ? *placedAt_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
     cooldown_ = static_cast<int32_t>(left);
     NotifyPropertyChanged("GetCooldownSeconds");
@@ -122,9 +122,9 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
 // The further it is pulled, the larger and paler its shadow, which stays on the panel.
 void EmojiHandleViewModel::castShadow(float pulled) {
   if (!dropShadow || !home_) return;
-  if (!shadowRests_) shadowRests_ = dropShadow->transform().localPosition();
+  if (!shadowPosition_) shadowPosition_ = dropShadow->transform().localPosition();
   engine::Transform& shadow = dropShadow->transform();
-  shadow.setLocalPosition(*shadowRests_ + glm::vec3(transform().localPosition().x - home_->x, 0, 0));
+  shadow.setLocalPosition(*shadowPosition_ + glm::vec3(transform().localPosition().x - home_->x, 0, 0));
   shadow.setLocalScale(glm::vec3(1 + (kShadowGrows - 1) * pulled * pulled));
   dropShadow->getOrAdd<engine::OpacityGroup>().alpha = 1 - pulled;
 }
@@ -143,7 +143,7 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
 
 // ---- the building below --------------------------------------------------------------------------------------------
 
-std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& point) const {
+std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2& point) const {
   const auto* city = engine::World::current().first<GameboardViewCity>();
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   if (!city || !camera) return std::nullopt;
@@ -165,7 +165,7 @@ std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& po
 }
 
 void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
-  const auto tile = hovered(event.position);
+  const auto tile = buildingAt(event.position);
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!tile || !city) return;
   hovered_ = tile;

@@ -49,7 +49,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void startCooling();
   engine::Routine coolDown();
   void markHovered(const engine::PointerEvent& event);
-  std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
+  std::optional<TileCoordinates> buildingAt(const glm::vec2& point) const;
   void place(TileCoordinates tile);
   void animate(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
   void followRoof();                                                  // keeps it above the building
@@ -62,7 +62,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   std::optional<TileCoordinates> coord_, hovered_;  // where it was dropped; what it is held over
   std::optional<double> placedAt_;                  // when it was dropped, in unix seconds
   std::optional<glm::vec3> home_;                   // its place on the panel
-  std::optional<glm::vec3> shadowRests_;
+  std::optional<glm::vec3> shadowPosition_;
   glm::vec3 grip_{0}, target_{0};
   glm::vec2 dropPosition_{0};
   float way_ = 1;  // share of the way from there to its place

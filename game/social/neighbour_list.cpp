@@ -9,8 +9,8 @@ namespace game {
 
 ChatMessageViewModel* NeighbourList::addRow(ChatMessagePtr message, const Contest* contest) {
   if (!Row || !ChatContent) return nullptr;
-  engine::SceneObject& made = engine::copy(*Row, ChatContent.get(), engine::Attach::Fresh);
-  auto* row = made.get<ChatMessageViewModel>();
+  engine::SceneObject& instance = engine::copy(*Row, ChatContent.get(), engine::Attach::Fresh);
+  auto* row = instance.get<ChatMessageViewModel>();
   if (!row) return nullptr;
   rows_.emplace_back(row);
   row->Initialize(ModelRoot::Instance(), *this, std::move(message), contest);

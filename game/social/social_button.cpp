@@ -108,12 +108,12 @@ void SocialButtonViewModel::checkMinigames() {
   const MinigameSystem* games = root_->MinigameSystem;
   for (const std::string& minigame : MinigameDay::MinigameIds()) {
     if (!games) break;
-    const float left = games->GetCooldownSeconds(minigame);
-    if (left <= 0) {
+    const float cooldownSeconds = games->GetCooldownSeconds(minigame);
+    if (cooldownSeconds <= 0) {
       minigame_ = minigame;
       break;
     }
-    if (nextMinigame_.empty() || left < games->GetCooldownSeconds(nextMinigame_)) nextMinigame_ = minigame;
+    if (nextMinigame_.empty() || cooldownSeconds < games->GetCooldownSeconds(nextMinigame_)) nextMinigame_ = minigame;
   }
   HasMinigameToPlay.SetValue(!minigame_.empty());
   NotifyPropertyChanged("HasMinigameAvailable");

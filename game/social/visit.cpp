@@ -211,8 +211,8 @@ void VisitController::showLoadingScreen() {
   if (original && context.DialogRoot) {
     loadingScreen_ = &engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
     enabledUI_ = {loadingScreen_};
-    if (auto* shown = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
-      shown->Initialize(hostName_, progress_);
+    if (auto* viewModel = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
+      viewModel->Initialize(hostName_, progress_);
   }
   if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
 }
@@ -252,9 +252,9 @@ void VisitController::begin() {
   makeRoom();
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
-    if (auto* shown = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
-      shown->Initialize(root_, Host());
-      emoji_ = shown->object().below<EmojiHandleViewModel>(engine::Search::All);
+    if (auto* viewModel = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
+      viewModel->Initialize(root_, Host());
+      emoji_ = viewModel->object().below<EmojiHandleViewModel>(engine::Search::All);
     }
   }
   if (playMinigame_.empty()) return;

@@ -34,8 +34,9 @@ static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::
 
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
-  object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
-    const auto at = shown.mesh() ? distanceToBox(ray, shown.transform(), shown.mesh()->bounds()) : std::nullopt;
+  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
+    const auto at =
+        meshFilter.mesh() ? distanceToBox(ray, meshFilter.transform(), meshFilter.mesh()->bounds()) : std::nullopt;
     if (at && (!nearest || *at < *nearest)) nearest = at;
   });
   return nearest;
@@ -52,9 +53,10 @@ static std::optional<float> distanceToFace(const engine::Ray& ray, const glm::ve
   return u >= 0 && v >= 0 && u + v <= 1 && distance > 0 ? std::optional(distance) : std::nullopt;
 }
 
-static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& shown, std::optional<float>& nearest) {
-  const engine::Mesh& mesh = *shown.mesh();
-  const engine::Transform& place = shown.transform();
+static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& meshFilter,
+                            std::optional<float>& nearest) {
+  const engine::Mesh& mesh = *meshFilter.mesh();
+  const engine::Transform& place = meshFilter.transform();
   const glm::vec3 from = place.toLocal(ray.from);
   const engine::Ray own{from, place.toLocal(ray.from + ray.direction) - from};
   for (size_t i = 0; i < mesh.parts().size(); ++i) {
@@ -70,16 +72,16 @@ static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& sh
 
 std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
   std::optional<float> nearest;
-  for (const engine::MeshFilter* shown : engine::World::current().all<engine::MeshFilter>()) {
-    if (shown->mesh() && shown->mesh()->isLandscape()) findNearestFace(ray, *shown, nearest);
+  for (const engine::MeshFilter* meshFilter : engine::World::current().all<engine::MeshFilter>()) {
+    if (meshFilter->mesh() && meshFilter->mesh()->isLandscape()) findNearestFace(ray, *meshFilter, nearest);
   }
   return nearest;
 }
 
 std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
-  object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
-    if (shown.mesh()) findNearestFace(ray, shown, nearest);
+  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
+    if (meshFilter.mesh()) findNearestFace(ray, meshFilter, nearest);
   });
   return nearest;
 }
@@ -95,8 +97,8 @@ struct Nearest {
   }
 };
 
-bool isHouse(const GameboardView::Data& shown, const BoardModels& models) {
-  const ZoneType zone = shown.data ? shown.data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
+bool isHouse(const GameboardView::Data& tileView, const BoardModels& models) {
+  const ZoneType zone = tileView.data ? tileView.data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
 }  // namespace
@@ -109,8 +111,8 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 
 static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   Nearest seen{ray};
-  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.object && isHouse(shown, models)) seen.consider(tile, *shown.object);
+  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object && isHouse(tileView, models)) seen.consider(tile, *tileView.object);
   });
   return seen;
 }
@@ -126,8 +128,8 @@ bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoa
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
   Nearest seen{ray};
-  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.object) seen.consider(tile, *shown.object);
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object) seen.consider(tile, *tileView.object);
   };
   board.city.ForEach(consider);
   board.land.ForEach(consider);
@@ -157,15 +159,15 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
     nearest = now;
     found = tile;
   };
-  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.object && shown.object->active()) lookAt(tile, *shown.object);
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
   };
-  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (isHouse(shown, models)) consider(tile, shown);
+  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (isHouse(tileView, models)) consider(tile, tileView);
   });
   board.ghosts.ForEach(lookAt);
-  board.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (models.Land.IsActiveSign(tile.index)) consider(tile, shown);
+  board.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (models.Land.IsActiveSign(tile.index)) consider(tile, tileView);
   });
   return found;
 }

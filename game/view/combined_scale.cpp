@@ -8,10 +8,10 @@ void CombinedScale::Set(engine::SceneObject& building, By who, const glm::vec3& 
   auto* shared = building.get<CombinedScale>();
   if (!shared) {
     shared = &building.add<CombinedScale>();
-    shared->own_ = building.transform().localScale();
+    shared->baseScale_ = building.transform().localScale();
   }
   shared->sizes_[static_cast<size_t>(who)] = size;
-  glm::vec3 all = shared->own_;
+  glm::vec3 all = shared->baseScale_;
   for (const glm::vec3& one : shared->sizes_) all *= one;
   building.transform().setLocalScale(all);
 }

@@ -19,7 +19,7 @@ class CombinedScale final : public engine::Component {
   static glm::vec3 Get(const engine::SceneObject& building, By who);
 
  private:
-  glm::vec3 own_{1};
+  glm::vec3 baseScale_{1};
   std::array<glm::vec3, 6> sizes_{glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1)};
 };
 

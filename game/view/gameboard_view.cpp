@@ -85,23 +85,23 @@ int GameboardView::GetLayer(TileCoordinates tile, const TileData& data) const {
   return isAffectedByTool(tile, data) ? engine::Layer::Overlay : engine::Layer::Board;
 }
 
-void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
+void GameboardView::refreshLayer(TileCoordinates tile, Data& tileView) const {
   const TilePtr data = models_->Plan.Get(tile);
-  if (!shown.object || !data) return;
+  if (!tileView.object || !data) return;
   const int layer = GetLayer(tile, *data);
   // When building roads, mark all free land, as a road may start anywhere.
   const bool showsGrid = layer == engine::Layer::Overlay ||
                          (models_->Plan.BuildMode.Value() == BuildModeType::ROAD &&
                           data->ZoneType(models_->ProtoDB) == ZoneType::EMPTY && models_->Land.IsUnlocked(tile.index));
-  if (shown.object->layer() != layer) shown.object->setLayers(layer);
+  if (tileView.object->layer() != layer) tileView.object->setLayers(layer);
   // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
   if (!showsGrid && models_->Plan.BuildMode.Value() == BuildModeType::NONE) return;
-  if (std::exchange(shown.marked, showsGrid) != showsGrid)
-    engine::setValue(*shown.object, "_GridFade", showsGrid ? 1.0f : 0.0f);
+  if (std::exchange(tileView.marked, showsGrid) != showsGrid)
+    engine::setValue(*tileView.object, "_GridFade", showsGrid ? 1.0f : 0.0f);
 }
 
 void GameboardView::refreshLayers() {
-  for (auto& [index, shown] : tiles_) refreshLayer(TileCoordinates(index), shown);
+  for (auto& [index, tileView] : tiles_) refreshLayer(TileCoordinates(index), tileView);
 }
 
 void GameboardView::HandleLoadingSlice(int32_t approximateNumberOfFrames) {
@@ -113,7 +113,7 @@ const GameboardView::Data* GameboardView::Find(TileCoordinates tile) const {
   return found == tiles_.end() ? nullptr : &found->second;
 }
 
-GameboardView::Data* GameboardView::shownAt(TileCoordinates tile) { return const_cast<Data*>(Find(tile)); }
+GameboardView::Data* GameboardView::tileViewAt(TileCoordinates tile) { return const_cast<Data*>(Find(tile)); }
 
 void GameboardView::onLateUpdate() {
   if (!models_) return;
@@ -124,7 +124,7 @@ void GameboardView::onLateUpdate() {
     isInitialDrawing_ = true;
     if (kept) kept->Clear();
     // Also redraw tiles that only the last city had.
-    for (const auto& [index, shown] : tiles_) changes_.insert(index);
+    for (const auto& [index, tileView] : tiles_) changes_.insert(index);
     if (const BoardTiles::Tiles* tiles = models_->Board.AllTiles()) {
       for (const auto& [index, tile] : *tiles) changes_.insert(index);
     }
@@ -145,14 +145,14 @@ void GameboardView::onLateUpdate() {
 
 void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
   if (const TilePtr data = tileAtPlace(tile)) {
-    Data& shown = tiles_[tile.index];
-    const engine::Ref<SceneObject> before = shown.object;
-    Set(tile, data, shown, initialChange);
-    if (shown.object != before) {
-      shown.marked = false;
+    Data& tileView = tiles_[tile.index];
+    const engine::Ref<SceneObject> before = tileView.object;
+    Set(tile, data, tileView, initialChange);
+    if (tileView.object != before) {
+      tileView.marked = false;
       reswapMaterials(tile);
     }
-    return refreshLayer(tile, shown);
+    return refreshLayer(tile, tileView);
   }
   const auto found = tiles_.find(tile.index);
   if (found == tiles_.end()) return;
@@ -160,9 +160,9 @@ void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
   tiles_.erase(found);
 }
 
-void GameboardView::clear(Data& shown) {
-  engine::destroy(shown.object);
-  shown.object = {};
+void GameboardView::clear(Data& tileView) {
+  engine::destroy(tileView.object);
+  tileView.object = {};
 }
 
 // ---- swapped materials ----
@@ -173,14 +173,14 @@ std::optional<MaterialMapType> GameboardView::swappedMaterialsAt(TileCoordinates
 }
 
 void GameboardView::reswapMaterials(TileCoordinates tile) {
-  const Data* shown = Find(tile);
+  const Data* tileView = Find(tile);
   const auto look = swappedMaterialsAt(tile);
-  if (look && shown && shown->object) MaterialMapper::Instance().RemapMaterials(*shown->object, *look);
+  if (look && tileView && tileView->object) MaterialMapper::Instance().RemapMaterials(*tileView->object, *look);
 }
 
 void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
-  const Data* shown = Find(tile);
-  if (!shown || !shown->object || swappedMaterialsAt(tile) == type) return;
+  const Data* tileView = Find(tile);
+  if (!tileView || !tileView->object || swappedMaterialsAt(tile) == type) return;
   RestoreMaterials(tile);
   swappedMaterials_[tile.index] = type;
   reswapMaterials(tile);
@@ -188,8 +188,9 @@ void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
 
 void GameboardView::RestoreMaterials(TileCoordinates tile) {
   const auto before = swappedMaterials_.extract(tile.index);
-  const Data* shown = Find(tile);
-  if (before && shown && shown->object) MaterialMapper::Instance().RestoreMaterials(*shown->object, before.mapped());
+  const Data* tileView = Find(tile);
+  if (before && tileView && tileView->object)
+    MaterialMapper::Instance().RestoreMaterials(*tileView->object, before.mapped());
 }
 
 void GameboardView::RestoreAllMaterials() {
@@ -222,9 +223,10 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
 
 void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
   SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
-  const Data* shown = Find(tile);
-  if (!shown || !shown->data) return;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, shown->data->Id.value_or("")), shown->data->Rotation);
+  const Data* tileView = Find(tile);
+  if (!tileView || !tileView->data) return;
+  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
+                         tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
     GameboardRandom random = models_->Board.GetRNG((tile + ground.TileAt(i)).index);
     if (SceneObject* lawn = spawnOpenLand(tile + ground.TileAt(i), random, true))
@@ -246,7 +248,7 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   return made;
 }
 
-bool GameboardView::drawnByPlan(TileCoordinates tile) const {
+bool GameboardView::isDrawnByPlan(TileCoordinates tile) const {
   const BuildModeModel& plan = models_->Plan;
   if (plan.AnyChanges(tile)) return true;
   const TilePtr road = plan.GetInternal(tile.index);

@@ -34,7 +34,7 @@ class GameboardView : public engine::Component {
   const Data* Find(TileCoordinates tile) const;
   template <class F>
   void ForEach(F&& visit) const {
-    for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);
+    for (const auto& [tile, tileView] : tiles_) visit(TileCoordinates(tile), tileView);
   }
   size_t WaitingCount() const { return changes_.size(); }
   // Overlay for tiles that the current tool affects, Board for all others.
@@ -52,10 +52,10 @@ class GameboardView : public engine::Component {
  protected:
   virtual void onAttached() {}
   virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->Board.Get(tile); }
-  virtual void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) = 0;
+  virtual void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
   void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
-  static void clear(Data& shown);
+  static void clear(Data& tileView);
   void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
   std::optional<MaterialMapType> swappedMaterialsAt(TileCoordinates tile) const;
   engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
@@ -71,7 +71,7 @@ class GameboardView : public engine::Component {
 
   const BoardModels& models() const { return *models_; }
   const BoardLook& look() const { return *look_; }
-  Data* shownAt(TileCoordinates tile);
+  Data* tileViewAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
   void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
   void decorateHome(engine::SceneObject& building, const TileData& data) const;
@@ -79,11 +79,11 @@ class GameboardView : public engine::Component {
                                               bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
-  bool drawnByPlan(TileCoordinates tile) const;
+  bool isDrawnByPlan(TileCoordinates tile) const;
 
  private:
   void processChange(TileCoordinates tile, bool initialChange);
-  void refreshLayer(TileCoordinates tile, Data& shown) const;
+  void refreshLayer(TileCoordinates tile, Data& tileView) const;
   void refreshLayers();
   bool isAffectedByTool(TileCoordinates tile, const TileData& data) const;
 

@@ -50,34 +50,35 @@ static void foldAway(const engine::Ref<engine::SceneObject>& house) {
   engine::destroyLater(house, kSeconds);
 }
 
-void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  const bool isDrawn = drawnByPlan(tile);
-  if (!isDrawn && !shown.object) return;
-  const bool isNew = !initialChange && !(shown.object && shown.data && shown.data->Id == data->Id);
+void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
+  const bool isDrawn = isDrawnByPlan(tile);
+  if (!isDrawn && !tileView.object) return;
+  const bool isNew = !initialChange && !(tileView.object && tileView.data && tileView.data->Id == data->Id);
   const ZoneType zone = data->ZoneType(models().ProtoDB);
-  if (!isDrawn && folds(tile, shown)) foldAway(std::exchange(shown.object, {}));
-  clear(shown);
-  shown.data = data;
+  if (!isDrawn && folds(tile, tileView)) foldAway(std::exchange(tileView.object, {}));
+  clear(tileView);
+  tileView.data = data;
   // A removed building leaves open land on all of its tiles.
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
-    shown.object = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
+    tileView.object = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
-    shown.object = spawnRoad(models().Plan, tile);
-    if (shown.object && models().Plan.AnyChanges(tile))
-      setValue(*shown.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
+    tileView.object = spawnRoad(models().Plan, tile);
+    if (tileView.object && models().Plan.AnyChanges(tile))
+      setValue(*tileView.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
-    shown.object = spawnBuilding(tile, *data, random);
-    if (shown.object) showAsPlan(*shown.object);
-    if (!shown.object || !isNew) return;
+    tileView.object = spawnBuilding(tile, *data, random);
+    if (tileView.object) showAsPlan(*tileView.object);
+    if (!tileView.object || !isNew) return;
     constexpr float kDropHeight = 0.6f;  // height from which a newly planned house is lowered
-    raiseDust(*shown.object);
-    AnimateLowering(tile, *shown.object, shown.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
-    shown.object->need<SpringsUp>().StartSmall();
+    raiseDust(*tileView.object);
+    AnimateLowering(tile, *tileView.object,
+                    tileView.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
+    tileView.object->need<SpringsUp>().StartSmall();
   } else if (const TilePtr saved = models().Board.Get(tile);
              saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
-    shown.object = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
+    tileView.object = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
   }
 }
 

@@ -9,7 +9,7 @@ class GameboardViewBuild final : public GameboardView {
  private:
   void onAttached() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().Plan.GetInternal(tile.index); }
-  void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
+  void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& planned) const;
   void showAsPlan(engine::SceneObject& building) const;
   base::Subscriptions planEvents_;

@@ -36,30 +36,30 @@ static constexpr float kSiteRisesSeconds = 0.3f, kSiteSquashSeconds = 0.1f, kSit
 static constexpr double kRetrySeconds = 30;  // after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
-  const Data* shown = Find(tile);
-  return shown && shown->object ? &*shown->object : nullptr;
+  const Data* tileView = Find(tile);
+  return tileView && tileView->object ? &*tileView->object : nullptr;
 }
 
 // Updates a building whose rotation, palette or animal has changed, without replacing it.
-bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown) {
-  const TileData* before = shown.data.get();
-  if (!before || !shown.object || before->Id != data->Id || before->Seed != data->Seed ||
+bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& tileView) {
+  const TileData* before = tileView.data.get();
+  if (!before || !tileView.object || before->Id != data->Id || before->Seed != data->Seed ||
       before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
       data->ZoneType(models().ProtoDB) < ZoneType::FROSTING)
     return false;
   if (before->Rotation != data->Rotation) {
     const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
-    shown.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
-    shown.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
+    tileView.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
+    tileView.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
   if (before->PaletteId != data->PaletteId) {
     const auto palette = GetPaletteByProtoId(models().ProtoDB, data->PaletteId.value_or(""));
     if (!palette) return false;
-    PaintModel(*shown.object, palette);
+    PaintModel(*tileView.object, palette);
   }
-  if (!automaticSites_.contains(tile.index)) decorateHome(*shown.object, *data);
+  if (!automaticSites_.contains(tile.index)) decorateHome(*tileView.object, *data);
   const bool otherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
-  shown.data = data;
+  tileView.data = data;
   if (otherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
   return true;
 }
@@ -70,7 +70,8 @@ void GameboardViewCity::onAttached() {
 }
 
 void GameboardViewCity::updateVisibility(TileCoordinates tile) const {
-  if (const Data* shown = Find(tile); shown && shown->object) shown->object->setActive(!drawnByPlan(tile));
+  if (const Data* tileView = Find(tile); tileView && tileView->object)
+    tileView->object->setActive(!isDrawnByPlan(tile));
 }
 
 // A new street starts in pencil and then gets its colours.
@@ -142,38 +143,39 @@ static void celebrate(SceneObject& merged, const BoardLook& look) {
   burstFromRoof(merged, look.MergeEffect);
 }
 
-void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  if (!initialChange && changeInPlace(tile, data, shown)) return updateVisibility(tile);
+void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
+  if (!initialChange && changeInPlace(tile, data, tileView)) return updateVisibility(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
-  const bool wasRoad = shown.data && shown.data->ZoneType(models().ProtoDB) == ZoneType::ROAD;
-  const bool isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
-                       shown.data->Id == building.ConstructionData.UpgradeFrom;
-  if (isMerge) sink(std::exchange(shown.object, {}));
-  clear(shown);
-  shown.data = data;
+  const bool wasRoad = tileView.data && tileView.data->ZoneType(models().ProtoDB) == ZoneType::ROAD;
+  const bool isMerge = !initialChange && tileView.data && !building.ConstructionData.UpgradeFrom.empty() &&
+                       tileView.data->Id == building.ConstructionData.UpgradeFrom;
+  if (isMerge) sink(std::exchange(tileView.object, {}));
+  clear(tileView);
+  tileView.data = data;
   const ZoneType zone = data->ZoneType(models().ProtoDB);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
   const GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    shown.object = spawnRoad(models().Board, tile);
-    if (shown.object && !initialChange && !wasRoad) {
+    tileView.object = spawnRoad(models().Board, tile);
+    if (tileView.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreets_++);
-      paintStreet(*shown.object, delay);
-      noteNewestObject(*shown.object, delay + kStreetPaintingSeconds);
+      paintStreet(*tileView.object, delay);
+      noteNewestObject(*tileView.object, delay + kStreetPaintingSeconds);
     }
   } else if (!IsBuilt(*data)) {
-    shown.object = spawnConstruction(tile, *data, random);
-    if (shown.object && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
+    tileView.object = spawnConstruction(tile, *data, random);
+    if (tileView.object && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
       automaticSites_.insert(tile.index);
-    if (shown.object && !initialChange) rise(*shown.object);
+    if (tileView.object && !initialChange) rise(*tileView.object);
     startedConstruction_ |= !initialChange;
   } else {
-    shown.object = spawnFinished(tile, *data, random);
+    tileView.object = spawnFinished(tile, *data, random);
     startedMerge_ |= isMerge;
-    if (isMerge && shown.object) springUp(*shown.object), noteNewestObject(*shown.object, kHousePaintingSeconds);
-    if (isMerge && shown.object) celebrate(*shown.object, look());
+    if (isMerge && tileView.object)
+      springUp(*tileView.object), noteNewestObject(*tileView.object, kHousePaintingSeconds);
+    if (isMerge && tileView.object) celebrate(*tileView.object, look());
   }
-  showSpawned(tile, shown.object.get());
+  showSpawned(tile, tileView.object.get());
 }
 
 void GameboardViewCity::RevealPlace(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
@@ -209,16 +211,16 @@ engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<Sc
 }
 
 void GameboardViewCity::ShowSheen(TileCoordinates tile, bool on) {
-  const Data* shown = Find(tile);
-  if (!shown || !shown->object) return;
+  const Data* tileView = Find(tile);
+  if (!tileView || !tileView->object) return;
   // Swapped materials must be removed in reverse order.
   const auto above = swappedMaterialsAt(tile);
   MaterialMapper& looks = MaterialMapper::Instance();
-  if (above) looks.RestoreMaterials(*shown->object, *above);
+  if (above) looks.RestoreMaterials(*tileView->object, *above);
   if (on)
-    looks.RemapMaterials(*shown->object, MaterialMapType::SHEEN);
+    looks.RemapMaterials(*tileView->object, MaterialMapType::SHEEN);
   else
-    looks.RestoreMaterials(*shown->object, MaterialMapType::SHEEN);
+    looks.RestoreMaterials(*tileView->object, MaterialMapType::SHEEN);
   reswapMaterials(tile);
 }
 
@@ -238,9 +240,9 @@ void GameboardViewCity::RealizeChanges(bool) {
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
   const auto isAtWork = [this](int32_t tile) {
-    const Data* shown = Find(TileCoordinates(tile));
-    const double left = shown && shown->object ? secondsLeft(*shown->data) : 0;
-    return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*shown->object);
+    const Data* tileView = Find(TileCoordinates(tile));
+    const double left = tileView && tileView->object ? secondsLeft(*tileView->data) : 0;
+    return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*tileView->object);
   };
   if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");
@@ -276,9 +278,9 @@ void GameboardViewCity::unwrapFinished() {
   if (!automaticSites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
   for (auto at = automaticSites_.begin(); at != automaticSites_.end();) {
-    const Data* shown = Find(TileCoordinates(*at));
-    const bool isSite = shown && shown->object && !IsBuilt(*shown->data);
-    if (isSite && secondsLeft(*shown->data) > 0) {
+    const Data* tileView = Find(TileCoordinates(*at));
+    const bool isSite = tileView && tileView->object && !IsBuilt(*tileView->data);
+    if (isSite && secondsLeft(*tileView->data) > 0) {
       ++at;
       continue;
     }
@@ -289,14 +291,15 @@ void GameboardViewCity::unwrapFinished() {
 }
 
 bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {
-  const Data* shown = Find(tile);
-  return shown && shown->object && !IsBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 &&
+  const Data* tileView = Find(tile);
+  return tileView && tileView->object && !IsBuilt(*tileView->data) && secondsLeft(*tileView->data) <= 0 &&
          !automaticSites_.contains(tile.index);
 }
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
-  const Data* shown = Find(tile);
-  if (!models().Processor || !shown || !shown->object || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
+  const Data* tileView = Find(tile);
+  if (!models().Processor || !tileView || !tileView->object || IsBuilt(*tileView->data) ||
+      secondsLeft(*tileView->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
   unwrapSite(tile, true);
@@ -305,27 +308,27 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
 
 // Shows the finished building at once, and updates the save meanwhile.
 void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
-  Data* shown = shownAt(tile);
-  if (models().Board.IsVisiting() || !shown || !shown->object) return;
+  Data* tileView = tileViewAt(tile);
+  if (models().Board.IsVisiting() || !tileView || !tileView->object) return;
   // Use a quieter sound while the build panel is open.
   if (!models().Plan.IsBuildPanel.Value())
     RaiseAudio("ConstructionPop");
   else if (!byHand)
     RaiseAudio("FireworkCheer");
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, shown->data->Id.value_or(""));
-  if (auto* state = shown->object->get<ConstructionState>()) {
-    const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, shown->data->Rotation));
+  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, tileView->data->Id.value_or(""));
+  if (auto* state = tileView->object->get<ConstructionState>()) {
+    const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, tileView->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
-  squash(std::exchange(shown->object, {}));
-  const TilePtr finished = shown->data->Clone();
+  squash(std::exchange(tileView->object, {}));
+  const TilePtr finished = tileView->data->Clone();
   finished->ConstructionTime = {};
-  shown->data = finished;
-  shown->object = spawnFinished(tile, *finished, models().Board.GetRNG(*finished));
-  if (shown->object) {
-    springUp(*shown->object, kSiteSquashSeconds);
-    noteNewestObject(*shown->object, kSiteSquashSeconds + kHousePaintingSeconds);
-    burstFromRoof(*shown->object, look().FinishEffect);
+  tileView->data = finished;
+  tileView->object = spawnFinished(tile, *finished, models().Board.GetRNG(*finished));
+  if (tileView->object) {
+    springUp(*tileView->object, kSiteSquashSeconds);
+    noteNewestObject(*tileView->object, kSiteSquashSeconds + kHousePaintingSeconds);
+    burstFromRoof(*tileView->object, look().FinishEffect);
   }
   const auto& blob = models().Board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // must be checked before the save changes
@@ -335,7 +338,7 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
     self->redraw(tile);  // refused: show the site again
     self->retriesAt_ = engine::frameTime().realNow + kRetrySeconds;
   });
-  const engine::Ref<SceneObject> made = shown->object;
+  const engine::Ref<SceneObject> made = tileView->object;
   showSpawned(tile, made.get());
   reswapMaterials(tile);
   if (made) Unwrapped.raise({tile, building, *made, isFirst, byHand});

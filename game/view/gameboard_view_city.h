@@ -43,9 +43,9 @@ class GameboardViewCity final : public GameboardView {
   void updateVisibility(TileCoordinates tile) const;
   void showSpawned(TileCoordinates tile, engine::SceneObject* made);
   void noteNewestObject(const engine::SceneObject& made, double paintingSeconds);
-  void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
+  void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
-  bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
+  bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& tileView);
   engine::SceneObject* spawnFinished(TileCoordinates tile, const TileData& data, GameboardRandom random);
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void unwrapFinished();

@@ -99,10 +99,10 @@ void GameboardViewEmpty::MakeRoomFor(GhostHouses& offered) {
   offerEvents_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
 }
 
-void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  const Ref<SceneObject> before = std::exchange(shown.object, {});
+void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
+  const Ref<SceneObject> before = std::exchange(tileView.object, {});
   const base::Hold replaced([&before] { engine::destroy(before); });
-  shown.data = data;
+  tileView.data = data;
   if (data->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
     if (before && !initialChange) clearAway(plantsOn(*before));
     return;
@@ -113,21 +113,21 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const bool isFlipping = flipping != flips_.end() && flipping->second.time < look().TileUnlockTileSwapDelay;
   const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
-  const SceneObject* stood = SignAt(tile);
-  shown.object =
+  const SceneObject* formerSign = SignAt(tile);
+  tileView.object =
       isOpen ? spawnOpenLand(tile, random, offered_ && offered_->HasOfferAt(tile)) : spawnLocked(tile, random);
   if (!isOpen) {
-    for (const SceneObject* locked : {shown.object.get(), SignAt(tile)}) {
-      if (auto* action = locked && locked != stood ? locked->get<IBuildingAction>() : nullptr)
+    for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
+      if (auto* action = locked && locked != formerSign ? locked->get<IBuildingAction>() : nullptr)
         action->StartForGameboard();
     }
   }
   const int32_t distance = distanceFromBuildings(tile),
-                was = std::exchange(distances_[tile.index], isOpen ? distance : 0);
-  if (shown.object && !initialChange && flipping == flips_.end())
-    replant((was > 0) == isOpen ? before.get() : nullptr, *shown.object);
-  passDistance(shown, distance);
-  if (shown.object) shown.object->setActive(isFree(tile));
+                formerDistance = std::exchange(distances_[tile.index], isOpen ? distance : 0);
+  if (tileView.object && !initialChange && flipping == flips_.end())
+    replant((formerDistance > 0) == isOpen ? before.get() : nullptr, *tileView.object);
+  passDistance(tileView, distance);
+  if (tileView.object) tileView.object->setActive(isFree(tile));
 }
 
 // ---- unlocking land ----
@@ -234,9 +234,10 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 // as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
 // it.
 bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
-  const float swaps = look().TileUnlockTileSwapDelay, lands = look().TileUnlockTileFlipDuration;
-  Data* shown = shownAt(tile);
-  if (!shown || !shown->object || !shown->data || shown->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
+  const float swapSeconds = look().TileUnlockTileSwapDelay, landSeconds = look().TileUnlockTileFlipDuration;
+  Data* tileView = tileViewAt(tile);
+  if (!tileView || !tileView->object || !tileView->data ||
+      tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
     return false;
   const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (before <= 0) {
@@ -246,18 +247,18 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     GameboardRandom random = models().Board.GetRNG(tile.index);
     flip.back = Ref<SceneObject>(spawnOpenLand(tile, random, true));
     // Sketched houses and trees fold flat before the lawn replaces them.
-    eachPlant(*shown->object, [&](SceneObject& child) {
+    eachPlant(*tileView->object, [&](SceneObject& child) {
       QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
-                                 swaps, Ease::EaseInOutSine);
+                                 swapSeconds, Ease::EaseInOutSine);
     });
   }
-  if (before < swaps && flip.time >= swaps) {
-    engine::destroy(std::exchange(flip.back, std::exchange(shown->object, {})));
-    Set(tile, shown->data, *shown, false);
-    if (shown->object) grow(*shown->object);
+  if (before < swapSeconds && flip.time >= swapSeconds) {
+    engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
+    Set(tile, tileView->data, *tileView, false);
+    if (tileView->object) grow(*tileView->object);
   }
-  if (!shown->object) return false;
-  const float share = std::min(1.0f, flip.time / std::max(lands, 0.01f));
+  if (!tileView->object) return false;
+  const float share = std::min(1.0f, flip.time / std::max(landSeconds, 0.01f));
   const glm::vec3 hinge(flip.away.y, 0, -flip.away.x);  // it tips away from the sign
   const glm::vec3 now = middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0);
   const auto lean = [&](SceneObject& side, float angle) {
@@ -265,8 +266,8 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
   };
   const float angle = look().TileUnlockXRotationCurve.at(share);
-  const bool swapped = flip.time >= swaps;
-  lean(*shown->object, angle - (swapped ? 180.0f : 0.0f));
+  const bool swapped = flip.time >= swapSeconds;
+  lean(*tileView->object, angle - (swapped ? 180.0f : 0.0f));
   if (flip.back) lean(*flip.back, angle - (swapped ? 0.0f : 180.0f));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
@@ -295,22 +296,22 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
 
 void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
   constexpr float kSamePlaceTiles = 1e-3f;
-  std::vector<SceneObject*> gone = before ? plantsOn(*before) : std::vector<SceneObject*>();
-  eachPlant(land, [&gone](SceneObject& child) {
-    const auto same = std::ranges::find_if(gone, [&](const SceneObject* old) {
+  std::vector<SceneObject*> oldPlants = before ? plantsOn(*before) : std::vector<SceneObject*>();
+  eachPlant(land, [&oldPlants](SceneObject& child) {
+    const auto same = std::ranges::find_if(oldPlants, [&](const SceneObject* old) {
       return old->name() == child.name() &&
              glm::distance(old->transform().localPosition(), child.transform().localPosition()) < kSamePlaceTiles;
     });
-    const float before = same == gone.end() ? 0 : CombinedScale::Get(**same, CombinedScale::By::Growing).y;
-    if (same != gone.end()) gone.erase(same);
-    if (before == 1) return;
+    const float formerScale = same == oldPlants.end() ? 0 : CombinedScale::Get(**same, CombinedScale::By::Growing).y;
+    if (same != oldPlants.end()) oldPlants.erase(same);
+    if (formerScale == 1) return;
     const Ref<SceneObject> plant(&child);
-    setGrown(plant, before);
-    QTween::Instance().Custom(plant, kGrowSeconds, {}, [plant, before](float share) {
-      setGrown(plant, Eased(Ease::EaseOutBack, before, 1, share));
+    setGrown(plant, formerScale);
+    QTween::Instance().Custom(plant, kGrowSeconds, {}, [plant, formerScale](float share) {
+      setGrown(plant, Eased(Ease::EaseOutBack, formerScale, 1, share));
     });
   });
-  clearAway(gone);
+  clearAway(oldPlants);
 }
 
 void GameboardViewEmpty::clearAway(const std::vector<SceneObject*>& plants) {
@@ -440,11 +441,11 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
     ground.setMaterials(std::move(materials));
   };
   for (const ProtoTileCoordinate& tile : tiles) {
-    const Data* shown = Find(tile.ToTileCoordinates());
-    if (!shown || !shown->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
+    const Data* tileView = Find(tile.ToTileCoordinates());
+    if (!tileView || !tileView->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
     Sequence& change = borders_[tile.GetIndex()];
     change.Reset();
-    eachGround(*shown->object, [&](engine::MeshRenderer& ground) {
+    eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
       if (on) mark(ground, true);
       engine::ValueBlock values;
       ground.read(values);
@@ -474,8 +475,8 @@ void GameboardViewEmpty::onBuildModeChanged() {
     showBorders(area->Tiles, isPlanning, false);
 }
 
-void GameboardViewEmpty::passDistance(const Data& shown, int32_t distance) {
-  if (auto* land = shown.object ? shown.object->get<IKnowsCityDistance>() : nullptr)
+void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
+  if (auto* land = tileView.object ? tileView.object->get<IKnowsCityDistance>() : nullptr)
     land->SetCityProximityNumber(distance);
 }
 
@@ -486,17 +487,17 @@ bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
 
 // Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromChange) {
-  const Data* shown = Find(tile);
-  if (!shown || !shown->object) return;
+  const Data* tileView = Find(tile);
+  if (!tileView || !tileView->object) return;
   if (distanceFromChange != 0) {  // the number of trees depends on neighbours, including planned ones
     const int32_t before = distances_[tile.index], distance = distanceFromBuildings(tile);
     if (before > 0 && before != distance) redraw(tile);
-    return passDistance(*shown, distance);
+    return passDistance(*tileView, distance);
   }
   const bool free = isFree(tile);
-  if (shown->object->activeSelf() == free) return;
-  free ? redraw(tile) : clearAway(plantsOn(*shown->object));
-  shown->object->setActive(free);
+  if (tileView->object->activeSelf() == free) return;
+  free ? redraw(tile) : clearAway(plantsOn(*tileView->object));
+  tileView->object->setActive(free);
 }
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
@@ -515,10 +516,10 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
     x += half;
     const size_t number = kDigitsAndMarks.find(letter);  // other separators become a gap
     if (number < look().Digits.size() && look().Digits[number]) {
-      SceneObject& shown = engine::copy(*look().Digits[number], &sign);
-      shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});
-      shown.transform().setLocalScale(glm::vec3(size));
-      disableShadows(shown);
+      SceneObject& digit = engine::copy(*look().Digits[number], &sign);
+      digit.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});
+      digit.transform().setLocalScale(glm::vec3(size));
+      disableShadows(digit);
     }
     x += half;
   }
@@ -526,9 +527,10 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
 
 SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
   const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
-  const std::string& own = area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
+  const std::string& assetPath =
+      area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
   const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  SceneObject* land = place(BuildingAsset::GetBuildingAsset(own).Find(random).Prefab, middle, 0);
+  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, middle, 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
   const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();

@@ -32,12 +32,12 @@ class GameboardViewEmpty final : public GameboardView {
 
  private:
   void onAttached() override;
-  void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
+  void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
   void writePrice(engine::SceneObject& sign, int32_t price) const;
   void onPlanned(TileCoordinates tile, int32_t distanceFromChange);
   bool isFree(TileCoordinates tile) const;  // also in the player's plan
-  static void passDistance(const Data& shown, int32_t distance);
+  static void passDistance(const Data& tileView, int32_t distance);
   void RealizeChanges(bool anyChangesLeft) override;
 
   // ---- unlocking land ----

@@ -36,7 +36,7 @@ void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look)
     base::OrderedMap<int32_t, std::string> offered;
     if (!self || self->models_->Board.IsVisiting()) return offered;
     for (const Ghost& ghost : self->ghosts_) {
-      if (!ghost.taken()) offered.set(ghost.tile.index, ghost.id);
+      if (!ghost.isTaken()) offered.set(ghost.tile.index, ghost.id);
     }
     return offered;
   };
@@ -50,7 +50,8 @@ void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look)
 
 const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
   if (!models_ || models_->Board.IsVisiting()) return nullptr;
-  const auto found = std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.taken(); });
+  const auto found =
+      std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.isTaken(); });
   return found == ghosts_.end() ? nullptr : &*found;
 }
 
@@ -63,8 +64,8 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
                         const base::OptText& palette, bool stays) {
   const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
   if (!models_ || models_->Board.IsVisiting() || !IsHomeOrWorkplace(zone) || !isFree(tile)) return;
-  if (const Ghost* there = find(tile)) {
-    const_cast<Ghost*>(there)->stays |= stays;
+  if (const Ghost* existing = find(tile)) {
+    const_cast<Ghost*>(existing)->stays |= stays;
     return;
   }
   SceneObject& plot = engine::makeObject("GhostHouse", &object());
@@ -72,9 +73,9 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   if (look_ && look_->Offer) engine::copy(*look_->Offer, &plot, engine::Attach::Fresh);
   SceneObject& turning = engine::makeObject("Turning", &plot);
   turning.transform().setLocalScale(glm::vec3(0));
-  TileData shown(building.id, tile.index);
-  shown.PaletteId = palette;
-  if (SceneObject* house = MakeBuilding(*models_, shown, tile, turning)) {
+  TileData tileData(building.id, tile.index);
+  tileData.PaletteId = palette;
+  if (SceneObject* house = MakeBuilding(*models_, tileData, tile, turning)) {
     house->transform().setLocalPosition(glm::vec3(0));
     MakeGhost(*house, false,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
@@ -112,7 +113,7 @@ void GhostHouses::onUpdate() {
   for (const Ghost& ghost : ended) {
     engine::destroy(ghost.object);
     Changed.raise(ghost.tile);
-    if (ghost.taken())
+    if (ghost.isTaken())
       build(ghost);
     else
       models_->Board.EconomyChanged.raise(true);
@@ -128,7 +129,7 @@ bool GhostHouses::advance(Ghost& ghost, float seconds) {
   engine::Transform& plot = ghost.object->transform();
   const float change = models_->Plan.AnyChanges(ghost.tile) ? -seconds / kLeaveSeconds : seconds / kLeaveSeconds;
   plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
-  if (!ghost.taken()) {
+  if (!ghost.isTaken()) {
     const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobSeconds * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
     ghost.turning->transform().setLocalPosition({0, kHoverHeight + kBobHeight * bob, 0});
@@ -155,7 +156,7 @@ void GhostHouses::removeSurplus() {
        zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {
     const int32_t limit = models_->Board.GetZoneLimit(zone);
     if (limit < 0) continue;
-    const auto isOffered = [&](const Ghost& one) { return one.zone == zone && !one.taken(); };
+    const auto isOffered = [&](const Ghost& one) { return one.zone == zone && !one.isTaken(); };
     auto tooMany = std::ranges::count_if(ghosts_, isOffered) - std::max(0, limit - models_->Board.GetZoneCount(zone));
     for (; tooMany > 0; --tooMany) {
       const auto oldest = std::ranges::find_if(ghosts_, isOffered);

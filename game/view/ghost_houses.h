@@ -24,7 +24,7 @@ class GhostHouses final : public engine::Component {
   template <class F>
   void ForEach(F&& visit) const {
     for (const Ghost& ghost : ghosts_) {
-      if (ghost.object && !ghost.taken()) visit(ghost.tile, *ghost.object);
+      if (ghost.object && !ghost.isTaken()) visit(ghost.tile, *ghost.object);
     }
   }
 
@@ -42,7 +42,7 @@ class GhostHouses final : public engine::Component {
     bool stays;
     engine::Ref<engine::SceneObject> object, turning;
     float time = 0, takenAt = -1;
-    bool taken() const { return takenAt >= 0; }
+    bool isTaken() const { return takenAt >= 0; }
   };
   const Ghost* find(TileCoordinates tile) const;
   bool isFree(TileCoordinates tile) const;

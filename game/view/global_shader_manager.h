@@ -51,7 +51,7 @@ class GlobalShaderManager final : public engine::Component {
  private:
   glm::vec4 spotLight_{0}, bend_{0}, footprint_{0};
   Sequence fading_, grid_;
-  float gridNow_ = 0;
+  float gridOpacity_ = 0;
 };
 
 }  // namespace game

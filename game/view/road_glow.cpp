@@ -48,8 +48,8 @@ int32_t RoadGlow::LevelOf(TileCoordinates road) const {
 }
 
 // One piece of the ribbon, from the centre of its tile towards a neighbour.
-SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& towards,
-                             int32_t level, bool grows) {
+SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& towards,
+                                int32_t level, bool grows) {
   if (!original) return nullptr;
   SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
   const float share = static_cast<float>(std::clamp(level, 1, kMostGlow) - 1) / (kMostGlow - 1);
@@ -68,7 +68,7 @@ void RoadGlow::join(TileCoordinates road, TileCoordinates neighbour, int32_t lev
   const auto found = ribbons_.find(road.index);
   if (found == ribbons_.end() || !found->second.object) return;
   const glm::vec2 towards(neighbour.x - road.x, neighbour.y - road.y);
-  piece(look_->GlowArm, *found->second.object, towards, level, true);
+  addPiece(look_->GlowArm, *found->second.object, towards, level, true);
 }
 
 void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
@@ -78,7 +78,7 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   SceneObject& ribbon = engine::makeObject("Glow", &object());
   ribbon.transform().setLocalPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
-  piece(look_->GlowKnot, ribbon, {-1, 0}, level, false);
+  addPiece(look_->GlowKnot, ribbon, {-1, 0}, level, false);
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
     const int32_t other = LevelOf(road + step);
     if (other <= 0) continue;
@@ -94,10 +94,10 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});
   const glm::vec2 way(towards.x - from.x, towards.y - from.y);
-  piece(isRoad(*models_, towards) ? look_->GlowArm
-        : source                  ? look_->GlowSource
-                                  : look_->GlowEnd,
-        end, way, level, true);
+  addPiece(isRoad(*models_, towards) ? look_->GlowArm
+           : source                  ? look_->GlowSource
+                                     : look_->GlowEnd,
+           end, way, level, true);
   ends_.emplace_back(&end);
 }
 

@@ -32,8 +32,8 @@ class RoadGlow final : public engine::Component {
     engine::Ref<engine::SceneObject> object;
   };
   void join(TileCoordinates road, TileCoordinates neighbour, int32_t level);
-  engine::SceneObject* piece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
-                             const glm::vec2& towards, int32_t level, bool grows);
+  engine::SceneObject* addPiece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
+                                const glm::vec2& towards, int32_t level, bool grows);
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;

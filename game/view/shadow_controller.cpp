@@ -14,7 +14,7 @@ void ShadowController::onCreated() {
 
 void ShadowController::Follow(engine::SceneObject& target) {
   Target = engine::Ref<engine::SceneObject>(&target);
-  own_ = poseOf(transform());
+  initialPose_ = poseOf(transform());
   first_ = poseOf(target.transform());
   last_ = {};
 }
@@ -24,15 +24,17 @@ void ShadowController::onLateUpdate() {
   if (!Target || now == last_) return;
   last_ = now;
   const glm::vec3 way = now.position - first_.position;
-  transform().setLocalPosition(own_.position + glm::vec3(way.x, 0, way.z));
+  transform().setLocalPosition(initialPose_.position + glm::vec3(way.x, 0, way.z));
   const auto yaw = [](const glm::quat& rotation) {
     const glm::vec3 ahead = rotation * glm::vec3(0, 0, 1);
     return std::atan2(ahead.x, ahead.z);
   };
   transform().setLocalRotation(glm::angleAxis(yaw(now.rotation) - yaw(first_.rotation), glm::vec3(0, 1, 0)) *
-                               own_.rotation);
+                               initialPose_.rotation);
   // The shadow lies flat, so its y scale is the target's z scale.
-  if (MirrorScale) transform().setLocalScale({own_.scale.x * now.scale.x, own_.scale.y * now.scale.z, own_.scale.z});
+  if (MirrorScale)
+    transform().setLocalScale(
+        {initialPose_.scale.x * now.scale.x, initialPose_.scale.y * now.scale.z, initialPose_.scale.z});
 }
 
 }  // namespace game

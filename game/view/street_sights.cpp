@@ -51,8 +51,8 @@ void StreetSights::followPlayer() {
 }
 
 const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {
-  const auto found = shown_.find(tile.index);
-  return found == shown_.end() ? nullptr : &found->second;
+  const auto found = sidesByTile_.find(tile.index);
+  return found == sidesByTile_.end() ? nullptr : &found->second;
 }
 
 const engine::Ref<engine::SceneObject>* StreetSights::AtHome(const std::string& building) const {
@@ -72,7 +72,7 @@ std::optional<size_t> StreetSights::SideOf(const std::string& project) const {
 
 void StreetSights::onLateUpdate() {
   if (!std::exchange(changed_, false)) return;
-  const std::map<int32_t, Sides> before = std::exchange(shown_, {});
+  const std::map<int32_t, Sides> before = std::exchange(sidesByTile_, {});
   const auto atHomes = std::exchange(atHomes_, {});
   arrange();
   if (atHomes != atHomes_) {
@@ -82,7 +82,7 @@ void StreetSights::onLateUpdate() {
     const Sides* now = At(TileCoordinates(tile));
     if (!now || *now != sides) Changed.raise(TileCoordinates(tile));
   }
-  for (const auto& [tile, sides] : shown_) {
+  for (const auto& [tile, sides] : sidesByTile_) {
     if (!before.contains(tile)) Changed.raise(TileCoordinates(tile));
   }
 }
@@ -115,18 +115,18 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
   const TileCoordinates middle = middleOfTown(models_->ProtoDB);
   Place best;
   const Piece* first = nullptr;
-  float least = 0;
+  float lowestCost = 0;
   for (size_t side = 0; side < (sight.BothSides ? 1u : 2u); ++side) {
     std::map<int32_t, int32_t> room;  // free tiles by street
     for (const Piece& piece : pieces) room[piece.street] += isFree(piece, sight, side);
     for (const Piece& piece : pieces) {
       if (!isFree(piece, sight, side)) continue;
       const auto missing = static_cast<float>(std::max(0, sight.Length - room[piece.street]));
-      const float away = distance(piece.tile, middle) + kMissingTilePenalty * missing +
+      const float cost = distance(piece.tile, middle) + kMissingTilePenalty * missing +
                          (side == 0 ? kTurnedAwayPenalty : 0) +
                          sight.Away * chance(sight.Project, piece.tile.index, side);
-      if (first && away >= least) continue;
-      first = &piece, least = away, best.side = side;
+      if (first && cost >= lowestCost) continue;
+      first = &piece, lowestCost = cost, best.side = side;
     }
   }
   if (!first) return best;
@@ -178,7 +178,7 @@ void StreetSights::arrange() {
     if (!sight.BothSides) sides_[sight.Project] = place.side;
     size_t turn = 0;
     for (const Piece* piece : place.pieces) {
-      Sides& sides = shown_[piece->tile.index];
+      Sides& sides = sidesByTile_[piece->tile.index];
       sides[place.side] = sight.Things[turn++ % sight.Things.size()];
       if (sight.BothSides) sides[1 - place.side] = sight.Things[turn++ % sight.Things.size()];
       places_[sight.Project].push_back(piece->tile);

@@ -47,7 +47,7 @@ class StreetSights final : public engine::Component {
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
-  std::map<int32_t, Sides> shown_;
+  std::map<int32_t, Sides> sidesByTile_;
   std::map<std::string, engine::Ref<engine::SceneObject>> atHomes_;
   std::map<std::string, std::vector<TileCoordinates>> places_;
   std::map<std::string, size_t> sides_;

@@ -87,14 +87,14 @@ void ZarediVireve::buildAttribution() {
     analytics::Hooks& hooks = analytics_->Hooks;
     attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
     // These two events are optional: they are only sent if a token is defined for them.
-    const auto known = [this](attribution::TrackerEvent event) {
+    const auto isDefined = [this](attribution::TrackerEvent event) {
       return attribution_->HasEventDefinition(base::nameOf(event));
     };
-    attributionEvents_ += hooks.LevelUp.on([this, known](const std::string& level) {
-      if (known(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
+    attributionEvents_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
+      if (isDefined(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
     });
-    attributionEvents_ += hooks.TutorialCompleted.on([this, known](const std::string& name) {
-      if (known(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
+    attributionEvents_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
+      if (isDefined(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
     });
     attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
       if (!attribution_->HasEventDefinition(action.Name))
@@ -194,9 +194,9 @@ void ZarediVireve::trackPurchase(const payments::PurchaseEventArgs& bought) {
   }
   const auto& purchase = *bought.Transaction.Purchase;
   const std::string signature = purchase.GooglePlay ? purchase.GooglePlay->Signature : "";
-  const bool priced = !base::equalIgnoringCase(item->Currency, "XXX") || !item->CatalogInfo;
-  const std::string currency = priced ? item->Currency : "USD";
-  const double price = (priced ? item->PriceAmount : item->CatalogInfo->UsdAmount).toDouble();
+  const bool hasStorePrice = !base::equalIgnoringCase(item->Currency, "XXX") || !item->CatalogInfo;
+  const std::string currency = hasStorePrice ? item->Currency : "USD";
+  const double price = (hasStorePrice ? item->PriceAmount : item->CatalogInfo->UsdAmount).toDouble();
   const auto& switches = FeaturesEnabledSwitch::Current();
   if (attribution_ && switches.UserAcquisitionEnabled) {
     attribution_->TrackPurchase(currency, price,

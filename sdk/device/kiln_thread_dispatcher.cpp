@@ -26,7 +26,7 @@ class KilnThreadDispatcherScript : public engine::Component {
   }
 };
 
-engine::Routine wait(double seconds, std::shared_ptr<const std::function<void()>> action) {
+engine::Routine runAfter(double seconds, std::shared_ptr<const std::function<void()>> action) {
   co_yield engine::Seconds{seconds};
   (*action)();
 }
@@ -47,7 +47,7 @@ class KilnTimer : public ITimer {
   void RestartWithTime(base::TimeSpan newTime) override {
     post([running = running_, host = host_, action = action_, seconds = newTime.totalSeconds()] {
       running->stop();
-      if (host->script) *running = host->script->start(wait(seconds, action));
+      if (host->script) *running = host->script->start(runAfter(seconds, action));
     });
   }
 

@@ -58,26 +58,26 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
   auto stored = lookup_->GetString(bundle, key);
   base::OptText text;
   if (replacements && !replacements->empty() && stored) {
-    std::vector<LocStringAttributes> wanted;
-    wanted.reserve(replacements->size());
+    std::vector<LocStringAttributes> attributes;
+    attributes.reserve(replacements->size());
     for (size_t i = 0; i < replacements->size(); ++i) {
       const TokenPtr* token = (*replacements)[i].as<TokenPtr>();
       if (!token || !*token) {
-        wanted.emplace_back();
+        attributes.emplace_back();
         continue;
       }
-      LocStringAttributes& own = (*token)->Attributes;
-      own.Merge(lookup_->GetReplacementAttributes(bundle, key, i));
-      if (!own.Plural()) own.SetPlural(Plural::Singular);
-      wanted.push_back(own);
+      LocStringAttributes& tokenAttributes = (*token)->Attributes;
+      tokenAttributes.Merge(lookup_->GetReplacementAttributes(bundle, key, i));
+      if (!tokenAttributes.Plural()) tokenAttributes.SetPlural(Plural::Singular);
+      attributes.push_back(tokenAttributes);
     }
-    stored = lookup_->GetBestVariation(bundle, key, true, wanted);
-    for (size_t i = 0; i < wanted.size(); ++i) {
+    stored = lookup_->GetBestVariation(bundle, key, true, attributes);
+    for (size_t i = 0; i < attributes.size(); ++i) {
       const TokenPtr* token = (*replacements)[i].as<TokenPtr>();
-      if (wanted[i].IsSilent()) {
+      if (attributes[i].IsSilent()) {
         (*replacements)[i] = {};
-      } else if (token && *token && wanted[i].Case()) {
-        (*token)->Attributes.SetCase(wanted[i].Case());
+      } else if (token && *token && attributes[i].Case()) {
+        (*token)->Attributes.SetCase(attributes[i].Case());
       }
     }
     if (stored) text = Substitute(*stored, *replacements, bundle, key);

@@ -205,16 +205,16 @@ void JobFiles::sendNextJobs() {
                         leftovers_.lines.front(), file);
     }
   }
-  const bool last = leftovers_.lines.empty();
-  if (last) leftovers_.files.pop_back();
-  const bool more = !last || !leftovers_.files.empty();
+  const bool isFileDone = leftovers_.lines.empty();
+  if (isFileDone) leftovers_.files.pop_back();
+  const bool more = !isFileDone || !leftovers_.files.empty();
   mainThread_->Invoke(
-      [weak = weak_from_this(), jobs = std::move(jobs), file, last, more, before = leftovers_.unstored] {
+      [weak = weak_from_this(), jobs = std::move(jobs), file, isFileDone, more, before = leftovers_.unstored] {
         const auto self = weak.lock();
         if (!self || self->disposed_) return;  // the next run reads them once more
         for (const auto& job : jobs) job();
         if (self->disposed_) return;
-        if (last) self->deleteWhenStored(file, before);
+        if (isFileDone) self->deleteWhenStored(file, before);
         self->hasMore_ = more;
         if (!self->loadsInParts_) self->LoadMore();
       });
@@ -279,15 +279,15 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
   } catch (...) {
     line.error = std::current_exception();
   }
-  std::shared_ptr<Lines> first;
+  std::shared_ptr<Lines> newLines;
   {
     const std::lock_guard guard(lock_);
     ++queued_;
     if (backup_ && !line.error) backup_->add(line.text);
-    if (!arriving_) first = arriving_ = std::make_shared<Lines>();
+    if (!arriving_) newLines = arriving_ = std::make_shared<Lines>();
     arriving_->push_back(std::move(line));
   }
-  if (first) worker_.Invoke([this, first] { writeLines(first); });
+  if (newLines) worker_.Invoke([this, newLines] { writeLines(newLines); });
 }
 
 void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {

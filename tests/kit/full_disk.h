@@ -10,19 +10,19 @@ namespace kit {
 class FullDisk {
  public:
   explicit FullDisk(rlim_t bytes = 20) {
-    getrlimit(RLIMIT_FSIZE, &usual_);
-    const rlimit full{bytes, usual_.rlim_max};
+    getrlimit(RLIMIT_FSIZE, &oldLimit_);
+    const rlimit full{bytes, oldLimit_.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
   }
   ~FullDisk() {
-    setrlimit(RLIMIT_FSIZE, &usual_);
-    std::signal(SIGXFSZ, before_);
+    setrlimit(RLIMIT_FSIZE, &oldLimit_);
+    std::signal(SIGXFSZ, oldHandler_);
   }
   FullDisk(const FullDisk&) = delete;
 
  private:
-  rlimit usual_{};
-  void (*before_)(int) = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit oldLimit_{};
+  void (*oldHandler_)(int) = std::signal(SIGXFSZ, SIG_IGN);
 };
 
 }  // namespace kit

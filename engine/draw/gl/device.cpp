@@ -168,8 +168,8 @@ void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t si
 void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
                                 bool shadow) {
   const GLuint buffer = buffers[bufferIndex].buffer;
-  const Material* last = nullptr;
-  const DrawItem* lastOwn = nullptr;
+  const Material* lastMaterial = nullptr;
+  const DrawItem* lastWithOwnValues = nullptr;
   const auto use = [&](const DrawItem& item, int shape) {
     const Shader& shader = item.material->shader();
     Program* program =
@@ -195,11 +195,12 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
     // Copies of one mesh overlap as a whole, so only a single one can be drawn kind by kind.
     const bool drawsByShape = programPerShape && shader.pass == Pass::Overlay && batch.instanceCount == 1;
     const bool hasOwnValues = shader.single && (item.rendererValues || item.slotValues);
-    if (item.material != last || (!shadow && (hasOwnValues || lastOwn || batch.solid != batches[i - 1].solid))) {
-      last = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;
-      if (!drawsByShape && !last) continue;
+    if (item.material != lastMaterial ||
+        (!shadow && (hasOwnValues || lastWithOwnValues || batch.solid != batches[i - 1].solid))) {
+      lastMaterial = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;
+      if (!drawsByShape && !lastMaterial) continue;
       if (!shadow) setState(shader, item.material->variants() & 1, batch.solid);
-      lastOwn = hasOwnValues ? &item : nullptr;
+      lastWithOwnValues = hasOwnValues ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.firstInstance);
     (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.indexCount / 3 * batch.instanceCount);
@@ -333,7 +334,7 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
             bottom = static_cast<int>(view.part.y * surface.height);
   const int width = static_cast<int>(view.part.z * surface.width),
             height = static_cast<int>(view.part.w * surface.height);
-  glBindFramebuffer(GL_FRAMEBUFFER, surface.drawn);
+  glBindFramebuffer(GL_FRAMEBUFFER, surface.drawBuffer);
   const bool covers = (view.clear == View::Clear::Color || view.sky) && view.part == glm::vec4(0, 0, 1, 1);
   if (std::exchange(surface.samplesGone, false) && !covers) drawLastFrame(surface);
   glViewport(left, bottom, width, height);
@@ -392,12 +393,12 @@ DrawCost Device::draw(const Frame& frame, int width, int height) {
   return in.cost;
 }
 
-void Device::useProgramPerShape(bool apart) { inner_->programPerShape = apart; }
+void Device::useProgramPerShape(bool enabled) { inner_->programPerShape = enabled; }
 
 void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
   const Surface* screen = inner_->store.findSurface(0);
   if (!screen) return;
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->plain);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->plainBuffer);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
   const bool same = screen->width == windowWidth && screen->height == windowHeight;
   glBlitFramebuffer(0, 0, screen->width, screen->height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
@@ -405,10 +406,10 @@ void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
 }
 
 namespace {
-Image read(const Surface* surface) {
+Image readPixels(const Surface* surface) {
   if (!surface) return {};
   Image image(surface->width, surface->height);
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, surface->plain);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, surface->plainBuffer);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   std::vector<uint8_t> rows(image.rgba.size());
   glReadPixels(0, 0, image.width, image.height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
@@ -418,8 +419,8 @@ Image read(const Surface* surface) {
 }
 }  // namespace
 
-Image Device::picture() { return read(inner_->store.findSurface(0)); }
-Image Device::picture(const Texture& target) { return read(inner_->store.findSurface(target.id())); }
+Image Device::picture() { return readPixels(inner_->store.findSurface(0)); }
+Image Device::picture(const Texture& target) { return readPixels(inner_->store.findSurface(target.id())); }
 
 void Device::onContextLost() { inner_->forget(); }
 

@@ -20,7 +20,7 @@ class Device {
 
   // Whether each kind of interface rectangle gets its own program: more calls, but less work per pixel when the
   // processor draws. On by default if there is no graphics chip.
-  void useProgramPerShape(bool apart);
+  void useProgramPerShape(bool enabled);
 
   // Copies the picture to the context's own surface, stretched to its size.
   void show(int windowWidth, int windowHeight, unsigned framebuffer = 0);

@@ -55,22 +55,22 @@ void describeInstances(uint32_t first) {
 
 void Surface::resize(int newWidth, int newHeight) {
   const int wanted = std::max(1, graphicsQuality().samples);
-  if (drawn && width == newWidth && height == newHeight && samples == wanted) return;
+  if (drawBuffer && width == newWidth && height == newHeight && samples == wanted) return;
   free();
   samples = wanted;
   samplesGone = false;
   const int stored = samples > 1 ? samples : 0;
   width = newWidth;
   height = newHeight;
-  glGenFramebuffers(1, &drawn);
-  glGenFramebuffers(1, &plain);
+  glGenFramebuffers(1, &drawBuffer);
+  glGenFramebuffers(1, &plainBuffer);
   glGenRenderbuffers(1, &colour);
   glGenRenderbuffers(1, &depth);
   glBindRenderbuffer(GL_RENDERBUFFER, colour);
   glRenderbufferStorageMultisample(GL_RENDERBUFFER, stored, GL_RGBA8, width, height);
   glBindRenderbuffer(GL_RENDERBUFFER, depth);
   glRenderbufferStorageMultisample(GL_RENDERBUFFER, stored, GL_DEPTH_COMPONENT24, width, height);
-  glBindFramebuffer(GL_FRAMEBUFFER, drawn);
+  glBindFramebuffer(GL_FRAMEBUFFER, drawBuffer);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colour);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
   glGenTextures(1, &texture);
@@ -80,30 +80,30 @@ void Surface::resize(int newWidth, int newHeight) {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  glBindFramebuffer(GL_FRAMEBUFFER, plain);
+  glBindFramebuffer(GL_FRAMEBUFFER, plainBuffer);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
 }
 
 void Surface::resolveSamples() {
   if (samplesGone) return;  // nothing was drawn since
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
-  // Discard it: a phone would otherwise write each sample back to memory, where it is never read.
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, drawBuffer);
+  // Discards the samples: a phone would otherwise write each of them back to memory, where none is read again.
   const auto forget = [](GLenum what) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &what); };
   forget(GL_DEPTH_ATTACHMENT);
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plain);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plainBuffer);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   forget(GL_COLOR_ATTACHMENT0);
   samplesGone = true;
 }
 
 void Surface::free() {
-  if (!drawn) return;
-  glDeleteFramebuffers(1, &drawn);
-  glDeleteFramebuffers(1, &plain);
+  if (!drawBuffer) return;
+  glDeleteFramebuffers(1, &drawBuffer);
+  glDeleteFramebuffers(1, &plainBuffer);
   glDeleteRenderbuffers(1, &colour);
   glDeleteRenderbuffers(1, &depth);
   glDeleteTextures(1, &texture);
-  drawn = 0;
+  drawBuffer = 0;
 }
 
 void Store::MeshCopy::free() {
@@ -170,8 +170,8 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
   const bool rgba = texture.format() == PixelFormat::Rgba;
   const GLenum format = rgba ? GL_RGBA : GL_RED;
   int firstRow = 0, endRow = texture.height();
-  const bool fresh = !copy.texture || copy.width != texture.width() || copy.height != texture.height();
-  if (fresh) {
+  const bool needsNewTexture = !copy.texture || copy.width != texture.width() || copy.height != texture.height();
+  if (needsNewTexture) {
     if (copy.texture) glDeleteTextures(1, &copy.texture);
     glGenTextures(1, &copy.texture);
     glBindTexture(target, copy.texture);
@@ -185,8 +185,8 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
       const GLint swizzle[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED};
       for (int i = 0; i < 4; ++i) glTexParameteri(target, GL_TEXTURE_SWIZZLE_R + i, swizzle[i]);
     }
-    const GLint far = texture.smooth ? (texture.mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR) : GL_NEAREST;
-    glTexParameteri(target, GL_TEXTURE_MIN_FILTER, far);
+    const GLint minFilter = texture.smooth ? (texture.mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR) : GL_NEAREST;
+    glTexParameteri(target, GL_TEXTURE_MIN_FILTER, minFilter);
     glTexParameteri(target, GL_TEXTURE_MAG_FILTER, texture.smooth ? GL_LINEAR : GL_NEAREST);
     const GLint wrap = texture.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
     glTexParameteri(target, GL_TEXTURE_WRAP_S, wrap);
@@ -199,14 +199,14 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
   // Image rows begin at the top, texture rows at the bottom.
   const size_t row = texture.rowBytes();
   const int rows = endRow - firstRow;
-  std::vector<uint8_t> turned(row * std::max(rows, 0));
+  std::vector<uint8_t> flippedRows(row * std::max(rows, 0));
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   if (rows > 0) {
     const uint8_t* from = texture.pixels();
-    for (int y = 0; y < rows; ++y) std::copy_n(from + (endRow - 1 - y) * row, row, &turned[y * row]);
+    for (int y = 0; y < rows; ++y) std::copy_n(from + (endRow - 1 - y) * row, row, &flippedRows[y * row]);
     glTexSubImage2D(target, 0, 0, texture.height() - endRow, texture.width(), rows, format, GL_UNSIGNED_BYTE,
-                    turned.data());
-    uploaded += turned.size();
+                    flippedRows.data());
+    uploaded += flippedRows.size();
   }
   if (texture.mipmaps) glGenerateMipmap(target);
   copy.version = texture.version();

@@ -147,27 +147,28 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
 std::vector<bool> Band::beatsInF() const {
   constexpr long kOctave = 12, kE = 7, kF = 8;  // semitones above A
   const double beat = beat_ * kSamplesPerSecond;
-  std::vector<double> more(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
+  std::vector<double> preferenceForF(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
   for (const ScheduledNote& note : notes_) {
     const long step = std::lround(kOctave * std::log2(note.hz / 440)) % kOctave, tone = (step + kOctave) % kOctave;
     if (tone != kE && tone != kF) continue;
     const double loudness = note.left + note.right, from = static_cast<double>(note.at) / beat;
-    const double to = std::min(from + note.seconds / beat_, static_cast<double>(more.size()));
+    const double to = std::min(from + note.seconds / beat_, static_cast<double>(preferenceForF.size()));
     for (double at = from, next = 0; at < to; at = next) {
       next = std::min(std::floor(at) + 1, to);
-      more[static_cast<size_t>(at)] += (tone == kF ? loudness : -loudness) * (next - at);
+      preferenceForF[static_cast<size_t>(at)] += (tone == kF ? loudness : -loudness) * (next - at);
     }
   }
   std::vector<bool> inF;
-  for (const double one : more) inF.push_back(one > 0);
+  for (const double one : preferenceForF) inF.push_back(one > 0);
   return inF;
 }
 
-// `at` counts from the start; what should have been heard before `now_` is left out.
+// `at` counts from the start; what should have been heard before `position_` is left out.
 void Band::mixIn(const ScheduledNote& note, size_t at) {
   base::Random random(note.seed);
   const std::vector<float> sound = note.voice({note.hz, note.seconds, note.force}, random);
-  const size_t late = at < now_ ? std::min(now_ - at, sound.size()) : 0, from = at > now_ ? at - now_ : 0;
+  const size_t late = at < position_ ? std::min(position_ - at, sound.size()) : 0,
+               from = at > position_ ? at - position_ : 0;
   const size_t end = from + sound.size() - late;
   if (ringing_.left.size() < end) ringing_.left.resize(end), ringing_.right.resize(end);
   for (size_t i = late, to = from; i < sound.size(); ++i, ++to) {
@@ -177,11 +178,11 @@ void Band::mixIn(const ScheduledNote& note, size_t at) {
 }
 
 Stereo Band::play(size_t samples) {
-  for (;; ++next_) {
-    if (next_ == notes_.size()) next_ = 0, round_ += length_;
-    const size_t at = round_ + std::min(notes_[next_].at, length_ - 1);
-    if (at >= now_ + samples) break;
-    mixIn(notes_[next_], at);
+  for (;; ++nextNote_) {
+    if (nextNote_ == notes_.size()) nextNote_ = 0, roundStart_ += length_;
+    const size_t at = roundStart_ + std::min(notes_[nextNote_].at, length_ - 1);
+    if (at >= position_ + samples) break;
+    mixIn(notes_[nextNote_], at);
   }
   return take(samples);
 }
@@ -199,11 +200,12 @@ void Band::seek(size_t sample) {
       for (Reverb::Echo& echo : *lines) std::ranges::fill(echo.line, 0.0f), echo.dull = 0;
     reverb.last = reverb.out = 0;
   }
-  now_ = sample;
-  round_ = 0;
-  for (next_ = 0; next_ < notes_.size() && notes_[next_].at < now_; ++next_) {
-    const ScheduledNote& note = notes_[next_];
-    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kSamplesPerSecond) > now_) mixIn(note, note.at);
+  position_ = sample;
+  roundStart_ = 0;
+  for (nextNote_ = 0; nextNote_ < notes_.size() && notes_[nextNote_].at < position_; ++nextNote_) {
+    const ScheduledNote& note = notes_[nextNote_];
+    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kSamplesPerSecond) > position_)
+      mixIn(note, note.at);
   }
 }
 
@@ -218,7 +220,7 @@ Stereo Band::take(size_t samples) {
     rings.erase(rings.begin(), known);
     addEchoes(channel, reverbs_[right]);
   }
-  now_ += samples;
+  position_ += samples;
   return heard;
 }
 

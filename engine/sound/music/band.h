@@ -55,11 +55,11 @@ class Band {
   void addEchoes(std::vector<float>& channel, Reverb& reverb) const;
 
   std::vector<ScheduledNote> notes_;  // by time
-  size_t length_ = 1, next_ = 0;
-  size_t now_ = 0, round_ = 0;  // samples since the start, and at the start of the current round
+  size_t length_ = 1, nextNote_ = 0;
+  size_t position_ = 0, roundStart_ = 0;  // samples since the start, and at the start of the current round
   double beat_ = 1, swing_ = 0, pitchFactor_ = 1;
   float room_ = 0;
-  Stereo ringing_;  // what is already known of the samples from `now_` on
+  Stereo ringing_;  // what is already known of the samples from `position_` on
   Reverb reverbs_[2];
 };
 

@@ -56,13 +56,13 @@ float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
 }
 
 Stereo Limiter::take(size_t samples) {
-  const float falls = 1 / static_cast<float>(earlySamples_);
+  const float fallPerSample = 1 / static_cast<float>(earlySamples_);
   constexpr float kRisePerSample = 5.0f / kSamplesPerSecond;
   std::vector<float> factors(waiting_.left.size());
   float next = 1;
   for (size_t i = factors.size(); i-- > past_;) {
     const float peak = std::max(peakAt(waiting_.left, i), peakAt(waiting_.right, i));
-    next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + falls);
+    next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + fallPerSample);
   }
   const size_t end = past_ + samples, kept = std::min(end, kCurveSamples - 1);
   for (size_t i = past_; i < end; ++i) {

@@ -29,7 +29,7 @@ void EventSystem::findHits(const glm::vec2& screenPoint, std::vector<Hit>& found
                    [](const Canvas* a, const Canvas* b) { return a->order > b->order; });
   const size_t top = found.size();
   std::vector<Canvas::Touched> touched;
-  std::optional<Hit> beside;
+  std::optional<Hit> nearMiss;
   float nearest = 0;
   for (const Canvas* canvas : canvases) {
     touched.clear();
@@ -37,15 +37,15 @@ void EventSystem::findHits(const glm::vec2& screenPoint, std::vector<Hit>& found
     for (const auto& [object, distance] : touched) {
       if (distance == 0) {
         found.push_back({object, canvas->camera(), 0});
-      } else if (found.size() == top && (!beside || distance < nearest) && object->get<IClickHandler>()) {
-        beside = {object, canvas->camera(), 0};
+      } else if (found.size() == top && (!nearMiss || distance < nearest) && object->get<IClickHandler>()) {
+        nearMiss = {object, canvas->camera(), 0};
         nearest = distance;
       }
     }
   }
-  if (beside &&
-      (found.size() == top || !found[top].object->get<IClickHandler>() || liesOn(*beside->object, *found[top].object)))
-    found.insert(found.begin() + static_cast<std::ptrdiff_t>(top), *beside);
+  if (nearMiss && (found.size() == top || !found[top].object->get<IClickHandler>() ||
+                   liesOn(*nearMiss->object, *found[top].object)))
+    found.insert(found.begin() + static_cast<std::ptrdiff_t>(top), *nearMiss);
   const auto first = static_cast<std::ptrdiff_t>(found.size());
   PickBox::all().walk([&](PickBox& box) {
     Camera* camera = Camera::forLayer(box.object().layer());
@@ -66,15 +66,15 @@ void EventSystem::select(const Ref<SceneObject>& object) {
 void EventSystem::dropSelection() {
   if (!selected_) return;
   // A touch beside the selected text field ends the typing.
-  const auto beside = [&](const glm::vec2& at) {
+  const auto misses = [&](const glm::vec2& at) {
     std::vector<Hit> found;
     findHits(at, found);
     return std::none_of(found.begin(), found.end(), [&](const Hit& hit) { return hit.object == selected_; });
   };
   for (const Touch& touch : input().touches()) {
-    if (touch.phase == TouchPhase::Began && beside(touch.position)) return select({});
+    if (touch.phase == TouchPhase::Began && misses(touch.position)) return select({});
   }
-  if (input().mouse().wentDown[0] && beside(input().mouse().position)) select({});
+  if (input().mouse().wentDown[0] && misses(input().mouse().position)) select({});
 }
 
 void EventSystem::process() {

@@ -82,7 +82,7 @@ void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
   composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::utf16Length(composed_)));
 }
 
-std::string TextEditor::shown() const {
+std::string TextEditor::displayedText() const {
   std::string out = text_;
   return out.insert(from(), composed_);
 }
@@ -113,17 +113,17 @@ void TextEditor::erase(size_t from, size_t to) {
   cursor_ = anchor_ = from;
 }
 
-void TextEditor::eraseLeft(Move by) { from() < to() ? erase(from(), to()) : erase(before(by), cursor_); }
-void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : erase(cursor_, after(by)); }
+void TextEditor::eraseLeft(Move by) { from() < to() ? erase(from(), to()) : erase(positionBefore(by), cursor_); }
+void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : erase(cursor_, positionAfter(by)); }
 
-size_t TextEditor::before(Move by) const {
+size_t TextEditor::positionBefore(Move by) const {
   if (!cursor_) return 0;
   if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, true);
   const size_t line = text_.rfind('\n', cursor_ - 1);
   return line == std::string::npos ? 0 : line + 1;
 }
 
-size_t TextEditor::after(Move by) const {
+size_t TextEditor::positionAfter(Move by) const {
   if (cursor_ >= text_.size()) return text_.size();
   if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, false);
   return std::min(text_.find('\n', cursor_), text_.size());

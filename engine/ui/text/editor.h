@@ -21,14 +21,14 @@ class TextEditor {
   // The unfinished word of an input method is shown, but does not belong to the text yet.
   void compose(std::string_view piece, size_t cursorUnits);
   bool composing() const { return !composed_.empty(); }
-  std::string shown() const;
-  size_t shownCursor() const;  // byte position in `shown`
+  std::string displayedText() const;
+  size_t shownCursor() const;  // byte position in `displayedText`
   size_t composedFrom() const { return from(); }
   size_t composedLength() const { return composed_.size(); }
 
   enum class Move { Letter, Word, End };
-  void left(Move by, bool select) { go(before(by), select); }
-  void right(Move by, bool select) { go(after(by), select); }
+  void left(Move by, bool select) { go(positionBefore(by), select); }
+  void right(Move by, bool select) { go(positionAfter(by), select); }
   void eraseLeft(Move by);
   void eraseRight(Move by);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
@@ -43,8 +43,8 @@ class TextEditor {
  private:
   void go(size_t to, bool select);
   void erase(size_t from, size_t to);
-  size_t before(Move by) const;
-  size_t after(Move by) const;
+  size_t positionBefore(Move by) const;
+  size_t positionAfter(Move by) const;
 
   std::string text_, composed_;
   size_t cursor_ = 0, anchor_ = 0;  // the selection lies between them

@@ -88,17 +88,17 @@ void ScrollView::OnDragMoved(PointerEvent& event) {
   if (!at) return;
   move(start_ + *at - grip_ - glm::vec2(content->anchored()));
   if (movement == Movement::Unrestricted) return;
-  const glm::vec2 over = beyond(), view = window().size();
-  glm::vec2 back = over;
+  const glm::vec2 overshoot = beyond(), view = window().size();
+  glm::vec2 correction = overshoot;
   if (movement == Movement::Elastic) {
     // Beyond the ends, it follows the finger less and less.
     for (int axis = 0; axis < 2; ++axis) {
-      const float pulled = std::abs(over[axis]), room = std::max(view[axis], 1.0f);
-      back[axis] -=
-          std::copysign((1 - 1 / (pulled * 0.55f / room + 1)) * room, over[axis]) * (pulled > 0 ? 1.0f : 0.0f);
+      const float pulled = std::abs(overshoot[axis]), room = std::max(view[axis], 1.0f);
+      correction[axis] -=
+          std::copysign((1 - 1 / (pulled * 0.55f / room + 1)) * room, overshoot[axis]) * (pulled > 0 ? 1.0f : 0.0f);
     }
   }
-  move(back);
+  move(correction);
 }
 
 void ScrollView::OnDragStopped(PointerEvent&) { dragging_ = false; }
@@ -121,12 +121,12 @@ void ScrollView::onLateUpdate() {
     last_ = now;
     return;
   }
-  const glm::vec2 over = movement == Movement::Unrestricted ? glm::vec2(0) : beyond();
+  const glm::vec2 overshoot = movement == Movement::Unrestricted ? glm::vec2(0) : beyond();
   for (int axis = 0; axis < 2; ++axis) {
     glm::vec2 step{0};
-    if (std::abs(over[axis]) > 0.01f) {
+    if (std::abs(overshoot[axis]) > 0.01f) {
       speed_[axis] = 0;
-      step[axis] = std::abs(over[axis]) < 0.5f ? over[axis] : over[axis] * (1 - std::exp(-seconds * 12));
+      step[axis] = std::abs(overshoot[axis]) < 0.5f ? overshoot[axis] : overshoot[axis] * (1 - std::exp(-seconds * 12));
     } else if (speed_[axis] != 0) {
       speed_[axis] *= std::pow(slowing, seconds);
       if (std::abs(speed_[axis]) < 4 || slowing <= 0) speed_[axis] = 0;

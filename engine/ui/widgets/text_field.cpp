@@ -64,21 +64,21 @@ void TextField::setText(const std::string& text) {
 size_t TextField::shownByte(size_t byte) const {
   if (!secret) return byte;
   size_t letters = 0;
-  const std::string all = editor_.shown();
+  const std::string all = editor_.displayedText();
   for (size_t at = 0; at < byte && at < all.size(); ++letters) base::nextCode(all, at);
   return letters * kPasswordDot.size();
 }
 
 void TextField::show() {
-  std::string shown = editor_.shown();
+  std::string displayedText = editor_.displayedText();
   if (secret) {
-    const size_t dots = shownByte(shown.size()) / kPasswordDot.size();
-    shown.clear();
-    for (size_t i = 0; i < dots; ++i) shown += kPasswordDot;
+    const size_t dots = shownByte(displayedText.size()) / kPasswordDot.size();
+    displayedText.clear();
+    for (size_t i = 0; i < dots; ++i) displayedText += kPasswordDot;
   }
-  if (hint) hint->setActive(shown.empty());
+  if (hint) hint->setActive(displayedText.empty());
   if (focus) focus->setActive(selected_);
-  if (label) label->setText(shown);
+  if (label) label->setText(displayedText);
   keepCursorInView();
   repaint();
 }
@@ -140,7 +140,7 @@ void TextField::OnSelected(bool on) {
   if (on) editedField = this;
   typedAt_ = frameTime().realNow;
   if (!on && editor_.composing())
-    editor_.type(editor_.shown().substr(editor_.composedFrom(), editor_.composedLength()));
+    editor_.type(editor_.displayedText().substr(editor_.composedFrom(), editor_.composedLength()));
   show();
 }
 
@@ -162,9 +162,9 @@ void TextField::selectNextField(bool back) const {
     if (camera) EventSystem::current().findHits(camera->worldToScreen((corners[0] + corners[2]) * 0.5f), hits);
     return field != &object() && (hits.empty() || hits[0].object != field);
   });
-  const auto own = std::ranges::find(fields, &object()) - fields.begin();
+  const auto ownIndex = std::ranges::find(fields, &object()) - fields.begin();
   const auto count = static_cast<std::ptrdiff_t>(fields.size());
-  EventSystem::current().select(fields[static_cast<size_t>((own + (back ? count - 1 : 1)) % count)]);
+  EventSystem::current().select(fields[static_cast<size_t>((ownIndex + (back ? count - 1 : 1)) % count)]);
 }
 
 bool TextField::handleKey(const InputEvent& event) {
@@ -227,7 +227,7 @@ bool TextField::handleKey(const InputEvent& event) {
 }
 
 void TextField::OnUpdateSelected() {
-  const std::string before = editor_.text();
+  const std::string textBefore = editor_.text();
   const Ref<TextField> self(this);
   selectsByMouse_ = selectsByMouse_ && input().mouse().down[0];
   if (const size_t to = selectsByMouse_ ? byteAt(input().mouse().position) : editor_.cursor(); to != editor_.cursor()) {
@@ -248,9 +248,9 @@ void TextField::OnUpdateSelected() {
     typedAt_ = frameTime().realNow;
     show();
   }
-  const bool shown = std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
-  if (shown != cursorShown_) repaint();
-  if (editor_.text() == before) return;
+  const bool isCursorVisible = std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
+  if (isCursorVisible != cursorShown_) repaint();
+  if (editor_.text() == textBefore) return;
   edited.raise();
   if (self) callAll(changed, editor_.text());
 }

@@ -16,7 +16,8 @@ namespace game {
 namespace {
 constexpr float kJoinSeconds = 0.35f;  // as long as a jump
 
-// It goes straight on into the building, also where its route turns back before the door.
+// How far an agent moves from the plot's edge until it is inside the building. It goes straight on, even if its route
+// turns back before the door.
 float distanceThroughGate(float length) {
   constexpr float kBumperGap = 0.12f;  // between the wall and the agent's end
   return kFarthestWallTiles + length / 2 + kBumperGap;
@@ -43,8 +44,8 @@ Trip::Pose Agent::PoseAt(float time) const {
     if (since < 0) continue;
     constexpr float kTurnFactor = 4;  // it faces the gate after a quarter of the way
     const float share = since / gate.throughSeconds,
-                faster = distanceThroughGate(length_) - gate.speed * gate.throughSeconds;
-    pose.position = gate.edge + gate.inside * (gate.speed * since + faster * share * share);
+                extraDistance = distanceThroughGate(length_) - gate.speed * gate.throughSeconds;
+    pose.position = gate.edge + gate.inside * (gate.speed * since + extraDistance * share * share);
     pose.heading =
         glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurnFactor, 1.0f));
   }
@@ -79,7 +80,7 @@ void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
   hidingReasons_ = 0;
-  // At its end, it is inside a building, or has faded on the road.
+  // When the trip ends, the agent is inside a building, or has faded on the road.
   const auto& gates = gatePassages();
   const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().throughSeconds
                                                           : trip().Seconds() - TrafficSettings::FadeSeconds();

@@ -53,28 +53,28 @@ const CitySimFast::JobData* BuildingAction::job() const {
 void BuildingAction::sleepUntilNextCar() {
   const CitySimFast::JobData* rates = job();
   if (!rates) {
-    const bool known = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
-    if (known && !building_.RoutingData) reportIsolated();
+    const bool areRatesKnown = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
+    if (areRatesKnown && !building_.RoutingData) reportIsolated();
     return sleep(kAskAgainSeconds);
   }
   if (std::exchange(sendsAtOnce_, false)) {
-    first_ = false;
+    needsRandomDelay_ = false;
     hurries_ = true;
     return sleep(building_.RoutingData ? building_.RoutingData->AutoSpawnSeconds : 0);
   }
   if (!sim_.Board.AreCarsEnabled()) {
-    first_ = true;
+    needsRandomDelay_ = true;
     return sleep(kAskAgainSeconds);
   }
   float secondsPerCar = 3600 / rates->rawCarsSent;
   // Random first delay, so that buildings started together do not send cars in step.
-  if (std::exchange(first_, false)) secondsPerCar *= static_cast<float>(sim_.Random(1000)) / 1000;
+  if (std::exchange(needsRandomDelay_, false)) secondsPerCar *= static_cast<float>(sim_.Random(1000)) / 1000;
   sleep(sim_.GetDelay(secondsPerCar));
 }
 
 // If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.
 void BuildingAction::run() {
-  if (const CitySimFast::JobData* rates = job(); rates && !first_ && maySendCar()) {
+  if (const CitySimFast::JobData* rates = job(); rates && !needsRandomDelay_ && maySendCar()) {
     if (building_.RoutingData)
       goOnDelivery();
     else
@@ -103,10 +103,10 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const RoutingCoord* target = nullptr;
   while (!target && total > 0) {
     int32_t left = sim_.Random(RoutingSystem::kRandomRange) % total;
-    size_t drawn = 0;
-    while (left >= weights[drawn]) left -= weights[drawn++];
-    total -= std::exchange(weights[drawn], 0);
-    const RoutingCoord* way = routes->find(job.outingTargets[drawn]);
+    size_t pickedIndex = 0;
+    while (left >= weights[pickedIndex]) left -= weights[pickedIndex++];
+    total -= std::exchange(weights[pickedIndex], 0);
+    const RoutingCoord* way = routes->find(job.outingTargets[pickedIndex]);
     if (way && !sim_.Routing.FindValidTargets(coord_, {way->coord}, isOpen).empty()) target = way;
   }
   if (!target) return anyReachable ? sim_.OnCrowded.raise(coord_) : reportIsolated();

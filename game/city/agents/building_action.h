@@ -31,7 +31,7 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   bool sendsAtOnce_;
   bool hurries_ = false;  // the next car answers a tap
   bool reportedIsolated_ = false;
-  bool first_ = true;  // the first call draws a random delay and sends no car
+  bool needsRandomDelay_ = true;  // if so, the next call draws it and sends no car
 };
 
 }  // namespace game

@@ -34,7 +34,7 @@ void addDrop(Car::Payload& payload, const std::string& item, int32_t amount) {
 
 // State while the trip's events are computed in advance.
 struct Car::Tour {
-  Payload depart, comeBack;
+  Payload departLoot, returnLoot;
   float previous = 0, last = 0;  // arrival times at the last two places
   int32_t from = 0;              // the previous building
 };
@@ -148,7 +148,7 @@ void Car::scheduleEvents() {
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
     state_ = State::EMPTY_OUT;
-    setAt(tour.last, tour.comeBack.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
+    setAt(tour.last, tour.returnLoot.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
     if (building_ && building_->RoutingData)
       setAt(tour.last, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
@@ -158,8 +158,8 @@ void Car::scheduleEvents() {
     setAt(0, {"MovingTruck_out", HomeCoord(), HomeCoord()});
   }
   const float end = isInvisible_ ? passed.back().time : PlannedTrip().Seconds();
-  grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.depart)});
-  grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.comeBack)});
+  grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.departLoot)});
+  grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.returnLoot)});
   Timeline.Insert(end, [this] { countAsReturned(); });
 }
 
@@ -182,9 +182,9 @@ void Car::arrive(Tour& tour, const Trip::Passage& passage) {
 
 void Car::deliver(Tour& tour, float time, int32_t place, Payload& arrived, Payload& arrivedCar) {
   const ProtoBuildingRouting& routing = *building_->RoutingData;
-  addLoot(tour.depart, routing.LootDepart);
+  addLoot(tour.departLoot, routing.LootDepart);
   addLoot(arrived, routing.LootArrive);
-  addLoot(tour.comeBack, routing.LootReturn);
+  addLoot(tour.returnLoot, routing.LootReturn);
   addLoot(arrivedCar, routing.LootArriveCar);
   setAt(tour.previous, {routing.LocKeyOut, tour.from, place});
   if (!routing.InteractionPrefab.empty())
@@ -218,13 +218,13 @@ void Car::addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops)
 
 void Car::grantAt(float time, Grant grant) {
   if (grant.payload.empty()) return;
-  const auto coming = std::make_shared<Grant>(std::move(grant));
-  grants_.push_back(coming);
-  Timeline.Insert(time, "GrantPayload", [this, coming] {
-    std::erase(grants_, coming);
-    const Earner earner{coming->reference, isInvisible_ ? std::nullopt : coming->shownAt,
-                        isInvisible_ || coming->shownAt ? nullptr : this};
-    for (const auto& [item, amount] : coming->payload) sim_.Earnings.Grant(earner, item, static_cast<float>(amount));
+  const auto pending = std::make_shared<Grant>(std::move(grant));
+  grants_.push_back(pending);
+  Timeline.Insert(time, "GrantPayload", [this, pending] {
+    std::erase(grants_, pending);
+    const Earner earner{pending->reference, isInvisible_ ? std::nullopt : pending->shownAt,
+                        isInvisible_ || pending->shownAt ? nullptr : this};
+    for (const auto& [item, amount] : pending->payload) sim_.Earnings.Grant(earner, item, static_cast<float>(amount));
   });
 }
 

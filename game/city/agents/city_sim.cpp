@@ -40,7 +40,7 @@ CitySim::~CitySim() = default;
 void CitySim::Reset() {
   for (const AgentPtr& agent : agents_) OnAgentGone.raise(*agent);
   // `Reset` may be called during a step, so the agents are only destroyed later.
-  gone_.insert(gone_.end(), agents_.begin(), agents_.end());
+  removedAgents_.insert(removedAgents_.end(), agents_.begin(), agents_.end());
   agents_.clear();
   Traffic.Reset();
   actions_.clear(), guests_.clear(), activeCars_.clear(), pendingTrips_.clear();
@@ -54,10 +54,10 @@ void CitySim::Reset() {
 }
 
 void CitySim::Update(float seconds) {
-  gone_.clear();
+  removedAgents_.clear();
   if (!Board.City()) return;
   if (std::exchange(searchRoutesEarly_, false)) searchDeliveryRoutes();
-  buildTrips();
+  buildPendingTrips();
   Heroes.Update();
   Taxis.Update();
   if (paused_.held()) return;
@@ -148,10 +148,10 @@ void CitySim::BuildTrip(RouteBuilder::Request request, std::weak_ptr<const void>
                         std::function<void(Route)> found, std::function<void()> gaveUp) {
   PendingTrip trip{OriginOf(request.home), RouteBuilder(std::move(request)), std::move(owner), std::move(found),
                    std::move(gaveUp)};
-  if (!step(trip)) pendingTrips_.push_back(std::move(trip));
+  if (!tryToBuild(trip)) pendingTrips_.push_back(std::move(trip));
 }
 
-bool CitySim::step(PendingTrip& trip) {
+bool CitySim::tryToBuild(PendingTrip& trip) {
   if (trip.owner.expired()) return true;
   const auto state = trip.builder.Build(Routing, [this](int32_t range) { return Random(range); });
   if (state == RouteBuilder::State::Waiting) return false;
@@ -162,9 +162,9 @@ bool CitySim::step(PendingTrip& trip) {
   return true;
 }
 
-void CitySim::buildTrips() {
+void CitySim::buildPendingTrips() {
   for (auto trip = pendingTrips_.begin(); trip != pendingTrips_.end();)
-    trip = step(*trip) ? pendingTrips_.erase(trip) : ++trip;
+    trip = tryToBuild(*trip) ? pendingTrips_.erase(trip) : ++trip;
 }
 
 void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {

@@ -108,14 +108,14 @@ class CitySim {
     std::function<void(Route)> found;
     std::function<void()> gaveUp;
   };
-  bool step(PendingTrip& trip);  // false while it has to wait
-  void buildTrips();
+  bool tryToBuild(PendingTrip& trip);  // false while it has to wait
+  void buildPendingTrips();
   bool comesFrom(const ITrafficEntity& entity, int32_t origin) const;  // a car of that building
   void step(float seconds);
   void searchDeliveryRoutes();
 
   SubtractiveRandom random_{3};
-  std::vector<AgentPtr> agents_, gone_;
+  std::vector<AgentPtr> agents_, removedAgents_;
   std::unordered_map<int32_t, std::shared_ptr<BuildingAction>> actions_;
   std::unordered_map<int32_t, int32_t> activeCars_, guests_;
   int32_t totalCars_ = 0;

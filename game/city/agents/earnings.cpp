@@ -77,13 +77,13 @@ void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordi
 void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flown) {
   const int32_t surplus = coins - roomInPurse(flown);
   if (surplus <= 0) return;
-  const auto away = [&](int32_t tile) {
+  const auto squaredDistance = [&](int32_t tile) {
     const TileCoordinates way = TileCoordinates(tile) - place;
     return way.x * way.x + way.y * way.y;
   };
   // With no building here (any more), the coins would go to the full purse. Leave them at the nearest home instead.
   const TileSet homes = board_.GetTilesByType(ZoneType::HOME);
-  const auto nearest = std::ranges::min_element(homes, {}, away);
+  const auto nearest = std::ranges::min_element(homes, {}, squaredDistance);
   const bool hasBuilding = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                            board_.ZoneAt(place.index) != ZoneType::HOLE;
   if (hasBuilding || nearest != homes.end())

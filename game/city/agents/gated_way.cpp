@@ -22,23 +22,23 @@ void endAtGate(const BoardTiles& board, const HasGateAt& hasGate, Way& way, size
   constexpr size_t kMostTiles = 60;
   if (kept + 1 >= way.size() || board.IsRoad(way.back()) || hasGate(way[way.size() - 2], way.back())) return;
   const TileCoordinates other = board.GetOriginTile(way[kept]);
-  std::vector<Way> found{Way(way.begin(), way.end() - 1)};  // to each road tile, by its distance from the old end
-  Way seen{found[0].back()};
-  for (size_t i = 0; i < found.size() && i < kMostTiles; ++i) {
+  std::vector<Way> ways{Way(way.begin(), way.end() - 1)};  // to each road tile, by its distance from the old end
+  Way seen{ways[0].back()};
+  for (size_t i = 0; i < ways.size() && i < kMostTiles; ++i) {
     for (size_t direction = 0; direction < 4; ++direction) {
-      Way there = found[i];
-      const TileCoordinates road = there.back(), next = road + TileCoordinates::CardinalNeighbors[direction];
+      Way candidate = ways[i];
+      const TileCoordinates road = candidate.back(), next = road + TileCoordinates::CardinalNeighbors[direction];
       if (!board.IsRoad(next)) {
         if (board.GetOriginTile(next) == other || !hasGate(road, next)) continue;
-        there.push_back(next);
-        way = std::move(there);
+        candidate.push_back(next);
+        way = std::move(candidate);
         return;
       }
       if (std::ranges::find(seen, next) != seen.end() || !areJoined(board, road, direction)) continue;
       seen.push_back(next);
-      const bool goesBack = there.size() > 1 && there[there.size() - 2] == next;
-      goesBack ? there.pop_back() : there.push_back(next);
-      if (there.size() > std::max<size_t>(kept, 1)) found.push_back(std::move(there));
+      const bool goesBack = candidate.size() > 1 && candidate[candidate.size() - 2] == next;
+      goesBack ? candidate.pop_back() : candidate.push_back(next);
+      if (candidate.size() > std::max<size_t>(kept, 1)) ways.push_back(std::move(candidate));
     }
   }
 }
@@ -69,8 +69,8 @@ void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives
   std::ranges::reverse(way);
   endAtGate(board, hasGate, way, before - std::min(first, before));
   std::ranges::reverse(way);
-  const int32_t less = static_cast<int32_t>(before) - static_cast<int32_t>(way.size());
-  moveAll([less](int32_t& place) { place -= less; });
+  const int32_t shortenedBy = static_cast<int32_t>(before) - static_cast<int32_t>(way.size());
+  moveAll([shortenedBy](int32_t& place) { place -= shortenedBy; });
 }
 
 }  // namespace game

@@ -17,11 +17,11 @@ constexpr int32_t kMostActions = 2;
 constexpr float kFirstPickSeconds = 30;
 constexpr int32_t kUsualPickSeconds = 10;
 
-int32_t entry(const std::vector<int32_t>& table, int32_t place) {
+int32_t valueAt(const std::vector<int32_t>& table, int32_t place) {
   const auto at = static_cast<size_t>(place);  // another player's save may hold any value
   return at < table.size() ? table[at] : 0;
 }
-std::vector<int32_t> list(const IProtoDatabase& db, const char* setting) {
+std::vector<int32_t> numbersInSetting(const IProtoDatabase& db, const char* setting) {
   const ProtoSetting* found = db.GetSetting(setting);
   return found ? found->ParseIntArray() : std::vector<int32_t>();
 }
@@ -43,7 +43,8 @@ void Heroes::Update() {
   const float wanted = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
                                          static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
                                 static_cast<float>(db.SettingAsInt("heroCitizenMax")));
-  for (auto out = static_cast<float>(wandering_.size() + queued_.size()); out < wanted; ++out) spawn();
+  for (auto heroCount = static_cast<float>(wandering_.size() + queued_.size()); heroCount < wanted; ++heroCount)
+    spawn();
 }
 
 void Heroes::spawn() {
@@ -75,8 +76,8 @@ void Heroes::spawn() {
 // Weighted by level and rarity. Heroes at the end of the list have been out more recently.
 Heroes::Choice Heroes::pickCitizen() const {
   const IProtoDatabase& db = sim_.DB();
-  const std::vector<int32_t> levels = list(db, "heroCitizenWanderWeightsLevel"),
-                             rarities = list(db, "heroCitizenWanderWeightsRarity");
+  const std::vector<int32_t> levels = numbersInSetting(db, "heroCitizenWanderWeightsLevel"),
+                             rarities = numbersInSetting(db, "heroCitizenWanderWeightsRarity");
   TileSet busy;
   for (const auto& action : sim_.Session.LocalBlob.CitizenActions) busy.add(action->Number);
   std::vector<std::pair<Choice, int32_t>> eligible;
@@ -88,7 +89,7 @@ Heroes::Choice Heroes::pickCitizen() const {
     if (!record || wandering_.contains(number) || queued_.contains(number) || busy.contains(number)) continue;
     const auto* rarity = db.GetDataByTypeAndId<ProtoCitizenRarity>(record->RarityId);
     const int32_t weight =
-        entry(levels, citizen->Level) * (rarity ? entry(rarities, rarity->Order) : 0) * 1000 / (index + 3);
+        valueAt(levels, citizen->Level) * (rarity ? valueAt(rarities, rarity->Order) : 0) * 1000 / (index + 3);
     eligible.push_back({{citizen, record, index}, weight});
     total += weight;
   }
@@ -155,18 +156,19 @@ std::vector<std::string> Heroes::pickRandomActions(const Citizen& hero) const {
   std::vector<std::string> chosen;
   for (int32_t i = 0; i < kMostActions && total > 0; ++i) {
     int32_t left = sim_.Random(total);
-    const auto drawn = std::ranges::find_if(fitting, [&](const auto& action) { return (left -= action.second) < 0; });
-    if (drawn == fitting.end()) break;
-    chosen.push_back(drawn->first);
-    total -= drawn->second;
-    fitting.erase(drawn);
+    const auto randomAction =
+        std::ranges::find_if(fitting, [&](const auto& action) { return (left -= action.second) < 0; });
+    if (randomAction == fitting.end()) break;
+    chosen.push_back(randomAction->first);
+    total -= randomAction->second;
+    fitting.erase(randomAction);
   }
   return chosen;
 }
 
 // A single number from the setting, or a random one between two.
 int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const {
-  const std::vector<int32_t> limits = list(sim_.DB(), setting);
+  const std::vector<int32_t> limits = numbersInSetting(sim_.DB(), setting);
   if (limits.empty()) return otherwise * scale;
   return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
 }

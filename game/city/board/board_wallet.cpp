@@ -6,21 +6,21 @@
 namespace game {
 
 BoardWallet::Amount& BoardWallet::Mirror::get(const std::string& id) {
-  std::unique_ptr<Amount>& amount = shown_[id];
+  std::unique_ptr<Amount>& amount = amounts_[id];
   if (!amount) amount = std::make_unique<Amount>();
   return *amount;
 }
 
 void BoardWallet::Mirror::show(const base::OrderedMap<std::string, int32_t>& amounts) {
-  for (const std::string& id : shown_.keys()) get(id).SetValue(amounts.valueOr(id, 0));
+  for (const std::string& id : amounts_.keys()) get(id).SetValue(amounts.valueOr(id, 0));
   for (const auto& [id, amount] : amounts) get(id).SetValue(amount);
 }
 
 void BoardWallet::Mirror::thaw(const std::string& id) {
-  const int32_t* later = later_.find(id);
+  const int32_t* later = afterFreeze_.find(id);
   if (!later) return;
   const int32_t amount = *later;
-  later_.remove(id);
+  afterFreeze_.remove(id);
   get(id).SetValue(amount);
 }
 
@@ -45,7 +45,7 @@ BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tile) {
 
 void BoardWallet::AddCurrency(const std::string& id, int32_t delta) {
   if (pauses_.held()) {
-    waiting_[id] += delta;
+    pausedAdditions_[id] += delta;
     return;
   }
   ChangeShownAmount(id, delta);
@@ -53,32 +53,32 @@ void BoardWallet::AddCurrency(const std::string& id, int32_t delta) {
 
 void BoardWallet::ChangeShownAmount(const std::string& id, int32_t delta) {
   if (!protodb_.GetDataByTypeAndId<ProtoCityItem>(id)) return;
-  Amount& shown = GetInventoryObservable(id);
-  const int32_t before = shown.Value();
+  Amount& shownAmount = GetInventoryObservable(id);
+  const int32_t before = shownAmount.Value();
   int64_t after = int64_t{before} + delta;
   if (blob_ && id == kCoin) {
     after = std::min<int64_t>(after, BuffHelper::GetMaxGold(protodb_, *blob_));
   }
-  shown.SetValue(static_cast<int32_t>(std::clamp<int64_t>(after, INT32_MIN, INT32_MAX)));
-  InventoryHelper.Add(id, shown.Value() - before);
-  const int32_t added = shown.Value() - before;
+  shownAmount.SetValue(static_cast<int32_t>(std::clamp<int64_t>(after, INT32_MIN, INT32_MAX)));
+  InventoryHelper.Add(id, shownAmount.Value() - before);
+  const int32_t added = shownAmount.Value() - before;
   if (added <= 0) return;
   Amount& counted = GetDynamicQuestInventoryObservable(id);
   counted.SetValue(counted.Value() + added);
 }
 
 void BoardWallet::releaseAdditions() {
-  const auto additions = std::exchange(waiting_, {});
+  const auto additions = std::exchange(pausedAdditions_, {});
   for (const auto& [id, delta] : additions) AddCurrency(id, delta);
 }
 
 void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city) {
   blob_ = blob;
-  waiting_.clear();
+  pausedAdditions_.clear();
   // Frozen items stay until their reward has arrived.
-  const auto show = [this](Mirror& shown, const base::OrderedMap<std::string, int32_t>& amounts) {
-    for (const std::string& id : shown.ids()) shown.set(id, amounts.valueOr(id, 0), frozen(id));
-    for (const auto& [id, amount] : amounts) shown.set(id, amount, frozen(id));
+  const auto show = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
+    for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), frozen(id));
+    for (const auto& [id, amount] : amounts) target.set(id, amount, frozen(id));
   };
   show(inventory_, blob->Inventory.Items());
   rates_.show(city.AverageCurrencyPerHour.Items());
@@ -86,9 +86,9 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(blob);
 
-  const auto keep = [&](Mirror& shown, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
+  const auto keep = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
     following_ += source.CollectionModified.on(
-        [this, &shown, &source, freezes](const auto& change) { mirror(shown, change, source, freezes); });
+        [this, &target, &source, freezes](const auto& change) { mirrorChange(target, change, source, freezes); });
   };
   keep(inventory_, blob->Inventory, true);
   keep(rates_, city.AverageCurrencyPerHour, false);
@@ -99,13 +99,13 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
 }
 
 template <class Change>
-void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
-                         bool freezes) {
-  const auto set = [&](const std::string& id, int32_t amount) { shown.set(id, amount, freezes && frozen(id)); };
+void BoardWallet::mirrorChange(Mirror& target, const Change& change,
+                               const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
+  const auto set = [&](const std::string& id, int32_t amount) { target.set(id, amount, freezes && frozen(id)); };
   switch (change.Modification) {
     case DictionaryModification::Set:
       // Show spending at once. Otherwise the player could spend it again while other rewards still fly to the counters.
-      if (&shown == &inventory_ && frozen(change.Key) && change.SingleValue < change.OldValue)
+      if (&target == &inventory_ && frozen(change.Key) && change.SingleValue < change.OldValue)
         ChangeShownAmount(change.Key, change.SingleValue - change.OldValue);
       [[fallthrough]];
     case DictionaryModification::Add:
@@ -115,7 +115,7 @@ void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDi
     default:
       break;  // many items changed at once
   }
-  for (const std::string& id : shown.ids()) set(id, source.Items().valueOr(id, 0));
+  for (const std::string& id : target.ids()) set(id, source.Items().valueOr(id, 0));
   for (const auto& [id, amount] : source) set(id, amount);
 }
 
@@ -133,14 +133,14 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   static const base::OrderedMap<std::string, int32_t> nothing;
   const auto show = [&](int32_t at, const base::OrderedMap<std::string, int32_t>& payload) {
     if (!frozen_.empty())
-      rewardsLater_.set(at, payload);
+      rewardsAfterFreeze_.set(at, payload);
     else
       showRewards(at, payload);
   };
   switch (what) {
     case TapToCollectModification::SET:
       if (!frozen_.empty())
-        rewardsLater_[tile].set(item.value_or(""), amount);
+        rewardsAfterFreeze_[tile].set(item.value_or(""), amount);
       else
         GetTapToCollectObservable(tile).Set(item.value_or(""), amount);
       return;
@@ -149,8 +149,8 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
     case TapToCollectModification::REFRESH:
       break;
   }
-  for (const int32_t shown : TapToCollectData.Keys()) {
-    if (!map.contains(shown)) show(shown, nothing);
+  for (const int32_t shownTile : TapToCollectData.Keys()) {
+    if (!map.contains(shownTile)) show(shownTile, nothing);
   }
   for (const auto& [at, waiting] : map) show(at, waiting->Payload);
 }
@@ -165,7 +165,7 @@ void BoardWallet::thaw(const std::vector<std::string>& items) {
     questInventory_.thaw(id);
   }
   if (!frozen_.empty()) return;
-  const auto later = std::exchange(rewardsLater_, {});
+  const auto later = std::exchange(rewardsAfterFreeze_, {});
   for (const auto& [tile, payload] : later) showRewards(tile, payload);
 }
 

@@ -51,22 +51,22 @@ class BoardWallet {
     Amount& get(const std::string& id);
     void set(const std::string& id, int32_t amount, bool frozen) {
       if (frozen)
-        later_.set(id, amount);
+        afterFreeze_.set(id, amount);
       else
         get(id).SetValue(amount);
     }
-    std::vector<std::string> ids() const { return shown_.keys(); }
+    std::vector<std::string> ids() const { return amounts_.keys(); }
     void show(const base::OrderedMap<std::string, int32_t>& amounts);  // sets all others to 0
     void thaw(const std::string& id);
 
    private:
-    base::OrderedMap<std::string, std::unique_ptr<Amount>> shown_;
-    base::OrderedMap<std::string, int32_t> later_;
+    base::OrderedMap<std::string, std::unique_ptr<Amount>> amounts_;
+    base::OrderedMap<std::string, int32_t> afterFreeze_;
   };
   bool frozen(const std::string& id) const { return frozen_.contains(id); }
   template <class Change>
-  void mirror(Mirror& mirror, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
-              bool freezes);
+  void mirrorChange(Mirror& target, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
+                    bool freezes);
   void onTapToCollect(const CityData::TapMap& map, TapToCollectModification what, int32_t tile,
                       const base::OptText& item, int32_t amount);
   void showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload);
@@ -78,8 +78,8 @@ class BoardWallet {
   base::Subscriptions following_;
   Mirror inventory_, rates_, questInventory_;
   base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // everything ever requested
-  base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsLater_;
-  base::OrderedMap<std::string, int32_t> waiting_;
+  base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsAfterFreeze_;
+  base::OrderedMap<std::string, int32_t> pausedAdditions_;
   base::HoldCounter pauses_{[this](bool isHeld) {
     if (!isHeld) releaseAdditions();
   }};

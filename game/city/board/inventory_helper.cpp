@@ -42,9 +42,9 @@ void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
   if (!temporary || amount == 0) return;
   const int32_t before = *temporary;
   int64_t now = int64_t{before} + amount;
-  const auto* known = db_.GetDataByTypeAndId<ProtoInventoryItem>(item);
-  if (known && known->MaxInventoryCount > 0 && now > known->MaxInventoryCount)
-    now = std::max(before, known->MaxInventoryCount);
+  const auto* record = db_.GetDataByTypeAndId<ProtoInventoryItem>(item);
+  if (record && record->MaxInventoryCount > 0 && now > record->MaxInventoryCount)
+    now = std::max(before, record->MaxInventoryCount);
   temporary_.set(item, static_cast<int32_t>(std::clamp<int64_t>(now, INT32_MIN, INT32_MAX)));
   raiseModified(item, before, *temporary_.find(item));
 }

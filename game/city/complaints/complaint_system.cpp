@@ -9,23 +9,23 @@
 namespace game {
 
 void ComplaintSystem::add(int32_t tile, float carsSent) {
-  sadHouses_[tile] = carsSent;
+  complainingBuildings_[tile] = carsSent;
   startOrStop();
 }
 
 void ComplaintSystem::remove(int32_t tile) {
-  if (sadHouses_.erase(tile) > 0) startOrStop();
+  if (complainingBuildings_.erase(tile) > 0) startOrStop();
   CloseComplaint.raise(tile);
 }
 
 void ComplaintSystem::clear() {
-  const auto former = std::exchange(sadHouses_, {});
+  const auto former = std::exchange(complainingBuildings_, {});
   startOrStop();
   for (const auto& [tile, carsSent] : former) CloseComplaint.raise(tile);
 }
 
 void ComplaintSystem::startOrStop() {
-  if (running_ == !sadHouses_.empty()) return;
+  if (running_ == !complainingBuildings_.empty()) return;
   running_ = !running_;
   if (running_)
     loop_ = session_.StartRoutine(loop());
@@ -36,9 +36,9 @@ void ComplaintSystem::startOrStop() {
 engine::Routine ComplaintSystem::loop() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (waitsFirst_) co_yield cooldown();
-  while (!sadHouses_.empty()) {
-    const auto any = base::random().between(0, static_cast<int32_t>(sadHouses_.size()));
-    SpawnComplaint.raise(std::next(sadHouses_.begin(), any)->first);
+  while (!complainingBuildings_.empty()) {
+    const auto any = base::random().between(0, static_cast<int32_t>(complainingBuildings_.size()));
+    SpawnComplaint.raise(std::next(complainingBuildings_.begin(), any)->first);
     co_yield cooldown();
   }
   running_ = false;
@@ -89,7 +89,7 @@ ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, GameboardMo
 
 void ComplaintSystemCars::handleRefreshed() {
   std::vector<int32_t> satisfied;
-  for (const auto& [tile, carsSent] : sadHouses_) {
+  for (const auto& [tile, carsSent] : complainingBuildings_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
     constexpr float kLeast = CitySimFast::kLeastCarsPerHour;
     // If no cars left at the time, any car means that a route was found.
@@ -148,8 +148,8 @@ void ComplaintSystemCutOff::checkLandmarks() {
   }
   for (const int32_t tile : landmarks) {
     const bool isCutOff = IsCutOff(session_.ProtoDB, board_, TileCoordinates(tile));
-    if (!isCutOff && IsSad(tile)) remove(tile);
-    if (isCutOff && !IsSad(tile)) add(tile);
+    if (!isCutOff && IsComplaining(tile)) remove(tile);
+    if (isCutOff && !IsComplaining(tile)) add(tile);
   }
 }
 

@@ -14,8 +14,8 @@ class ComplaintSystem {
   virtual ~ComplaintSystem() { loop_.stop(); }
   base::Event<int32_t> SpawnComplaint;  // tile of the building that complains
   base::Event<int32_t> CloseComplaint;  // the reason is gone
-  bool IsSad(int32_t tile) const { return sadHouses_.contains(tile); }
-  size_t Count() const { return sadHouses_.size(); }
+  bool IsComplaining(int32_t tile) const { return complainingBuildings_.contains(tile); }
+  size_t Count() const { return complainingBuildings_.size(); }
 
  protected:
   ComplaintSystem(const CitySession& session, bool waitsFirst) : session_(session), waitsFirst_(waitsFirst) {}
@@ -24,7 +24,7 @@ class ComplaintSystem {
   void clear();
 
   const CitySession& session_;
-  std::map<int32_t, float> sadHouses_;  // tile → hourly cars at the time of the complaint
+  std::map<int32_t, float> complainingBuildings_;  // tile → hourly cars at the time of the complaint
   base::Subscriptions following_;
 
  private:

@@ -7,8 +7,8 @@ namespace game {
 namespace {
 std::vector<std::string> foundIn(const IProtoDatabase& db, const std::string& item) {
   std::vector<std::string> ids;
-  const auto* known = db.GetDataByTypeAndId<ProtoCityItem>(item);
-  const auto* table = known ? db.GetDataByTypeAndId<ProtoCityLootTable>(known->LootTable) : nullptr;
+  const auto* record = db.GetDataByTypeAndId<ProtoCityItem>(item);
+  const auto* table = record ? db.GetDataByTypeAndId<ProtoCityLootTable>(record->LootTable) : nullptr;
   if (!table) return ids;
   for (const auto* drops : {&table->FixedDrops, &table->WeightedDrops}) {
     for (const ProtoCityLootDrop& drop : *drops) ids.push_back(drop.ItemId);
@@ -40,13 +40,13 @@ EndlessLoot::EndlessLoot(const IProtoDatabase& db) {
   }
 }
 
-const ProtoCityItem* LootTables::Unlocked(std::string_view id) const {
+const ProtoCityItem* LootTables::FindUnlocked(std::string_view id) const {
   const auto* item = id.empty() || id == *WithheldItemId ? nullptr : db_.GetDataByTypeAndId<ProtoCityItem>(id);
   return item && item->IsUnlocked(db_, blob_) ? item : nullptr;
 }
 
 // In groups of exclusive drops, each drop counts by its probability.
-base::OrderedMap<std::string, float> LootTables::Expected(const std::string& id, float amount) const {
+base::OrderedMap<std::string, float> LootTables::AverageYield(const std::string& id, float amount) const {
   base::OrderedMap<std::string, float> all;
   Expand(
       id, amount, [&](const std::string& item, float some) { all.set(item, all.valueOr(item, 0.0f) + some); },
@@ -59,7 +59,7 @@ base::OrderedMap<std::string, float> LootTables::Expected(const std::string& id,
 base::OrderedMap<std::string, LootTables::Group> LootTables::groups(const ProtoCityLootTable& table) const {
   base::OrderedMap<std::string, Group> groups;
   for (const ProtoCityLootDrop& drop : table.WeightedDrops) {
-    if (drop.Weighted && Unlocked(drop.ItemId)) groups[drop.Weighted->XorGroup].push_back(&drop);
+    if (drop.Weighted && FindUnlocked(drop.ItemId)) groups[drop.Weighted->XorGroup].push_back(&drop);
   }
   return groups;
 }

@@ -26,17 +26,17 @@ class LootTables {
       : db_(db), blob_(blob), endless_(db.Derived<EndlessLoot>()) {}
 
   // Null for locked items and for other ids.
-  const ProtoCityItem* Unlocked(std::string_view id) const;
+  const ProtoCityItem* FindUnlocked(std::string_view id) const;
   static inline base::PerRun<std::string> WithheldItemId;  // item that a quest withholds for a while
 
   // The average yield of this amount, by item.
-  base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;
+  base::OrderedMap<std::string, float> AverageYield(const std::string& id, float amount) const;
 
   // `plain(id, amount)` is called for items without a loot table. `choose(drops, total, take)` is called for exclusive
   // drops with the sum of their weights, and calls take(drop, times) for the chosen ones.
   template <class Plain, class Choose>
   void Expand(const std::string& id, float amount, const Plain& plain, const Choose& choose) const {
-    const ProtoCityItem* item = Unlocked(id);
+    const ProtoCityItem* item = FindUnlocked(id);
     if (!item) return;
     const auto* table = item->LootTable.empty() ? nullptr : db_.GetDataByTypeAndId<ProtoCityLootTable>(item->LootTable);
     if (!table) return plain(id, amount);

@@ -21,8 +21,9 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 }
 
 // The tile as it will be committed, with its finish time. Null if it would not change.
-TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                                 const base::OffsetDate& now, int32_t& siteCount, const HowToApply& how) const {
+TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
+                                    base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
+                                    int32_t& siteCount, const HowToApply& how) const {
   const ZoneType zone = planned->ZoneType(db_);
   const TilePtr tile = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, index) : planned;
   if (!how.skipEqualityCheck && AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
@@ -59,12 +60,12 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
   }
   const base::OffsetDate now = base::offsetNow();
   std::vector<ModifyCityAction> actions;
-  std::vector<int32_t> stay;  // unchanged tiles; the views must be notified here
+  std::vector<int32_t> unchangedTiles;  // no action reports them, so the views must be notified here
   int32_t siteCount = 0;
   for (const auto& [index, planned] : changes_) {
-    const TilePtr tile = prepared(index, planned, extra, now, siteCount, how);
+    const TilePtr tile = prepareTile(index, planned, extra, now, siteCount, how);
     if (!tile) {
-      stay.push_back(index);
+      unchangedTiles.push_back(index);
       continue;
     }
     const TileCoordinates at(index);
@@ -72,7 +73,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
     if (IsBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(at, *tile);
   }
   changes_.clear();
-  for (const int32_t tile : stay) notify(TileCoordinates(tile));
+  for (const int32_t tile : unchangedTiles) notify(TileCoordinates(tile));
   AnyPlanning.SetValue(false);
   if (actions.empty()) return callback ? callback() : void();
   board_.Banking.raise();

@@ -110,8 +110,8 @@ class BuildModeModel final : public ITileGetter {
   TilePtr makePlot(const ProtoBuilding* kind, int32_t index) const;
   void notify(TileCoordinates tile) const;
 
-  TilePtr prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                   const base::OffsetDate& now, int32_t& siteCount, const HowToApply& how) const;
+  TilePtr prepareTile(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
+                      const base::OffsetDate& now, int32_t& siteCount, const HowToApply& how) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
   const IProtoDatabase& db_;

@@ -48,10 +48,10 @@ void ToolBox::Choose(ZoneType zone) {
 
 int32_t ToolBox::Placed(const std::string& id) const {
   int32_t placed = HeldNewBuildingId && HeldNewBuildingId() == id;
-  const std::string& shown = board_.CityId.Value();
+  const std::string& shownCityId = board_.CityId.Value();
   for (const auto& [cityId, city] : board_.Blob()->Cities.Items()) {
     placed += city->Placed.Items().valueOr(id, 0);
-    if (cityId == shown) placed += plan_.GetPlanningCount(id);
+    if (cityId == shownCityId) placed += plan_.GetPlanningCount(id);
   }
   return placed;
 }

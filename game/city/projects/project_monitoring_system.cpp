@@ -38,7 +38,7 @@ const ProtoProjectSchedule* ProjectMonitoringSystem::schedule(std::string_view i
 int32_t ProjectMonitoringSystem::progress(const std::string& scheduleId) const {
   return std::max(0, session_.LocalBlob.ProjectScheduleProgress.Items().valueOr(scheduleId, 0));
 }
-const std::string* ProjectMonitoringSystem::next(const std::string& scheduleId) const {
+const std::string* ProjectMonitoringSystem::recordedNext(const std::string& scheduleId) const {
   const base::OptText* id = session_.LocalBlob.ProjectChoiceNext.TryGetValue(scheduleId);
   return id && *id ? &**id : nullptr;
 }
@@ -59,7 +59,7 @@ int32_t ProjectMonitoringSystem::GetMinimumCoinReqForProjectChoice(const ProtoPr
     const auto* project = session_.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
     return project ? project->GoldCost : kNoPrice;
   };
-  const std::string* recorded = next(book.id);
+  const std::string* recorded = recordedNext(book.id);
   if (recorded && price(*recorded) != kNoPrice) return price(*recorded);
   const auto step = static_cast<size_t>(progress(book.id));
   if (step >= book.ProjectChoices.size()) return kNoPrice;
@@ -98,7 +98,7 @@ const ProtoProjectSchedule* ProjectMonitoringSystem::SuggestedSchedule() const {
 bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
   const int32_t* done = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
   if (!done || project.ProjectScheduleId.empty() || project.ProjectIndex >= *done) return false;
-  const std::string* recorded = next(project.ProjectScheduleId);
+  const std::string* recorded = recordedNext(project.ProjectScheduleId);
   return project.ProjectIndex < *done - 1 || !recorded || *recorded != project.id;
 }
 bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) const {
@@ -108,7 +108,7 @@ bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& p
   const ProtoProjectSchedule* book = schedule(project.ProjectScheduleId);
   if (!book || static_cast<size_t>(project.ProjectIndex) >= book->ProjectChoices.size()) return false;
   // A recorded project may be the other half of a choice; its requirement is that of the player's current step.
-  const std::string* recorded = next(book->id);
+  const std::string* recorded = recordedNext(book->id);
   const auto step =
       static_cast<size_t>(recorded && *recorded == project.id ? progress(book->id) : project.ProjectIndex);
   return step < book->ProjectChoices.size() && count(book->ItemId) >= book->ProjectChoices[step].Points;
@@ -161,7 +161,7 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
 }
 
 void ProjectMonitoringSystem::trackReady(const ProtoProjectSchedule& book) const {
-  const std::string* recorded = next(book.id);
+  const std::string* recorded = recordedNext(book.id);
   const base::OptText pair =
       book.StatProjectPair(progress(book.id), recorded ? base::OptText(*recorded) : std::nullopt);
   const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);

@@ -49,7 +49,7 @@ class ProjectMonitoringSystem {
  private:
   const ProtoProjectSchedule* schedule(std::string_view id) const;
   int32_t progress(const std::string& scheduleId) const;
-  const std::string* next(const std::string& scheduleId) const;  // id of the recorded next project
+  const std::string* recordedNext(const std::string& scheduleId) const;  // project id; null if the save names none
   int32_t count(const std::string& item) const;
   double age(const base::OffsetDate& since) const;
   float reminderDelaySeconds() const;

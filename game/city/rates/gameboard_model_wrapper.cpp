@@ -4,15 +4,15 @@ namespace game {
 
 const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
   if (read_) return *read_;
-  Reading now;
-  if (board_.GhostTileList) now.offered = board_.GhostTileList();
-  for (const auto& [tile, id] : assumed_) now.offered.set(tile, id);
-  now.outingTargets = withOffered(board_.OutingTargets(), now,
-                                  [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
-  now.outingSources = withOffered(board_.OutingSources(), now, [](const ProtoBuilding& building) {
+  Reading reading;
+  if (board_.GhostTileList) reading.offered = board_.GhostTileList();
+  for (const auto& [tile, id] : assumed_) reading.offered.set(tile, id);
+  reading.outingTargets = withOffered(board_.OutingTargets(), reading,
+                                      [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
+  reading.outingSources = withOffered(board_.OutingSources(), reading, [](const ProtoBuilding& building) {
     return building.NumCars > 0 && !building.RoutingData;
   });
-  return read_.emplace(std::move(now));
+  return read_.emplace(std::move(reading));
 }
 
 std::vector<int32_t> GameboardModelWrapper::withOffered(

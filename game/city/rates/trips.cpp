@@ -13,7 +13,7 @@ constexpr float kShareDespiteCrowd = 0.867f;                          // share o
 constexpr float kBetweenStopsFactor = 4 / std::numbers::pi_v<float>;  // average, relative to the distance from home
 constexpr const char* kUsualCar = "CarSedan";
 
-int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
+int32_t tileOfPart(int32_t source, const CitySimFast::JobData& job, int32_t number) {
   return (TileCoordinates(source) + job.ground.TileAt(number)).index;
 }
 }  // namespace
@@ -58,11 +58,11 @@ engine::Routine CitySimFast::computeOutings(int32_t source) {
   for (const int32_t target : job.outingTargets)
     job.outingWeights.push_back(RoutingSystem::RouteWeight(routes->find(target)->distance));
   job.idealCarsSent = building->CarsPerHour;
-  TileSet gone;
+  TileSet demolished;
   for (const auto& [tile, id] : city_.Assumed()) {
-    if (id.empty()) gone.add(tile);
+    if (id.empty()) demolished.add(tile);
   }
-  const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(gone, source));
+  const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(demolished, source));
   const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
   const float requestedPerHour = job.outingTargets.empty() ? 0 : building->CarsPerHour;
   if (requestedPerHour * boost > CitySimFast::kLeastCarsPerHour) {
@@ -90,23 +90,23 @@ engine::Routine CitySimFast::computeDeliveries(int32_t source) {
     float seconds = 0;  // sum over all tiles where a tour can start
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
-      while (!(routes = routesFrom(part(source, job, number)))) co_yield engine::NextFrame{};
-      float distances = 0, between = 0, home = 0, found = 0;
+      while (!(routes = routesFrom(tileOfPart(source, job, number)))) co_yield engine::NextFrame{};
+      float distances = 0, betweenSeconds = 0, homeSeconds = 0, targetCount = 0;
       RoutingSystem::ForEachTarget(
           *routes, targets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
             const float distance =
                 static_cast<float>(way.distance - (routing.Type != RoutingType::ENTER && routing.PauseSeconds >= 0));
             distances += distance * share;
-            between += commute(*sender, distance * kBetweenStopsFactor) * share;
-            home += commute(*sender, distance) * share;
-            ++found;
+            betweenSeconds += commute(*sender, distance * kBetweenStopsFactor) * share;
+            homeSeconds += commute(*sender, distance) * share;
+            ++targetCount;
           });
-      if (found < 1) continue;
+      if (targetCount < 1) continue;
       ++job.numTiles;
-      const float legs = std::max(0.0f, std::min(found, stops) - 2);
+      const float legs = std::max(0.0f, std::min(targetCount, stops) - 2);
       // Without pauses the car drives the whole tour without stopping.
       seconds += routing.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStopsFactor + distances * 2)
-                                          : legs * between + 2 * home;
+                                          : legs * betweenSeconds + 2 * homeSeconds;
     }
     if (job.numTiles > 0) {
       job.averageNumWaypoints = stops;
@@ -125,7 +125,7 @@ void CitySimFast::grantSent(int32_t source, const JobData& job) {
 }
 
 engine::Routine CitySimFast::simulate(Run* run) {
-  const auto stepped = [this, run] {
+  const auto countStep = [this, run] {
     showProgress(*run);
     ++run->steps;
   };
@@ -134,14 +134,14 @@ engine::Routine CitySimFast::simulate(Run* run) {
   // The number of cars at each place...
   for (const int32_t source : run->outings) {
     co_yield computeOutings(source);
-    stepped();
+    countStep();
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     const JobData& job = *jobs_.find(source);
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
       run->tripSeconds[tile] += job.carsSent * share * job.averageCommuteSeconds;
     });
-    stepped();
+    countStep();
     co_yield engine::NextFrame{};
   }
   // ...reduces how many others come.
@@ -151,22 +151,22 @@ engine::Routine CitySimFast::simulate(Run* run) {
     run->comingShare[tile] = most > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tile] / 3600 / most) : 0;
   }
   for (const int32_t source : run->outings) {
-    stepped();
+    countStep();
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     JobData& job = *jobs_.find(source);
-    float coming = 0;
+    float averageComingShare = 0;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      coming += run->comingShare[tile] * share;
+      averageComingShare += run->comingShare[tile] * share;
     });
     job.rawCarsSent = job.carsSent;
-    job.baseCarsSent *= coming;
-    job.carsSent *= coming;
+    job.baseCarsSent *= averageComingShare;
+    job.carsSent *= averageComingShare;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
       run->arriving[tile] += job.carsSent * share;
     });
     grantSent(source, job);
-    stepped();
+    countStep();
     co_yield engine::NextFrame{};
   }
   for (const int32_t tile : city_.OutingTargets()) {
@@ -180,7 +180,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
 
   for (const int32_t source : run->deliveries) {
     co_yield computeDeliveries(source);
-    stepped();
+    countStep();
     co_yield engine::NextFrame{};
     const JobData job = *jobs_.find(source);
     grantSent(source, job);
@@ -188,20 +188,21 @@ engine::Routine CitySimFast::simulate(Run* run) {
     if (!building || !building->RoutingData) continue;
     const ProtoBuildingRouting& routing = *building->RoutingData;
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
-      const int32_t start = part(source, job, number);
-      stepped();
+      const int32_t start = tileOfPart(source, job, number);
+      countStep();
       co_yield engine::NextFrame{};
       while (!(routes = routesFrom(start))) co_yield engine::NextFrame{};
       const std::vector<int32_t> targets =
           routing_.FindValidTargets(start, city_.GetDeliveryTargets(routing.TargetTag), {}, true);
-      float found = 0;
-      RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++found; });
-      if (found < 1 || job.numTiles < 1) continue;
-      const float stops = std::min(found, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
+      float targetCount = 0;
+      RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++targetCount; });
+      if (targetCount < 1 || job.numTiles < 1) continue;
+      const float stops =
+          std::min(targetCount, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
       for (const auto* drops : {&routing.LootDepart, &routing.LootArrive, &routing.LootReturn, &routing.LootArriveCar})
         addLoot(source, "", *drops, stops, true);
     }
-    stepped();
+    countStep();
     co_yield engine::NextFrame{};
   }
 }

@@ -31,14 +31,14 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
 }
 
 HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan,
-                           const LandSubdivisionSystem& land, TilePtr fresh, TileCoordinates at)
+                           const LandSubdivisionSystem& land, TilePtr newBuilding, TileCoordinates at)
     : db_(db),
       board_(board),
       plan_(plan),
       land_(land),
       isNew_(true),
       origin_(at),
-      data_(std::move(fresh)),
+      data_(std::move(newBuilding)),
       target_(at),
       rotation_(data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {}
 
@@ -149,14 +149,14 @@ int32_t HeldBuilding::affordableCount() {
   int32_t count = 0;
   lowerLimit_ = std::numeric_limits<int32_t>::min(), upperLimit_ = std::numeric_limits<int32_t>::max();
   if (mergeCost(2) <= 0) return board_.MergeCap();
-  for (int32_t more = 2; more <= board_.MergeCap(); ++more) {
-    if (MergeYield::Of(more).merged != more) continue;
-    const int32_t cost = mergeCost(more);
+  for (int32_t groupSize = 2; groupSize <= board_.MergeCap(); ++groupSize) {
+    if (MergeYield::Of(groupSize).merged != groupSize) continue;
+    const int32_t cost = mergeCost(groupSize);
     if (cost > coins()) {
       upperLimit_ = cost;
       break;
     }
-    count = more, lowerLimit_ = cost;
+    count = groupSize, lowerLimit_ = cost;
   }
   return count;
 }

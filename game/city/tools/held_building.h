@@ -24,7 +24,7 @@ class HeldBuilding {
                TileCoordinates tile);
   // For a building from the store, or a gift.
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
-               TilePtr fresh, TileCoordinates at);
+               TilePtr newBuilding, TileCoordinates at);
   ~HeldBuilding();  // if not put down, it stays at its old place
   HeldBuilding(const HeldBuilding&) = delete;
 

@@ -49,7 +49,7 @@ void Straighten(const BoardTiles& board, Route& route) {
   const auto turnsAround = [&way](size_t place) {
     return turnsAt(way, place - 1) + turnsAt(way, place) + turnsAt(way, place + 1);
   };
-  for (bool better = true; std::exchange(better, false);) {
+  for (bool hasChanged = true; std::exchange(hasChanged, false);) {
     for (size_t i = 1; i + 1 < way.size(); ++i) {
       const TileCoordinates before = way[i - 1], after = way[i + 1], other = before + after - way[i];
       if (!turnsAt(way, i) || before == after || !board.IsRoad(way[i]) || !board.IsRoad(other) || isFixed(i)) continue;
@@ -57,7 +57,7 @@ void Straighten(const BoardTiles& board, Route& route) {
       const int now = turnsAround(i);
       const TileCoordinates old = std::exchange(way[i], other);
       if (turnsAround(i) < now)
-        better = true;
+        hasChanged = true;
       else
         way[i] = old;
     }
@@ -66,12 +66,12 @@ void Straighten(const BoardTiles& board, Route& route) {
 
 void StopBeforeCrossings(const BoardTiles& board, Route& route) {
   std::vector<TileCoordinates>& way = route.data;
-  const auto mayLeave = [&](int32_t there) {
+  const auto canStopEarlier = [&](int32_t there) {
     const auto place = static_cast<size_t>(there);
     return place > 1 && place < way.size() && isJunction(board, way[place]) && board.IsRoad(way[place - 1]);
   };
   for (size_t i = 0; i < route.stops.size(); ++i) {
-    while (mayLeave(route.stops[i].routeIndex)) {
+    while (canStopEarlier(route.stops[i].routeIndex)) {
       const int32_t there = route.stops[i].routeIndex;
       const auto next = way.begin() + there + 1;
       const bool turnsBack = next < way.end() && *next == *(next - 2);

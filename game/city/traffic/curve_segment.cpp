@@ -38,13 +38,13 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
   const glm::vec2 ahead = centreOf(next) - centreOf(curr);
   stopPos_ = (centreOf(curr) + centreOf(next)) * 0.5f;
   stopHeading_ = glm::normalize(ahead);
-  const bool onRoad = board_.IsRoad(curr), roads = onRoad && board_.IsRoad(next);
-  if (roads) stopPos_ += glm::vec2(ahead.y, -ahead.x) * offset;
+  const bool onRoad = board_.IsRoad(curr), staysOnRoad = onRoad && board_.IsRoad(next);
+  if (staysOnRoad) stopPos_ += glm::vec2(ahead.y, -ahead.x) * offset;
 
   const float sine = Cross(startHeading_, stopHeading_);
   if (std::abs(sine) >= kParallel) {
-    const bool junction = board_.IsRoad(curr - (next - curr)) || board_.IsRoad(curr + (curr - prev));
-    return bend(roads && junction && safelyCrossTraffic_ ? minRadius_ : 0);
+    const bool isAtJunction = board_.IsRoad(curr - (next - curr)) || board_.IsRoad(curr + (curr - prev));
+    return bend(staysOnRoad && isAtJunction && safelyCrossTraffic_ ? minRadius_ : 0);
   }
   const glm::vec2 way = stopPos_ - startPos_;
   const float forward = glm::dot(way, startHeading_);

@@ -40,17 +40,17 @@ glm::vec2 UTurn::Sample(float distance) const {
 }
 
 const RouteShapesAsset& RouteShapesAsset::Find(const std::string& path) {
-  struct Held {
-    engine::Ref<RouteShapesAsset> found;
-    RouteShapesAsset missing;
+  struct CachedShapes {
+    engine::Ref<RouteShapesAsset> asset;
+    RouteShapesAsset standIn;
   };
-  static base::PerRun<std::map<std::string, Held>> known;
-  const auto [place, fresh] = known->try_emplace(path);
-  if (!place->second.found && !path.empty()) {  // the asset may have been loaded meanwhile
-    place->second.found = engine::load<RouteShapesAsset>(path);
-    if (!place->second.found && fresh) engine::reportWarning("There are no route curves \"" + path + "\".");
+  static base::PerRun<std::map<std::string, CachedShapes>> cache;
+  const auto [entry, isNew] = cache->try_emplace(path);
+  if (!entry->second.asset && !path.empty()) {  // the asset may have been loaded meanwhile
+    entry->second.asset = engine::load<RouteShapesAsset>(path);
+    if (!entry->second.asset && isNew) engine::reportWarning("There are no route curves \"" + path + "\".");
   }
-  return place->second.found ? *place->second.found : place->second.missing;
+  return entry->second.asset ? *entry->second.asset : entry->second.standIn;
 }
 
 }  // namespace game

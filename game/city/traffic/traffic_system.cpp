@@ -118,8 +118,8 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
     const TrafficCapsule &one = a->data[i], &other = b->data[j];
     const float reach = one.radius + other.radius + a->length + b->length;
-    const float away = square(one.center - other.center);
-    const bool isNear = away <= reach * reach,
+    const float squaredDistance = square(one.center - other.center);
+    const bool isNear = squaredDistance <= reach * reach,
                overlap = isNear && one.isVisible && other.isVisible && TrafficCapsule::Collide(one, other);
     if (overlap != colliding) {
       if (!b->collisionHandler) return true;
@@ -130,7 +130,7 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
         a->collisionHandler(static_cast<float>(i - firstA) * kSampleSeconds, b, overlap);
     }
     // Advance the sample that is earlier in time, or both to where the agents may be near each other.
-    if (const int apart = isNear ? 0 : samplesApart(std::sqrt(away) - reach, *a, *b); apart > 0) {
+    if (const int apart = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, *a, *b); apart > 0) {
       i += static_cast<size_t>(apart), j += static_cast<size_t>(apart);
       continue;
     }
@@ -294,11 +294,11 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   struct Step {
     uint32_t cost;
     size_t left, late;  // samples to go, delay
-    bool waited, known;
+    bool waited, isCostKnown;
     auto operator<=>(const Step&) const = default;
   };
-  std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
-  next.push({0, length - 1, 0, false, true});
+  std::priority_queue<Step, std::vector<Step>, std::greater<>> openSteps;
+  openSteps.push({0, length - 1, 0, false, true});
   const auto firstSeen =
       static_cast<size_t>(std::ranges::find_if(chain.data, &TrafficCapsule::isVisible) - chain.data.begin());
   const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::kSampleSeconds);
@@ -306,15 +306,15 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   bool isFree = false;
   // If the checks run out, the next try starts with the waits found so far.
   for (const int last = checksThisFrame_ + kMostChecksPerFrame; checksThisFrame_ < last;) {
-    Step step = next.top();
-    next.pop();
+    Step step = openSteps.top();
+    openSteps.pop();
     const size_t place = length - 1 - step.left;
     uint8_t& state = reached[place * (kLongestDelaySamples + 1) + step.late];
     if (state != kNotYet) continue;
-    if (!std::exchange(step.known, true) && ++checksThisFrame_ &&
+    if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
         touches(step.waited ? place : place - 1, step.late - step.waited, step.waited)) {
       step.cost += kTouchCost;
-      next.push(step);
+      openSteps.push(step);
       continue;
     }
     state = step.waited ? kWaited : kMoved;
@@ -323,11 +323,11 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       isFree = step.cost < kTouchCost;
       break;
     }
-    next.push({step.cost, step.left - 1, step.late, false, false});
+    openSteps.push({step.cost, step.left - 1, step.late, false, false});
     const uint32_t waitCost = place <= firstSeen && step.late >= inTime  ? kLateStartCost
                               : place > 0 && chain.data[place].isVisible ? kWaitCost
                                                                          : kIndoorWaitCost;
-    if (step.late < kLongestDelaySamples) next.push({step.cost + waitCost, step.left, step.late + 1, true, false});
+    if (step.late < kLongestDelaySamples) openSteps.push({step.cost + waitCost, step.left, step.late + 1, true, false});
   }
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)

@@ -20,7 +20,7 @@ struct ProtoDatabase::Content {
   DataMap data;
   std::unordered_map<const base::Type*, std::shared_ptr<List>> kinds;
 
-  void sort() {
+  void groupByKind() {
     kinds.clear();
     const wire::Message& all = wire::MessageOf<ProtoData>();
     auto& every = kinds[all.type] = std::make_shared<List>();
@@ -45,7 +45,7 @@ ProtoDatabase::~ProtoDatabase() = default;
 
 void ProtoDatabase::replace(std::shared_ptr<Content> content,
                             std::vector<ExperimentOverrides::OriginalValue> originals) {
-  past_.push_back(std::exchange(content_, std::move(content)));
+  replacedContents_.push_back(std::exchange(content_, std::move(content)));
   // Values of the old records must never be written back into the new ones.
   Overrides.originalValues = std::move(originals);
   forgetDerived();
@@ -103,7 +103,7 @@ void ProtoDatabase::merge(const DataMap& added) {
   auto content = std::make_shared<Content>();
   content->data = content_->data;
   for (const auto& [id, record] : added) content->data.set(id, record);
-  content->sort();
+  content->groupByKind();
   replace(std::move(content), std::move(Overrides.originalValues));
   cleared_.reset();
 }
@@ -211,7 +211,7 @@ std::shared_ptr<const List> ProtoDatabase::listOf(const base::Type& kind) const 
   return found == content_->kinds.end() ? none : found->second;
 }
 
-List ProtoDatabase::scoped(std::string_view id) const {
+List ProtoDatabase::findWithScopes(std::string_view id) const {
   const std::string prefix = std::string(id) + "@";
   List found;
   for (const auto& [key, record] : content_->data)

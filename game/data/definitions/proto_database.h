@@ -54,7 +54,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   template <class T>
   std::vector<const T*> GetTopLevelMultiscopeEntries(std::string_view id) const {
     std::vector<const T*> entries;
-    for (const ProtoData* record : scoped(id))
+    for (const ProtoData* record : findWithScopes(id))
       if (const T* entry = as<T>(record)) entries.push_back(entry);
     return entries;
   }
@@ -73,11 +73,11 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   void merge(const DataMap& added);
   void replace(std::shared_ptr<Content> content, std::vector<ExperimentOverrides::OriginalValue> originals);
   void fixUp();
-  std::vector<const ProtoData*> scoped(std::string_view id) const;
+  std::vector<const ProtoData*> findWithScopes(std::string_view id) const;
 
   std::shared_ptr<Content> content_;
   // Pointers to records may be held anywhere, so replaced content is kept until the end.
-  std::vector<std::shared_ptr<Content>> past_;
+  std::vector<std::shared_ptr<Content>> replacedContents_;
   struct State {
     std::shared_ptr<Content> content;
     std::vector<ExperimentOverrides::OriginalValue> originals;

@@ -6,7 +6,9 @@ namespace game {
 
 namespace {
 
-std::string shown(const ParameterInfo& parameter) { return base::nameOf(parameter.Type) + " " + parameter.Name; }
+std::string parameterText(const ParameterInfo& parameter) {
+  return base::nameOf(parameter.Type) + " " + parameter.Name;
+}
 
 bool isFunctionName(std::string_view name) {
   for (size_t at = 0; at < name.size();) {
@@ -40,7 +42,7 @@ std::string FunctionInfo::UsageHint() const {
   if (usageHint_) return *usageHint_;
   if (!Parameters) return "...";
   std::string hint;
-  for (const ParameterInfo& parameter : *Parameters) hint += shown(parameter);
+  for (const ParameterInfo& parameter : *Parameters) hint += parameterText(parameter);
   return hint;
 }
 
@@ -49,7 +51,7 @@ void FunctionInfo::CheckArguments(std::span<Variant> arguments) const {
   const size_t count = Parameters->size();
   if (arguments.size() != count) {
     std::string list;
-    for (const ParameterInfo& parameter : *Parameters) list += (list.empty() ? "" : ", ") + shown(parameter);
+    for (const ParameterInfo& parameter : *Parameters) list += (list.empty() ? "" : ", ") + parameterText(parameter);
     throw base::BadArgument(Identifier + " takes " + std::to_string(count) +
                             (count == 0   ? " arguments."
                              : count == 1 ? " argument: " + list + "."

@@ -13,8 +13,8 @@ namespace game {
 using Goal = DailyTaskGoalType;
 using Log = sdk::Log<DailyTaskHelper>;
 
-// Every action that changes buildings calls this. Ids in the save that the content no longer knows count 0; an error
-// would keep the player from ever building again.
+// A citizen that the content no longer knows counts 0: every action that changes buildings computes the score, and an
+// error would keep the player from ever building again.
 static int32_t scoreOf(const IProtoDatabase& db, const CitizenData& citizen) {
   const std::string id = citizen.Id.value_or("");
   const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(id);
@@ -80,14 +80,16 @@ void DailyTaskHelper::MakeProgress(Db db, PlayerBlob& blob, Goal goalType, int32
   });
 }
 
-static void collect(const IProtoDatabase& db, PlayerBlob& blob, Goal type, const std::vector<CurrencyPair>& payload) {
+static void addCollectProgress(const IProtoDatabase& db, PlayerBlob& blob, Goal type,
+                               const std::vector<CurrencyPair>& payload) {
   for (const CurrencyPair& pair : payload) {
     if (pair.Id && !pair.Id->empty()) DailyTaskHelper::AddProgress(db, blob, type, pair.Amount, {.item = *pair.Id});
   }
   DailyTaskHelper::AddProgress(db, blob, type, 1, {});
 }
 
-static void play(const IProtoDatabase& db, PlayerBlob& blob, Goal type, const MinigameWinnings* results) {
+static void addMinigameProgress(const IProtoDatabase& db, PlayerBlob& blob, Goal type,
+                                const MinigameWinnings* results) {
   if (results) {
     for (const auto& [id, amount] : *results)
       DailyTaskHelper::AddProgress(db, blob, type, amount.Value(), {.item = id});
@@ -104,10 +106,10 @@ static void addBoth(const IProtoDatabase& db, PlayerBlob& blob, Goal type, int32
 }
 
 void DailyTaskHelper::CollectFromCars(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload) {
-  collect(db, blob, Goal::COLLECT_FROM_CARS, payload);
+  addCollectProgress(db, blob, Goal::COLLECT_FROM_CARS, payload);
 }
 void DailyTaskHelper::CollectFromBallons(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload) {
-  collect(db, blob, Goal::COLLECT_FROM_BALLOONS, payload);
+  addCollectProgress(db, blob, Goal::COLLECT_FROM_BALLOONS, payload);
 }
 void DailyTaskHelper::CollectCritters(Db db, PlayerBlob& blob, int32_t delta, std::string_view critterId) {
   addBoth(db, blob, Goal::COLLECT_CRITTERS, delta, {.critter = critterId});
@@ -127,10 +129,10 @@ void DailyTaskHelper::UpgradeBuilding(Db db, PlayerBlob& blob, int32_t delta, st
   addBoth(db, blob, Goal::UPGRADE_BUILDING, delta, {.building = buildingId});
 }
 void DailyTaskHelper::PlayMinigame(Db db, PlayerBlob& blob, const MinigameWinnings* results) {
-  play(db, blob, Goal::PLAY_MINIGAME, results);
+  addMinigameProgress(db, blob, Goal::PLAY_MINIGAME, results);
 }
 void DailyTaskHelper::PlayMinigameVisit(Db db, PlayerBlob& blob, const MinigameWinnings* results) {
-  play(db, blob, Goal::PLAY_MINIGAME_VISIT, results);
+  addMinigameProgress(db, blob, Goal::PLAY_MINIGAME_VISIT, results);
 }
 void DailyTaskHelper::EmitPopulation(Db db, PlayerBlob& blob, int32_t delta) {
   AddProgress(db, blob, Goal::EMIT_POPULATION, delta, {});

@@ -34,12 +34,12 @@ bool hasBeenShown(const PlayerBlob& blob, const ProtoQuest& quest) {
 // Whether the player has this gift in storage, or is building it. A save can be at a quest for a gift from before the
 // previous quest brought it.
 bool hasGift(const PlayerBlob& blob, const ProtoBuilding& gift) {
-  int32_t left = blob.Storage.Items().valueOr(gift.id, 0);
+  int32_t unplaced = blob.Storage.Items().valueOr(gift.id, 0);
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
-      left -= tile->Offset == TileReference::O && tile->ConstructionTime.isNone() && tile->Id == gift.id;
+      unplaced -= tile->Offset == TileReference::O && tile->ConstructionTime.isNone() && tile->Id == gift.id;
   }
-  return left > 0;
+  return unplaced > 0;
 }
 
 template <class Dictionary>
@@ -139,13 +139,13 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
       db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
   if (wanted && !wanted->ZoneData) return !hasGift(blob, *wanted);
   if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
-  std::vector<std::string_view> enough;                                       // it may have been merged further
-  for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) enough.push_back(one->id);
+  std::vector<std::string_view> acceptedIds;                                  // it may have been merged further
+  for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) acceptedIds.push_back(one->id);
   int32_t built = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
       built += tile->Offset == TileReference::O && tile->ConstructionTime.isNone() &&
-               std::ranges::find(enough, tile->Id.value_or("")) != enough.end();
+               std::ranges::find(acceptedIds, tile->Id.value_or("")) != acceptedIds.end();
   }
   return built >= quest.goalAmount;
 }

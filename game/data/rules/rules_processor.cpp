@@ -59,9 +59,9 @@ class Run {
   Run(const Values& inputs, const Values& outputs, Values* written)
       : inputs_(inputs), outputs_(outputs), written_(written) {}
 
-  bool go(const RulesConfig& config) {
+  bool apply(const RulesConfig& config) {
     for (const RulesAndOverrides& group : config.RulesAndOverridesArray) {
-      const bool matches = holds(group);
+      const bool matches = allRulesPass(group);
       if (!matches && written_) continue;
       for (const auto& [output, text] : group.Overrides) applyOverride(output, text);
     }
@@ -69,7 +69,7 @@ class Run {
   }
 
  private:
-  bool holds(const RulesAndOverrides& group) {
+  bool allRulesPass(const RulesAndOverrides& group) {
     bool all = true;
     for (const Rule& rule : group.Rules) {
       const Any* input = rule.InputName ? inputs_.find(*rule.InputName) : nullptr;
@@ -102,11 +102,11 @@ class Run {
 }  // namespace
 
 bool RulesProcessor::ProcessRules(const RulesConfig& config, const Values& inputs, Values& outputs) {
-  return Run(inputs, outputs, &outputs).go(config);
+  return Run(inputs, outputs, &outputs).apply(config);
 }
 
 bool RulesProcessor::ValidateRules(const RulesConfig& config, const Values& inputs, const Values& outputs) {
-  return Run(inputs, outputs, nullptr).go(config);
+  return Run(inputs, outputs, nullptr).apply(config);
 }
 
 std::optional<bool> RulesProcessor::DoComparison(const Any& input, const base::OptText& comparison,

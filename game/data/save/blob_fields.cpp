@@ -162,9 +162,9 @@ void read(PlayerBlob&, const Value& saved, const char* key, TimestampCheckingMod
 }
 template <class T>
 void read(PlayerBlob& blob, const Value& saved, const char* key, Observable<T>& value) {
-  T fresh{};
-  read(blob, saved, key, fresh);
-  value.SetValue(std::move(fresh));
+  T loaded{};
+  read(blob, saved, key, loaded);
+  value.SetValue(std::move(loaded));
 }
 void read(PlayerBlob&, const Value& saved, const char*, SessionInfo& value) { value.Deserialize(saved); }
 
@@ -264,7 +264,7 @@ bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& 
 
 // ---- the table ----------------------------------------------------------------------------------------------------
 
-template <auto member, Nulls nulls = Nulls::Fail, bool counted = true>
+template <auto member, Nulls nulls = Nulls::Fail, bool inChecksum = true>
 constexpr BlobField field(const char* key, const char* name) {
   BlobField row{key, name};
   row.write = [](const PlayerBlob& blob, sdk::JsonObject& out, const char* key) { write(out, key, blob.*member); };
@@ -275,7 +275,7 @@ constexpr BlobField field(const char* key, const char* name) {
       read(blob, saved, key, blob.*member);
   };
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
-  if constexpr (counted)
+  if constexpr (inChecksum)
     row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
       const auto& value = blob.*member;
       // For most fields only the value is summed; only a bool also has a checksum line of its own.
@@ -288,14 +288,14 @@ constexpr BlobField field(const char* key, const char* name) {
   row.removeFuture = [](PlayerBlob& blob, const OffsetDate& latest) { return removeFuture(blob.*member, latest); };
   return row;
 }
-constexpr BlobField shared(BlobField row) { return row.inSummary = true, row; }
+constexpr BlobField alsoInSummary(BlobField row) { return row.inSummary = true, row; }
 // An old name for a field that has another row: still written and read.
-constexpr BlobField older(BlobField row) { return row.copy = nullptr, row.sum = nullptr, row; }
+constexpr BlobField underOldName(BlobField row) { return row.copy = nullptr, row.sum = nullptr, row; }
 
 using B = PlayerBlob;
 constexpr Nulls kZero = Nulls::Zero;
 template <auto member>
-constexpr BlobField uncounted(const char* key, const char* name) {
+constexpr BlobField withoutChecksum(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
@@ -337,13 +337,13 @@ constexpr BlobField afterTasks(BlobField row) {
 
 // A new field, here or in one of its records, needs a higher `PlayerBlob::kVersion`: an older game would drop it.
 constexpr BlobField kFields[] = {
-    shared(field<&B::Initialized>("Initialized", "Initialized")),
-    shared(field<&B::PlayerName>("PlayerName", "PlayerName")),
-    shared(field<&B::Locale>("Loc", "Locale")),
-    shared(field<&B::PlayerStats, kZero>("ProfileStats", "PlayerStats")),
+    alsoInSummary(field<&B::Initialized>("Initialized", "Initialized")),
+    alsoInSummary(field<&B::PlayerName>("PlayerName", "PlayerName")),
+    alsoInSummary(field<&B::Locale>("Loc", "Locale")),
+    alsoInSummary(field<&B::PlayerStats, kZero>("ProfileStats", "PlayerStats")),
     field<&B::CompletedFTUEs>("CompletedFTUEs", "CompletedFTUEs"),
     field<&B::DiscoveredIds>("Discovered", "DiscoveredIds"),
-    older(field<&B::Inventory>("Inventory", "Inventory")),  // "inventory" below is the one in use
+    underOldName(field<&B::Inventory>("Inventory", "Inventory")),  // "inventory" below is the one in use
     field<&B::PaidInventory>("PaidInventory", "PaidInventory"),
     field<&B::MostRecentTransactionMap>("MostRecentTransactionMap", "MostRecentTransactionMap"),
     field<&B::ChestTypeOpenCounts, kZero>("ChestTypeOpenCounts", "ChestTypeOpenCounts"),
@@ -354,7 +354,7 @@ constexpr BlobField kFields[] = {
     field<&B::PurchaseHistory>("PurchaseHistory", "PurchaseHistory"),
     field<&B::GDPRFlag>("GDPRFlag", "GDPRFlag"),
     field<&B::SessionInfo>("SessionCount", "SessionInfo"),
-    uncounted<&B::TimestampCheckingMode>("TimestampCheckingMode", "TimestampCheckingMode"),
+    withoutChecksum<&B::TimestampCheckingMode>("TimestampCheckingMode", "TimestampCheckingMode"),
     withBank(field<&B::Cities>("Cities", "Cities")),
     field<&B::Storage>("Storage", "Storage"),
     field<&B::Minigames>("minigames", "Minigames"),
@@ -384,9 +384,9 @@ constexpr BlobField kFields[] = {
     field<&B::VisitWeek>("VisitWeek", "VisitWeek"),
     field<&B::VisitNum>("VisitNum", "VisitNum"),
     field<&B::LastVisitTimes>("LastVisitTimes", "LastVisitTimes"),
-    shared(field<&B::UsedValiditySignatures>("UsedValiditySignatures", "UsedValiditySignatures")),
-    shared(field<&B::UsedValiditySignatureTimestamps>("UsedValiditySignatureTimestamps",
-                                                      "UsedValiditySignatureTimestamps")),
+    alsoInSummary(field<&B::UsedValiditySignatures>("UsedValiditySignatures", "UsedValiditySignatures")),
+    alsoInSummary(field<&B::UsedValiditySignatureTimestamps>("UsedValiditySignatureTimestamps",
+                                                             "UsedValiditySignatureTimestamps")),
 };
 static_assert(std::size(kFields) == 49 && PlayerBlob::kVersion == 4,
               "An older game would drop the new field: raise `kVersion`, then both numbers here.");

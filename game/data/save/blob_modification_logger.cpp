@@ -4,7 +4,7 @@ namespace game {
 
 namespace {
 template <class T>
-auto shown(const T& value) {
+auto printable(const T& value) {
   if constexpr (std::is_same_v<T, base::OffsetDate>)
     return base::toText(value, "o");
   else if constexpr (std::is_same_v<T, TimestampCheckingMode>)
@@ -36,7 +36,7 @@ BlobModificationLogger::BlobModificationLogger(const PlayerBlob& blob, Operation
 
 template <class T>
 void BlobModificationLogger::watch(const char* name, const Observable<T>& value) {
-  watched_ += value.Changed.on([this, name, &value] { logLine("{0} = {1}", name, shown(value.Value())); });
+  watched_ += value.Changed.on([this, name, &value] { logLine("{0} = {1}", name, printable(value.Value())); });
 }
 
 template <class T>
@@ -44,16 +44,16 @@ void BlobModificationLogger::watch(const char* name, const ObservableList<T>& li
   watched_ += list.CollectionModified.on([this, name](const auto& change) {
     switch (change.Modification) {
       case ListModification::Set:
-        return logLine("{0}[{1}] = {2}", name, change.Index, shown(change.SingleItem));
+        return logLine("{0}[{1}] = {2}", name, change.Index, printable(change.SingleItem));
       case ListModification::Add:
-        return logLine("{0}.Add({1})", name, shown(change.SingleItem));
+        return logLine("{0}.Add({1})", name, printable(change.SingleItem));
       case ListModification::AddRange:
-        for (const T& item : change.MultipleItems) logLine("{0}.Add({1})", name, shown(item));
+        for (const T& item : change.MultipleItems) logLine("{0}.Add({1})", name, printable(item));
         return;
       case ListModification::Insert:
-        return logLine("{0}.Insert({1}, {2})", name, change.Index, shown(change.SingleItem));
+        return logLine("{0}.Insert({1}, {2})", name, change.Index, printable(change.SingleItem));
       case ListModification::Remove:
-        return logLine("{0}.Remove({1}, {2})", name, change.Index, shown(change.SingleItem));
+        return logLine("{0}.Remove({1}, {2})", name, change.Index, printable(change.SingleItem));
       case ListModification::Clear:
         return logLine("{0}.Clear()", name);
     }
@@ -65,16 +65,16 @@ void BlobModificationLogger::watch(const char* name, const ObservableDictionary<
   watched_ += dictionary.CollectionModified.on([this, name, &dictionary](const auto& change) {
     switch (change.Modification) {
       case DictionaryModification::Set:
-        return logLine("{0}[{1}] = {2}", name, change.Key, shown(change.SingleValue));
+        return logLine("{0}[{1}] = {2}", name, change.Key, printable(change.SingleValue));
       case DictionaryModification::Add:
-        return logLine("{0}.Add({1}, {2})", name, change.Key, shown(change.SingleValue));
+        return logLine("{0}.Add({1}, {2})", name, change.Key, printable(change.SingleValue));
       case DictionaryModification::Remove:
         return logLine("{0}.Remove({1})", name, change.Key);
       case DictionaryModification::Clear:
         return logLine("{0}.Clear()", name);
       case DictionaryModification::AddRange:
         for (const auto& [key, before] : change.MultipleItems)
-          logLine("{0}[{1}] = {2}", name, key, shown(dictionary[key]));
+          logLine("{0}[{1}] = {2}", name, key, printable(dictionary[key]));
         return;
       case DictionaryModification::ReplaceRange:
         return logLine("{0}.ReplaceWith({1} entries)", name, dictionary.Count());
@@ -87,14 +87,14 @@ void BlobModificationLogger::watch(const char* name, const ObservableHashSet<T>&
   watched_ += set.CollectionModified.on([this, name](const auto& change) {
     switch (change.Modification) {
       case HashSetModification::Add:
-        return logLine("{0}.Add({1})", name, shown(change.SingleItem));
+        return logLine("{0}.Add({1})", name, printable(change.SingleItem));
       case HashSetModification::AddRange:
-        for (const T& item : change.MultipleItems) logLine("{0}.Add({1})", name, shown(item));
+        for (const T& item : change.MultipleItems) logLine("{0}.Add({1})", name, printable(item));
         return;
       case HashSetModification::Remove:
-        return logLine("{0}.Remove({1})", name, shown(change.SingleItem));
+        return logLine("{0}.Remove({1})", name, printable(change.SingleItem));
       case HashSetModification::RemoveRange:
-        for (const T& item : change.MultipleItems) logLine("{0}.Remove({1})", name, shown(item));
+        for (const T& item : change.MultipleItems) logLine("{0}.Remove({1})", name, printable(item));
         return;
       case HashSetModification::Clear:
         return logLine("{0}.Clear()", name);

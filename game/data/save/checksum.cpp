@@ -44,20 +44,20 @@ int32_t hashOf(std::string_view text) {
 }
 
 template <class T>
-int32_t logged(std::string_view field, T value, int32_t sum, OperationLog* log) {
+int32_t logAndReturn(std::string_view field, T value, int32_t sum, OperationLog* log) {
   if (log) log->AppendLineFormat(LogLevel::Info, "Checksum: {0}: {1} = {2}", std::string(field), std::move(value), sum);
   return sum;
 }
 
 // An initializer list, to keep this order: each term may write lines.
-int32_t joined(std::initializer_list<int32_t> terms) {
+int32_t xorOf(std::initializer_list<int32_t> terms) {
   int32_t sum = 0;
   for (const int32_t term : terms) sum ^= term;
   return sum;
 }
 
-int32_t record(std::string_view field, const char* name, int32_t sum, OperationLog* log) {
-  return logged(field, std::string(name), sum, log);
+int32_t logRecord(std::string_view field, const char* name, int32_t sum, OperationLog* log) {
+  return logAndReturn(field, std::string(name), sum, log);
 }
 
 }  // namespace
@@ -75,35 +75,35 @@ void ChecksumHelper::logTotal(std::string_view field, int32_t sum, Log log) {
 }
 
 int32_t ChecksumHelper::GetChecksum(bool value, std::string_view field, Log log) {
-  return logged(field, value, value ? 1 : 0, log);
+  return logAndReturn(field, value, value ? 1 : 0, log);
 }
 int32_t ChecksumHelper::GetChecksum(int32_t value, std::string_view field, Log log) {
-  return logged(field, value, value, log);
+  return logAndReturn(field, value, value, log);
 }
 int32_t ChecksumHelper::GetChecksum(int64_t value, std::string_view field, Log log) {
-  return logged(field, value, Fold(value), log);
+  return logAndReturn(field, value, Fold(value), log);
 }
 int32_t ChecksumHelper::GetChecksum(const std::string& value, std::string_view field, Log log) {
-  return logged(field, value, hashOf(value), log);
+  return logAndReturn(field, value, hashOf(value), log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const base::OptText& value, std::string_view field, Log log) {
-  return value ? GetChecksum(*value, field, log) : logged(field, std::string("null"), 0, log);
+  return value ? GetChecksum(*value, field, log) : logAndReturn(field, std::string("null"), 0, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const base::OffsetDate& value, std::string_view field, Log log) {
-  const int32_t sum = joined(
+  const int32_t sum = xorOf(
       {GetChecksum(value.ticks, "Ticks", log), GetChecksum(value.offset * base::TimeSpan::kMinute, "Offset", log)});
-  return logged(field, value, sum, log);
+  return logAndReturn(field, value, sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const std::optional<base::OffsetDate>& value, std::string_view field, Log log) {
-  return value ? GetChecksum(*value, field, log) : logged(field, std::string("null"), 0, log);
+  return value ? GetChecksum(*value, field, log) : logAndReturn(field, std::string("null"), 0, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileCoordinates& value, std::string_view field, Log log) {
   GetChecksum(value.index, "Coords", log);
-  return logged(field, "(" + value.ToString() + ")", value.index, log);
+  return logAndReturn(field, "(" + value.ToString() + ")", value.index, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_view field, Log log) {
@@ -113,45 +113,45 @@ int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_vie
 }
 
 int32_t ChecksumHelper::SumOf(const TileData& tile, Log log) {
-  return joined({GetChecksum(base::nameOf(tile.Offset), "Offset", log), GetChecksum(tile.Id, "Id", log),
-                 GetChecksum(tile.Seed, "Seed", log), GetChecksum(tile.Rotation, "Rotation", log),
-                 GetChecksum(tile.ConstructionTime, "ConstructionTime", log)});
+  return xorOf({GetChecksum(base::nameOf(tile.Offset), "Offset", log), GetChecksum(tile.Id, "Id", log),
+                GetChecksum(tile.Seed, "Seed", log), GetChecksum(tile.Rotation, "Rotation", log),
+                GetChecksum(tile.ConstructionTime, "ConstructionTime", log)});
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileData& value, std::string_view field, Log log) {
-  return log ? record(field, "TileData", SumOf(value, log), log) : value.Checksum();
+  return log ? logRecord(field, "TileData", SumOf(value, log), log) : value.Checksum();
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileVisit& value, std::string_view field, Log log) {
-  return record(field, "TileVisit",
-                joined({GetChecksum(value.Visitor, "Visitor", log), GetChecksum(value.Data, "Data", log)}), log);
+  return logRecord(field, "TileVisit",
+                   xorOf({GetChecksum(value.Visitor, "Visitor", log), GetChecksum(value.Data, "Data", log)}), log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const TapToCollectData& value, std::string_view field, Log log) {
-  return record(field, "TapToCollectData", GetChecksum(value.Payload, "Payload", log), log);
+  return logRecord(field, "TapToCollectData", GetChecksum(value.Payload, "Payload", log), log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const CitizenData& value, std::string_view field, Log log) {
-  const int32_t sum = joined({GetChecksum(value.Number, "Number", log), GetChecksum(value.Id, "Id", log),
-                              GetChecksum(value.Name, "Name", log), GetChecksum(value.Level, "Level", log)});
-  return record(field, "CitizenData", sum, log);
+  const int32_t sum = xorOf({GetChecksum(value.Number, "Number", log), GetChecksum(value.Id, "Id", log),
+                             GetChecksum(value.Name, "Name", log), GetChecksum(value.Level, "Level", log)});
+  return logRecord(field, "CitizenData", sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const CitizenActionData& value, std::string_view field, Log log) {
   // Both numbers are logged but not part of the sum.
   GetChecksum(value.ActionNumber, "ActionNumber", log);
   GetChecksum(value.Number, "Number", log);
-  const int32_t sum = joined({GetChecksum(value.Level, "Level", log), GetChecksum(value.Id, "Id", log),
-                              GetChecksum(value.Tile, "Tile", log), GetChecksum(value.EndTime, "EndTime", log)});
-  return record(field, "CitizenActionData", sum, log);
+  const int32_t sum = xorOf({GetChecksum(value.Level, "Level", log), GetChecksum(value.Id, "Id", log),
+                             GetChecksum(value.Tile, "Tile", log), GetChecksum(value.EndTime, "EndTime", log)});
+  return logRecord(field, "CitizenActionData", sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const DailyTaskData& value, std::string_view field, Log log) {
   const int32_t sum =
-      joined({GetChecksum(value.GoalId, "GoalId", log), GetChecksum(value.StartAmount, "StartAmount", log),
-              GetChecksum(value.Requirement, "Requirement", log), GetChecksum(value.Progress, "Progress", log),
-              GetChecksum(value.RewardId, "RewardId", log), GetChecksum(value.Collected, "Collected", log)});
-  return record(field, "DailyTaskData", sum, log);
+      xorOf({GetChecksum(value.GoalId, "GoalId", log), GetChecksum(value.StartAmount, "StartAmount", log),
+             GetChecksum(value.Requirement, "Requirement", log), GetChecksum(value.Progress, "Progress", log),
+             GetChecksum(value.RewardId, "RewardId", log), GetChecksum(value.Collected, "Collected", log)});
+  return logRecord(field, "DailyTaskData", sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view field, Log log) {
@@ -161,25 +161,25 @@ int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view fiel
   }
   logTotal("Tiles", tiles, log);
   const int32_t sum =
-      joined({tiles, GetChecksum(value.Placed, "Placed", log),
-              GetChecksum(value.AverageCurrencyPerHour, "AverageCurrencyPerHour", log),
-              GetChecksum(value.LastBankTime.Value(), "LastBankTime", log),
-              GetChecksum(value.MinigameHosts, "MinigameHosts", log), GetChecksum(value.Salt, "Salt", log),
-              GetChecksum(value.VisitData, "VisitData", log), GetChecksum(value.VisitWeek, "VisitWeek", log),
-              GetChecksum(value.VisitIndex, "VisitIndex", log), GetChecksum(value.TapToCollect, "TapToCollect", log)});
-  return record(field, "CityData", sum, log);
+      xorOf({tiles, GetChecksum(value.Placed, "Placed", log),
+             GetChecksum(value.AverageCurrencyPerHour, "AverageCurrencyPerHour", log),
+             GetChecksum(value.LastBankTime.Value(), "LastBankTime", log),
+             GetChecksum(value.MinigameHosts, "MinigameHosts", log), GetChecksum(value.Salt, "Salt", log),
+             GetChecksum(value.VisitData, "VisitData", log), GetChecksum(value.VisitWeek, "VisitWeek", log),
+             GetChecksum(value.VisitIndex, "VisitIndex", log), GetChecksum(value.TapToCollect, "TapToCollect", log)});
+  return logRecord(field, "CityData", sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const AppRatingData& value, std::string_view field, Log log) {
-  const int32_t sum = joined({GetChecksum(value.ReleaseVersion, "ReleaseVersion", nullptr),
-                              GetChecksum(value.LastRating, "LastRating", nullptr)});
+  const int32_t sum = xorOf({GetChecksum(value.ReleaseVersion, "ReleaseVersion", nullptr),
+                             GetChecksum(value.LastRating, "LastRating", nullptr)});
   logTotal(field, sum, log);
   return sum;
 }
 
 int32_t ChecksumHelper::GetChecksum(const SessionInfo& value, std::string_view field, Log log) {
-  const int32_t sum = joined({GetChecksum(value.SessionCount, "SessionCount", nullptr),
-                              GetChecksum(value.SessionTimestamp, "SessionTimestamp", nullptr)});
+  const int32_t sum = xorOf({GetChecksum(value.SessionCount, "SessionCount", nullptr),
+                             GetChecksum(value.SessionTimestamp, "SessionTimestamp", nullptr)});
   logTotal(field, sum, log);
   return sum;
 }

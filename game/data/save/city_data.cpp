@@ -19,7 +19,7 @@ int32_t indexKey(std::string_view key) {
 }
 
 template <class T>
-auto made(const Value& saved, int32_t) {
+auto fromSaved(const Value& saved, int32_t) {
   return std::make_shared<T>(saved);
 }
 
@@ -71,11 +71,11 @@ CityData::CityData(const Value& saved, const ProtoCity* plan)
     return visits;
   });
   SaveValues::PopulateList(saved, UnlockedSubdivisions, "landunlock", SaveValues::ChangeType<base::OptText>);
-  SaveValues::PopulateDictionary(saved, TapToCollect, "taptocollect", indexKey, made<TapToCollectData>);
+  SaveValues::PopulateDictionary(saved, TapToCollect, "taptocollect", indexKey, fromSaved<TapToCollectData>);
 }
 
 void CityData::populateTiles(const Value& saved, const ProtoCity* plan) {
-  SaveValues::PopulateDictionary(saved, TileDict, "citytiles", indexKey, made<TileData>);
+  SaveValues::PopulateDictionary(saved, TileDict, "citytiles", indexKey, fromSaved<TileData>);
   const CityDimensions area = plan ? plan->GetDimensions() : CityDimensions(30, 30);
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
@@ -87,8 +87,8 @@ void CityData::populateTiles(const Value& saved, const ProtoCity* plan) {
 
 void CityData::Serialize(sdk::JsonObject& out) const {
   // A new member that is stored raises PlayerBlob::kVersion.
-  const auto& [salt, bankTime, perHour, tiles, placed, coins, coinsChanged, hosts, gifts, visitWeek, visitIndex, land] =
-      *this;
+  const auto& [salt, bankTime, perHour, tiles, placed, tapToCollect, tapToCollectChanged, hosts, visitMarks, visitWeek,
+               visitIndex, land] = *this;
   out.member("salt", salt);
   out.member("currencyperhour", perHour);
   out.member("time", DateText(bankTime.Value()));
@@ -105,7 +105,7 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   out.member("citytiles", Built{tiles});
   out.member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
-  for (const auto& [index, all] : gifts) {
+  for (const auto& [index, all] : visitMarks) {
     std::vector<TileVisit>& kept = visits[index];
     for (const TileVisit& visit : *all)
       if (isKept(visit)) kept.push_back(visit);
@@ -114,7 +114,7 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   out.member("visitw", visitWeek);
   out.member("visiti", visitIndex);
   out.member("landunlock", land);
-  out.member("taptocollect", coins);
+  out.member("taptocollect", tapToCollect);
 }
 
 }  // namespace game

@@ -55,23 +55,23 @@ void PaidHours::Record(PlayerBlob& blob, const base::OffsetDate& from, const bas
   for (; all.size() > kMostRecords; all = paidHoursOf(blob)) {
     // Joins the two neighbours with the least time between them.
     const auto gapBefore = [](auto record) { return std::abs(record->first - std::prev(record)->second); };
-    auto second = std::next(all.begin());
-    for (auto record = second; record != all.end(); ++record) {
-      if (gapBefore(record) < gapBefore(second)) second = record;
+    auto later = std::next(all.begin());
+    for (auto record = later; record != all.end(); ++record) {
+      if (gapBefore(record) < gapBefore(later)) later = record;
     }
-    const auto first = std::prev(second);
-    keep(first->first, std::max(first->second, second->second));
-    blob.Flags.Remove(hoursFlag(second->first));
+    const auto earlier = std::prev(later);
+    keep(earlier->first, std::max(earlier->second, later->second));
+    blob.Flags.Remove(hoursFlag(later->first));
   }
 }
 
 std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::OffsetDate& time) {
-  const int32_t second = secondsOf(time);
-  std::optional<int32_t> first;
-  for (const auto& [from, end] : paidHoursOf(blob)) {
-    if (from < second && second < end) first = std::min(end, first.value_or(end));
+  const int32_t moment = secondsOf(time);
+  std::optional<int32_t> earliestEnd;
+  for (const auto& [start, end] : paidHoursOf(blob)) {
+    if (start < moment && moment < end) earliestEnd = std::min(end, earliestEnd.value_or(end));
   }
-  return first;
+  return earliestEnd;
 }
 
 }  // namespace game

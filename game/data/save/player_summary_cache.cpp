@@ -28,13 +28,14 @@ int32_t PlayerSummaryCache::GetSummaryExpirationSeconds() const {
   return proto_.SettingAsInt("PlayerSummaryExpireSeconds");
 }
 
-const CustomPlayerInfoPtr* PlayerSummaryCache::fresh(sdk::Pid playerId, int32_t expireSeconds) const {
+const CustomPlayerInfoPtr* PlayerSummaryCache::findUnexpired(sdk::Pid playerId, int32_t expireSeconds) const {
   const CustomPlayerInfoPtr* known = infos_.find(playerId);
   return known && !(*known)->IsExpired(expireSeconds) ? known : nullptr;
 }
 
 base::Task<CustomPlayerInfoPtr> PlayerSummaryCache::GetPlayerSummary(sdk::Pid playerId, bool checkCache) {
-  if (const auto* known = checkCache ? fresh(playerId, GetSummaryExpirationSeconds()) : nullptr) co_return *known;
+  if (const auto* known = checkCache ? findUnexpired(playerId, GetSummaryExpirationSeconds()) : nullptr)
+    co_return *known;
   const sdk::BlobId id(playerId, PlayerBlob::kSummaryBlobName);
   const auto reading = storage_.GetBlob(id, sdk::BlobType::Regular, std::nullopt);
   const sdk::BlobDataResult read = co_await base::within(life_, reading);
@@ -50,7 +51,7 @@ base::Task<PlayerSummaryCache::Summaries> PlayerSummaryCache::GetPlayerSummaries
   Summaries found;
   std::vector<sdk::BlobId> missing;
   for (const sdk::Pid id : playerIds) {
-    if (const auto* known = checkCache ? fresh(id, expireSeconds) : nullptr)
+    if (const auto* known = checkCache ? findUnexpired(id, expireSeconds) : nullptr)
       found.add(id, *known);
     else
       missing.emplace_back(id, PlayerBlob::kSummaryBlobName);

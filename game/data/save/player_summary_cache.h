@@ -40,7 +40,7 @@ class PlayerSummaryCache {
   base::Task<Summaries> GetPlayerSummaries(std::vector<sdk::Pid> playerIds, bool checkCache = true);
 
  private:
-  const CustomPlayerInfoPtr* fresh(sdk::Pid playerId, int32_t expireSeconds) const;
+  const CustomPlayerInfoPtr* findUnexpired(sdk::Pid playerId, int32_t expireSeconds) const;
 
   sdk::IStorageService& storage_;
   const IProtoDatabase& proto_;

@@ -110,8 +110,9 @@ void SaveValues::throwKey(Key key, std::string_view type) {
 }
 
 void SaveValues::throwValue(const Value& value, std::string_view type, const std::string& cause) {
-  const std::string shown = value.isText() ? std::string(value.asText()) : std::string(base::kindName(value.kind()));
-  throw base::WrongType("Could not convert " + shown + " to a " + std::string(type) + ": " + cause);
+  const std::string valueText =
+      value.isText() ? std::string(value.asText()) : std::string(base::kindName(value.kind()));
+  throw base::WrongType("Could not convert " + valueText + " to a " + std::string(type) + ": " + cause);
 }
 
 }  // namespace game

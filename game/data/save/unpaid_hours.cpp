@@ -93,14 +93,14 @@ void UnpaidHours::OnTimePassed(PlayerBlob& blob, const base::OffsetDate& from, c
 
 void UnpaidHours::OnClockSetBack(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now) {
   Begin(blob, until);
-  const double shown = std::ceil(exactSecondsOf(until));
-  if (shown >= earliestOf(blob)) {  // no jump has led there
+  const double untilSeconds = std::ceil(exactSecondsOf(until));
+  if (untilSeconds >= earliestOf(blob)) {  // no jump has led there
     setFlag(blob, kBeganEarlierFlag, flagOf(blob, kBeganEarlierFlag) + flagOf(blob, kUnconfirmedEarlierFlag));
     setFlag(blob, kUnconfirmedEarlierFlag, 0);
   }
   const double earlier = std::floor(earliestOf(blob) - exactSecondsOf(now));
   if (earlier > flagOf(blob, kUnconfirmedEarlierFlag)) setFlag(blob, kUnconfirmedEarlierFlag, earlier);
-  if (shown > momentOf(blob, kHoursShownFlag)) setMoment(blob, kHoursShownFlag, shown);
+  if (untilSeconds > momentOf(blob, kHoursShownFlag)) setMoment(blob, kHoursShownFlag, untilSeconds);
 }
 
 }  // namespace game

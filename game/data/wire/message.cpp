@@ -52,8 +52,8 @@ class Tables {
     }
     // A subtype's own fields come first, because reading them may reset the object.
     std::sort(message.fields.begin(), message.fields.end(), [](const Field& a, const Field& b) {
-      const bool first = a.marks & kSubtype, second = b.marks & kSubtype;
-      return first != second ? first : a.number < b.number;
+      const bool isSubtypeA = a.marks & kSubtype, isSubtypeB = b.marks & kSubtype;
+      return isSubtypeA != isSubtypeB ? isSubtypeA : a.number < b.number;
     });
     for (size_t i = 0; i < message.fields.size(); ++i) {
       const auto number = static_cast<size_t>(message.fields[i].number);

@@ -106,10 +106,10 @@ void PlayerNameCache::readTeamChat(const std::vector<ChatMessagePtr>& messages) 
 // Uses the newest notice. The local player's name is the one chosen on this device.
 void PlayerNameCache::readNotices(const std::vector<ChatMessagePtr>& messages) {
   std::set<int64_t> named;
-  const std::string own = PlayerPrefsManager::PreferredName.Value();
-  if (!own.empty() && local() > 0) {
+  const std::string ownName = PlayerPrefsManager::PreferredName.Value();
+  if (!ownName.empty() && local() > 0) {
     named.insert(local());
-    SetPlayerName(local(), own);
+    SetPlayerName(local(), ownName);
   }
   for (size_t i = messages.size(); i-- > 0;) {
     const ChatMessage& message = *messages[i];
@@ -154,7 +154,7 @@ void PlayerNameCache::PullPlayer(int64_t player) {
 }
 
 void PlayerNameCache::ReloadAllPlayers() {
-  changed_.insert(toPull_.begin(), toPull_.end());
+  changedWhileReading_.insert(toPull_.begin(), toPull_.end());
   toPull_.insert(toPull_.end(), loaded_.begin(), loaded_.end());
   loaded_.clear();
   startFetching();
@@ -185,8 +185,8 @@ engine::Routine PlayerNameCache::fetch() {
     const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kPlayersPerRequest));
     std::vector<sdk::BlobId> ids;
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
-    changed_.clear();
-    const double asked = engine::frameTime().now;
+    changedWhileReading_.clear();
+    const double requestedAt = engine::frameTime().now;
     const auto reading = sources_.Storage.GetBlobs(std::move(ids), false, false);
     co_yield reading;
     co_yield engine::NextFrame{};
@@ -201,9 +201,9 @@ engine::Routine PlayerNameCache::fetch() {
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
       std::erase(toPull_, player);
-      lastRead_[player] = asked;
+      lastRead_[player] = requestedAt;
       loaded(player, blob);
-      if (changed_.contains(player)) {  // this save may be out of date already
+      if (changedWhileReading_.contains(player)) {  // this save may be out of date already
         loaded_.erase(player);
         PullPlayer(player);
       }

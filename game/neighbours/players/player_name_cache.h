@@ -70,9 +70,9 @@ class PlayerNameCache {
   std::map<int32_t, Contest> contests_;
   std::vector<int64_t> toPull_;
   std::set<int64_t> loaded_;
-  std::set<int64_t> changed_;           // since the running request for their saves
-  std::set<int64_t> outdated_;          // their saves are read again later
-  std::map<int64_t, double> lastRead_;  // in the time of frames
+  std::set<int64_t> changedWhileReading_;  // since the running request for their saves
+  std::set<int64_t> outdated_;             // their saves are read again later
+  std::map<int64_t, double> lastRead_;     // in the time of frames
   engine::RoutineRef fetching_, refreshing_;
   base::Subscriptions ofSession_, ofChats_;
 };

@@ -105,12 +105,12 @@ void GameboardInputSystem::EndLostPress() {
 }
 
 bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
-  const TilePtr seen = plan_.Get(tile);
-  if (seen && seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
+  const TilePtr tileInPlan = plan_.Get(tile);
+  if (tileInPlan && tileInPlan->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   const TileSet* hinted = limits_.HintedTiles();
-  const bool allowed = !hinted || (seen && hinted->contains(tile.index));
+  const bool allowed = !hinted || (tileInPlan && hinted->contains(tile.index));
   clickConsumed_ = false;
-  (!allowed ? ClickedOutsideLesson : seen ? OnClick : ClickedOutsideCity).raise(tile);
+  (!allowed ? ClickedOutsideLesson : tileInPlan ? OnClick : ClickedOutsideCity).raise(tile);
   return clickConsumed_;
 }
 

@@ -105,10 +105,10 @@ void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, con
   RaiseAudio(ground.sound);
   const auto original = engine::load<SceneObject>(ground.effect);
   if (!original) return;
-  SceneObject& shown = engine::copy(*original, &board.root);
-  shown.transform().setPosition(place);
-  const float seen = 2 * distance * std::tan(glm::radians(camera.fieldOfView) / 2);
-  shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearViewTiles)));
+  SceneObject& effectObject = engine::copy(*original, &board.root);
+  effectObject.transform().setPosition(place);
+  const float viewHeight = 2 * distance * std::tan(glm::radians(camera.fieldOfView) / 2);
+  effectObject.transform().setLocalScale(glm::vec3(std::max(1.0f, viewHeight / kNearViewTiles)));
 }
 
 void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoordinates tile,
@@ -121,14 +121,14 @@ void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoo
   const TilePtr data = models.Board.Get(origin);
   const ZoneType zone = data ? data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
-  const GameboardView::Data* shown = layer.Find(origin);
-  if (!shown || !shown->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
+  const GameboardView::Data* touched = layer.Find(origin);
+  if (!touched || !touched->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(board, camera, point);
-  const std::string own = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
-  if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
-  Bounce::Begin(*shown->object);
+  const std::string ownSound = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
+  if (!givesCoins) RaiseAudio(ownSound.empty() ? soundOf(zone) : ownSound);
+  Bounce::Begin(*touched->object);
   // What stands in front of the wall moves, too.
-  const std::optional<float> wall = DistanceToFaces(camera.ray(point), *shown->object);
+  const std::optional<float> wall = DistanceToFaces(camera.ray(point), *touched->object);
   if (Sway* thing = wall ? touchedThing(board, camera, point, *wall) : nullptr)
     thing->Touch(camera.transform().forward());
 }

@@ -156,12 +156,12 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
     if (side != 0)
       addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.foldsTrees,
                  at.foldsHouses);
-  std::optional<TileCoordinates> own;
+  std::optional<TileCoordinates> watchedHouse;
   const TileCoordinates there = models_->Board.GetOriginTile(TileAt(board_->root.transform(), watched));
-  if (!models_->Board.IsRoad(there)) std::erase(found, own.emplace(there));
+  if (!models_->Board.IsRoad(there)) std::erase(found, watchedHouse.emplace(there));
   if (at.staysOutdoors && isBehind(there, from, watched)) found.push_back(there);
   for (const TileCoordinates tile : at.occupies) found.push_back(models_->Board.GetOriginTile(tile));
-  return own;
+  return watchedHouse;
 }
 
 // A hint shows what can be merged.
@@ -188,8 +188,8 @@ void ViewClearer::addInFrontOfNewest(Tiles& found) const {
 void ViewClearer::onLateUpdate() {
   if (!camera_ || !board_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
-  const glm::vec3 stands = camera_->transform().position();
-  const bool moved = std::exchange(lastCameraPosition_, stands) != stands;
+  const glm::vec3 cameraPosition = camera_->transform().position();
+  const bool moved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
   const bool isPlanning = models_->Plan.IsBuildPanel.Value();
   if (isPlanning)
     inFrontOfFocus_.clear();
@@ -197,7 +197,7 @@ void ViewClearer::onLateUpdate() {
     inFrontOfFocus_ = findInFrontOfFocus();
   Tiles folded = inFrontOfFocus_;
   const auto at = Watched ? Watched() : std::nullopt;
-  const auto own = at ? addInFrontOfWatched(folded, *at) : std::nullopt;
+  const auto watchedHouse = at ? addInFrontOfWatched(folded, *at) : std::nullopt;
   addInFrontOfSites(folded);
   if (!isPlanning) {
     addInFrontOfMergeHints(folded);
@@ -209,12 +209,12 @@ void ViewClearer::onLateUpdate() {
     const auto* comes = building ? building->get<SpringsUp>() : nullptr;
     return comes && comes->IsNew();
   });
-  moveFolds(folded, own, at.has_value());
+  moveFolds(folded, watchedHouse, at.has_value());
 }
 
 // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched any
-// more, all unfold immediately, and so does `own`, a folded house that the player taps.
-void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> own, bool watches) {
+// more, all unfold immediately, and so does `watchedHouse`, a folded house that the player taps.
+void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> watchedHouse, bool watches) {
   constexpr double kFoldsAfterSeconds = 0.3;
   const double staysFoldedSeconds = watches ? 1.5 : 0;
   const double now = engine::frameTime().now;
@@ -224,7 +224,7 @@ void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> 
     const TileCoordinates tile(it->first);
     Fold& fold = it->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.lastHidAt = now;
-    const bool folds = fold.height < 1 ? now - fold.lastHidAt <= (tile == own ? 0 : staysFoldedSeconds)
+    const bool folds = fold.height < 1 ? now - fold.lastHidAt <= (tile == watchedHouse ? 0 : staysFoldedSeconds)
                                        : now - fold.firstHidAt >= kFoldsAfterSeconds && fold.lastHidAt == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);

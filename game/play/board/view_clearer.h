@@ -35,7 +35,7 @@ class ViewClearer final : public engine::Component {
   void addInFrontOfSites(Tiles& found);
   void addInFrontOfMergeHints(Tiles& found) const;
   void addInFrontOfNewest(Tiles& found) const;
-  void moveFolds(const Tiles& folded, std::optional<TileCoordinates> own, bool watches);
+  void moveFolds(const Tiles& folded, std::optional<TileCoordinates> watchedHouse, bool watches);
   bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
   void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles, bool foldsTrees = false,
                   bool foldsHouses = true) const;

@@ -60,17 +60,17 @@ void CityLife::onLateUpdate() {
   if (!root_) return;
   const GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
-    const auto [place, fresh] = views_.try_emplace(&*agent);
-    if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
-    SceneObject* shown = place->second.get();
-    auto* mover = shown ? shown->get<Mover>() : nullptr;
+    const auto [place, isNew] = views_.try_emplace(&*agent);
+    if (isNew) place->second = pool_.Get(agent->TemplatePath(), object());
+    SceneObject* view = place->second.get();
+    auto* mover = view ? view->get<Mover>() : nullptr;
     if (!mover) continue;
-    if (fresh) {
+    if (isNew) {
       mover->ChooseLook(appearanceSeedOf(*agent));
-      prepareDeliveries(*agent, *shown);
+      prepareDeliveries(*agent, *view);
     }
     const bool watched =
-        camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
+        camera.followTransform.get() == view || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (isInspected) mover->FacePlayer();
@@ -79,9 +79,9 @@ void CityLife::onLateUpdate() {
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
-    if (camera.followTransform.get() == shown) keepInSight(pose.position);
-    updateOfferBubble(agent, *shown);
-    showMoney(*agent, *shown);
+    if (camera.followTransform.get() == view) keepInSight(pose.position);
+    updateOfferBubble(agent, *view);
+    showMoney(*agent, *view);
   }
   gates_.Update();
 }
@@ -124,18 +124,18 @@ static bool staysThere(const Agent& agent, bool isOutside) {
 
 // Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays
 // over the door while the hero looks into a building, and does not appear just before he goes home.
-void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& shown) {
+void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& view) {
   constexpr float kHeightOverHead = 0.25f;
   const auto* citizen =
       agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
   if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
   if (!citizen->IsPicked()) {
     marked_.erase(&*agent);
-    if (auto* mover = shown.get<Mover>()) mover->Touch(agent->TapSound());  // leaves
-    return GuitarPick::Kill(shown);
+    if (auto* mover = view.get<Mover>()) mover->Touch(agent->TapSound());  // leaves
+    return GuitarPick::Kill(view);
   }
   marked_.insert(&*agent);
-  const engine::Ref<SceneObject> carrier(&shown);
+  const engine::Ref<SceneObject> carrier(&view);
   GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
   pick.Owner = pick.Follow = carrier;
   pick.FollowOffset = {0, kHeightOverHead, 0};
@@ -146,17 +146,17 @@ void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& sh
     if (std::exchange(wasOutside, isOutside) != isOutside && staysThere(*hero, isOutside)) isShown = isOutside;
     return isShown && !MergeHandleViewModel::Active();
   };
-  shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
+  view.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
     if (const auto hero = who.lock(); hero && carrier && carrier->active()) reactToTap(*hero, *carrier);
   };
 }
 
 // Shows a coin over each car that is worth a tap; after the tap, a faded coin goes home with the car. A moving truck
 // only sparkles until its people are out.
-void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
+void CityLife::showMoney(const Agent& agent, const SceneObject& view) {
   constexpr float kHeightOverRoof = 0.08f;
   const auto* car = dynamic_cast<const Car*>(&agent);
-  const auto* mover = shown.get<Mover>();
+  const auto* mover = view.get<Mover>();
   if (!car || !mover) return;
   const GameboardModel& board = *root_->GameboardModel;
   const bool isTruck = agent.Kind() == AgentKind::MovingTruck, wasTapped = car->VisualState() == Car::State::TAPPED;
@@ -164,8 +164,7 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
       isTruck ? !mover->Jumping()
               : (wasTapped || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
   const bool hasBubble = root_->City && root_->City->CarTapReminder->TaggedCar() == car;
-  const bool showsCoin =
-      isWorthATap && !hasBubble && shown.active() && !board.IsVisiting() && board.AreCarTapsEnabled();
+  const bool showsCoin = isWorthATap && !hasBubble && view.active() && !board.IsVisiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (showsCoin && !coin) {
     const auto original = engine::load<SceneObject>(isTruck ? "city/truck_sparks" : "city/car_coin");
@@ -173,13 +172,13 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   }
   if (!coin) return;
   coin->setActive(showsCoin);
-  coin->transform().setLocalPosition(shown.transform().localPosition() +
+  coin->transform().setLocalPosition(view.transform().localPosition() +
                                      glm::vec3(0, mover->Height() + kHeightOverRoof, 0));
   if (auto* load = coin->get<CarLoad>()) load->Show(wasTapped, mover->Opacity());
 }
 
 // Prepares all deliveries between the car and the buildings on its way.
-void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
+void CityLife::prepareDeliveries(Agent& agent, SceneObject& view) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   if (!car) return;
   for (const Car::Interaction& interaction : car->Interactions()) {
@@ -192,11 +191,11 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
             : nullptr;
     if (!building) continue;
     SceneObject* roof = building->find("CoinAnchor");  // a child of the building, so that both are removed together
-    SceneObject& made = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
-    made.transform().setEuler({0, 0, 0});
-    auto& delivery = *made.get<CarBuildingInteraction>();
-    delivery.Initialize(shown);
-    deliveries_.emplace(&agent, &made);
+    SceneObject& instance = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
+    instance.transform().setEuler({0, 0, 0});
+    auto& delivery = *instance.get<CarBuildingInteraction>();
+    delivery.Initialize(view);
+    deliveries_.emplace(&agent, &instance);
     agent.Timeline.Insert(interaction.time - agent.SecondsUnderWay() - delivery.leadTimeSeconds,
                           [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
                             if (delivery) delivery->Trigger();
@@ -209,12 +208,12 @@ void CityLife::forget(const Agent& agent) {
   for (auto at = first; at != last; ++at) engine::destroy(at->second);
   deliveries_.erase(first, last);
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
-  const auto shown = views_.extract(&agent);
-  if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());
+  const auto viewNode = views_.extract(&agent);
+  if (marked_.erase(&agent) && viewNode && viewNode.mapped()) GuitarPick::Kill(*viewNode.mapped());
   // Its object goes back to the pool and will show another agent.
-  if (shown && shown.mapped() && root_->GameboardCameraSystem->followTransform == shown.mapped())
+  if (viewNode && viewNode.mapped() && root_->GameboardCameraSystem->followTransform == viewNode.mapped())
     root_->GameboardCameraSystem->StopFollowing();
-  if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
+  if (viewNode && viewNode.mapped()) pool_.Release(agent.TemplatePath(), *viewNode.mapped());
 }
 
 bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
@@ -222,15 +221,15 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
   CitySim::AgentPtr nearest;
   float least = kTouchRadius * camera.pixels().y;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
-    const auto shown = views_.find(&*agent);
-    if (shown == views_.end() || !shown->second || !shown->second->active()) continue;
+    const auto found = views_.find(&*agent);
+    if (found == views_.end() || !found->second || !found->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
     const glm::vec3 at =
-        camera.worldToScreen(shown->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
+        camera.worldToScreen(found->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
     const float away = glm::distance(glm::vec2(at), point);
     const auto isOnTopAt = [&](const glm::vec2& place) {
-      return !root_->ShownBoard || IsOnTop(camera.ray(place), *shown->second, *root_->ShownBoard);
+      return !root_->ShownBoard || IsOnTop(camera.ray(place), *found->second, *root_->ShownBoard);
     };
     if (at.z > 0 && away < least && (isOnTopAt(point) || isOnTopAt(at))) least = away, nearest = agent;
   }
@@ -241,8 +240,8 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
 void CityLife::Touch(const Agent& agent) {
   const auto& all = root_->CitySim->Agents();
   const auto touched = std::ranges::find(all, &agent, [](const CitySim::AgentPtr& one) { return one.get(); });
-  SceneObject* shown = ViewOf(agent);
-  if (touched != all.end() && shown) reactToTap(*CitySim::AgentPtr(*touched), *shown);
+  SceneObject* view = ViewOf(agent);
+  if (touched != all.end() && view) reactToTap(*CitySim::AgentPtr(*touched), *view);
 }
 
 // Nobody stops for the player in front of a car or right before a door.
@@ -258,8 +257,8 @@ static bool mayStop(const CitySim& sim, const Agent& agent) {
   return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), passesSoon);
 }
 
-void CityLife::reactToTap(Agent& agent, SceneObject& shown) {
-  if (auto* mover = shown.get<Mover>()) {
+void CityLife::reactToTap(Agent& agent, SceneObject& view) {
+  if (auto* mover = view.get<Mover>()) {
     const bool walks = agent.Kind() == AgentKind::Hero || agent.Kind() == AgentKind::Walker;
     mover->Touch(agent.TapSound(), walks && mayStop(*root_->CitySim, agent));
   }
@@ -275,19 +274,19 @@ void CityLife::reactToTap(Agent& agent, SceneObject& shown) {
   if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
   if (result.what == CarTap::PeopleOut) {
     agent.Timeline.Insert(Mover::kAnswerSeconds, nullptr);  // keeps it until its jump has been shown
-    shown.start(FlashReact(&shown, kFlashSeconds));
+    view.start(FlashReact(&view, kFlashSeconds));
   }
   // Starts at the car's current position, as the car drives on and may disappear before the icons do.
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = EarnedTextKey(*root_, item->id), amount = amount] {
+    const auto tell = [car = engine::Ref<SceneObject>(&view), key = EarnedTextKey(*root_, item->id), amount = amount] {
       if (car) ShowEarned(*car, key, amount);
     };
-    BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other
+    BlipQueue::Of(view).AddBlip(*item, amount, tell);  // one after the other
   }
   if (won.empty()) return;
-  std::make_shared<DooberWorker>(*root_, std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
+  std::make_shared<DooberWorker>(*root_, std::move(won))->OnlyFly([&](const std::string&) { return &view; });
 }
 
 }  // namespace game

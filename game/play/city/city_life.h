@@ -29,11 +29,11 @@ class CityLife final : public engine::Component {
   uint64_t appearanceSeedOf(const Agent& agent) const;
   void forget(const Agent& agent);
   void keepInSight(const glm::vec2& place);
-  void updateOfferBubble(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
-  void reactToTap(Agent& agent, engine::SceneObject& shown);
-  void showMoney(const Agent& agent, const engine::SceneObject& shown);
+  void updateOfferBubble(const std::shared_ptr<Agent>& agent, engine::SceneObject& view);
+  void reactToTap(Agent& agent, engine::SceneObject& view);
+  void showMoney(const Agent& agent, const engine::SceneObject& view);
   void passGate(const Agent& agent, Mover& mover);
-  void prepareDeliveries(Agent& agent, engine::SceneObject& shown);
+  void prepareDeliveries(Agent& agent, engine::SceneObject& view);
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;

@@ -46,9 +46,9 @@ void showEffect(const ShownBoard& board, const char* effect, const glm::vec3& pl
                 const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
-  SceneObject& made = engine::copy(*original, &board.root);
-  made.transform().setLocalPosition(place);
-  made.transform().setLocalScale(size);
+  SceneObject& instance = engine::copy(*original, &board.root);
+  instance.transform().setLocalPosition(place);
+  instance.transform().setLocalScale(size);
 }
 
 void showNewResidents(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {

@@ -103,13 +103,13 @@ void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCi
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   constexpr float kFullSizeSeconds = 0.62f;  // then the camera has almost arrived, too
   const bool movesCamera = news.byHand && !camera.IsPresenting();
-  const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
+  const auto announceName = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) showName(anchorOver(board, *over), building, *root.ProtoDB);
   };
   if (celebrates)
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
-    root.BogTimeline->Insert(kFullSizeSeconds, name);
+    root.BogTimeline->Insert(kFullSizeSeconds, announceName);
   const auto showScore = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
     if (over) showNewScore(board, *over, score);
   };
@@ -190,8 +190,8 @@ class LandAnnouncer {
     GameboardCameraSystem& camera = *root.GameboardCameraSystem;
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
     camera.PresentingUntil = engine::frameTime().now + kPresentsSeconds;
-    SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
-    if (shown) shown->start(hopRepeatedly(Ref<SceneObject>(shown)));
+    SceneObject* signObject = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
+    if (signObject) signObject->start(hopRepeatedly(Ref<SceneObject>(signObject)));
   }
 
   // Makes the sign hop, so that the player taps it.
@@ -221,15 +221,15 @@ class CarHint {
     self->remove();
     const Car* car = self->reminder_.TaggedCar();
     while (car && car == self->reminder_.TaggedCar()) {
-      SceneObject* shown = self->life_.ViewOf(*car);
-      if (!shown) {  // the car has only just appeared
+      SceneObject* carView = self->life_.ViewOf(*car);
+      if (!carView) {  // the car has only just appeared
         co_yield engine::NextFrame{};
         continue;
       }
       GuitarPick& pick = GuitarPick::Spawn("CarTapGuitarPick");
-      pick.Owner = pick.Follow = self->marked_ = Ref<SceneObject>(shown);
-      pick.isVisible = [carrier = self->marked_] { return carrier && carrier->active(); };
-      shown->getOrAdd<TapTarget>().Tapped = [hint = std::weak_ptr(self)] {
+      pick.Owner = pick.Follow = self->markedCar_ = Ref<SceneObject>(carView);
+      pick.isVisible = [carrier = self->markedCar_] { return carrier && carrier->active(); };
+      carView->getOrAdd<TapTarget>().Tapped = [hint = std::weak_ptr(self)] {
         const auto alive = hint.lock();
         if (const Car* rich = alive ? alive->reminder_.TaggedCar() : nullptr) alive->life_.Touch(*rich);
       };
@@ -239,12 +239,12 @@ class CarHint {
 
  private:
   void remove() {
-    if (marked_) GuitarPick::Kill(*marked_);
-    marked_ = {};
+    if (markedCar_) GuitarPick::Kill(*markedCar_);
+    markedCar_ = {};
   }
   const CarTapReminder& reminder_;
   CityLife& life_;
-  Ref<SceneObject> marked_;
+  Ref<SceneObject> markedCar_;
 };
 
 }  // namespace
@@ -254,11 +254,11 @@ base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLif
   following += board.city.Unwrapped.on(engine::safely(
       [&root, &board](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, board, news); }));
   // Announces buildings that were already finished when placed. Roads are not announced.
-  const auto told = std::make_shared<std::set<std::string>>();  // each type is announced only once
+  const auto announcedTypes = std::make_shared<std::set<std::string>>();  // each type is announced only once
   following += root.BuildModeModel->Discovered.on(
-      engine::safely([&root, &board, told](TileCoordinates tile, const ProtoBuilding& building) {
+      engine::safely([&root, &board, announcedTypes](TileCoordinates tile, const ProtoBuilding& building) {
         const bool isRoad = building.ZoneData && building.ZoneData->Type == ZoneType::ROAD;
-        if (isRoad || !told->insert(building.id).second) return;
+        if (isRoad || !announcedTypes->insert(building.id).second) return;
         if (building.ConstructionData.Celebrate)
           return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
         SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
@@ -273,15 +273,17 @@ base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLif
         if (middle)
           std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
-  const auto open = std::make_shared<LandAnnouncer>(root, board);
-  following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->update(true); }));
-  following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->update(false); }));
+  const auto landAnnouncer = std::make_shared<LandAnnouncer>(root, board);
+  following +=
+      root.GameboardModel->CityScore.Changed.on(engine::safely([landAnnouncer] { landAnnouncer->update(true); }));
+  following +=
+      root.GameboardModel->OnGameboardInitialized.on(engine::safely([landAnnouncer] { landAnnouncer->update(false); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
-      engine::safely([open](const std::string&) { open->update(false); }));
+      engine::safely([landAnnouncer](const std::string&) { landAnnouncer->update(false); }));
   for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor)) {
-    following += event->on(engine::safely([open, told] {
-      open->enterAnotherCity();
-      told->clear();
+    following += event->on(engine::safely([landAnnouncer, announcedTypes] {
+      landAnnouncer->enterAnotherCity();
+      announcedTypes->clear();
     }));
   }
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);

@@ -46,9 +46,9 @@ bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives)
 const Gates::Wall& Gates::wallAt(const Side& side) {
   const GameboardModel& board = *root_->GameboardModel;
   const TileCoordinates plot = board.GetOriginTile(TileUnder(side.edge + side.inside * 0.5f));
-  engine::SceneObject* shown = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot) : nullptr;
-  const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
-  const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : shown);
+  engine::SceneObject* object = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot) : nullptr;
+  const bool isHidden = object && !object->active();  // the player plans to clear the plot
+  const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : object);
   const glm::vec3 position = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
   Wall& wall = walls_[keyOf(side)];
   if (wall.building == building && wall.position == position) return wall;
@@ -89,13 +89,13 @@ std::optional<float> Gates::Open(const Agent::GatePassage& way, bool drives, flo
   Gate& gate = gates_[keyOf(side)];
   gate.needed = true;
   gate.size = glm::max(gate.size, {drives ? kCarGateWidth : kPeopleGateWidth, height});
-  const auto original = gate.shown ? nullptr : engine::load<engine::SceneObject>("city/gate");
+  const auto original = gate.model ? nullptr : engine::load<engine::SceneObject>("city/gate");
   if (!original) return wallDistance;
-  engine::SceneObject& made = engine::copy(*original, parent_);
+  engine::SceneObject& instance = engine::copy(*original, parent_);
   const glm::vec2 place = way.edge + way.inside * *wallDistance;
-  made.transform().setLocalPosition({place.x, 0.02f, place.y});
-  made.transform().setLocalEuler({0, glm::degrees(std::atan2(way.inside.x, way.inside.y)), 0});
-  gate.shown = engine::Ref<engine::SceneObject>(&made);
+  instance.transform().setLocalPosition({place.x, 0.02f, place.y});
+  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(way.inside.x, way.inside.y)), 0});
+  gate.model = engine::Ref<engine::SceneObject>(&instance);
   return wallDistance;
 }
 
@@ -103,12 +103,12 @@ void Gates::Update() {
   const float step = static_cast<float>(engine::frameTime().delta) / kGateOpensSeconds;
   for (auto it = gates_.begin(); it != gates_.end();) {
     Gate& gate = it->second;
-    gate.open = std::clamp(gate.open + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);
-    if (gate.shown)
-      gate.shown->transform().setLocalScale(
-          {gate.size.x / kModelWidth, std::max(gate.open, 0.01f) * gate.size.y / kModelHeight, 1});
-    if (gate.open <= 0 && gate.shown) engine::destroy(*gate.shown);
-    it = gate.open > 0 ? std::next(it) : gates_.erase(it);
+    gate.openShare = std::clamp(gate.openShare + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);
+    if (gate.model)
+      gate.model->transform().setLocalScale(
+          {gate.size.x / kModelWidth, std::max(gate.openShare, 0.01f) * gate.size.y / kModelHeight, 1});
+    if (gate.openShare <= 0 && gate.model) engine::destroy(*gate.model);
+    it = gate.openShare > 0 ? std::next(it) : gates_.erase(it);
   }
 }
 

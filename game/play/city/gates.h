@@ -34,9 +34,9 @@ class Gates {
     std::optional<float> forPeople, forCars;  // distance from the plot's edge
   };
   struct Gate {
-    engine::Ref<engine::SceneObject> shown;
+    engine::Ref<engine::SceneObject> model;
     glm::vec2 size{0};
-    float open = 0;  // 0 to 1
+    float openShare = 0;  // 0 to 1
     bool needed = false;
   };
   static Key keyOf(const Side& side);

@@ -32,7 +32,7 @@ void SubdivisionSign::onStarted() {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   if (root->InnerToDoList)
-    listen(root->InnerToDoList->OnControllerChanged, [this] { shine(); });  // the tools may close
+    listen(root->InnerToDoList->OnControllerChanged, [this] { updateShine(); });  // the tools may close
   updateState(*root, true);
   NotifyPropertyChanged("SignText");
 }
@@ -53,12 +53,12 @@ void SubdivisionSign::onLateUpdate() {
   constexpr float kSeconds = 0.15f;                                                // to shrink or to come back
   constexpr float kHalfPlateWidth = 0.59f, kPlateBottom = 0.6f, kPlateTop = 1.1f;  // the plate faces the camera
   const glm::vec3 aside = context.CityCamera->transform().right() * kHalfPlateWidth * fullScale_;
-  const auto seen = [&](float height, float side) {
+  const auto cornerOnScreen = [&](float height, float side) {
     const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * fullScale_, 0);
     const glm::vec3 screen = context.CityCamera->worldToScreen(place);
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
-  const engine::Box plate{seen(kPlateBottom, -1), seen(kPlateTop, 1)};
+  const engine::Box plate{cornerOnScreen(kPlateBottom, -1), cornerOnScreen(kPlateTop, 1)};
   constexpr float kLeastFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
   const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && overCity_.IsFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
@@ -88,10 +88,10 @@ void SubdivisionSign::updateState(const ModelRoot& root, bool isAppearing) {
 void SubdivisionSign::Show(SignState state) {
   state_ = state;
   NotifyPropertyChanged("State");
-  shine();
+  updateShine();
 }
 
-void SubdivisionSign::shine() {
+void SubdivisionSign::updateShine() {
   if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // no effects while building
   const bool shines = state_ == SignState::Unlocked || state_ == SignState::Newly_Unlocked;
   shines ? ReadyVFX->play() : ReadyVFX->stop();

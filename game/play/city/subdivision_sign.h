@@ -27,7 +27,7 @@ class SubdivisionSign final : public ViewModelBase {
 
  private:
   void updateState(const ModelRoot& root, bool isAppearing);
-  void shine();
+  void updateShine();
 
   const ProtoSubdivision* land_ = nullptr;
   SignState state_ = SignState::Locked;

@@ -93,9 +93,9 @@ void Animal::onLateUpdate() {
   constexpr float kTurnRate = 12;  // share of the rest per second
   engine::SceneObject* model = object().find("Model");
   if (!model) return;
-  const glm::quat wished = transform().rotation();
+  const glm::quat targetRotation = transform().rotation();
   const float share = 1 - std::exp(-kTurnRate * static_cast<float>(engine::frameTime().delta));
-  modelRotation_ = glm::slerp(modelRotation_.value_or(wished), wished, share);
+  modelRotation_ = glm::slerp(modelRotation_.value_or(targetRotation), targetRotation, share);
   model->transform().setRotation(*modelRotation_);
 }
 
@@ -111,15 +111,16 @@ void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
 }
 
 // Only lifts the model; the current action continues.
-void Animal::Leap(float high) {
+void Animal::Leap(float height) {
   constexpr float kSeconds = 0.5f;
   const engine::Ref<engine::SceneObject> model(object().find("Model"));
   if (!model || std::exchange(isLeaping_, true)) return;
-  const glm::vec3 rests = model->transform().localPosition();
+  const glm::vec3 restPosition = model->transform().localPosition();
   QTween::Instance().Number(
       model, 0, 1, kSeconds, Ease::Linear,
-      [model, rests, high](float share) {
-        if (model) model->transform().setLocalPosition(rests + glm::vec3(0, high * 4 * share * (1 - share), 0));
+      [model, restPosition, height](float share) {
+        if (model)
+          model->transform().setLocalPosition(restPosition + glm::vec3(0, height * 4 * share * (1 - share), 0));
       },
       0,
       [self = engine::Ref<Animal>(this)] {

@@ -18,9 +18,9 @@ class Animal final : public Critter {
   void OnPointerClicked() override;
   void onLateUpdate() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
-  bool IsBoundForPark() const;   // on its way to a park, or waiting for one
-  void OnParkRemoved();          // the park was removed while it flew there: it looks for another one, or stays wild
-  void Leap(float high = 1.3f);  // lifts only its model
+  bool IsBoundForPark() const;     // on its way to a park, or waiting for one
+  void OnParkRemoved();            // the park was removed while it flew there: it looks for another one, or stays wild
+  void Leap(float height = 1.3f);  // lifts only its model
   bool IsOnItsWay() const { return isOnItsWay_; }  // to a park
   void StartInspect();
   void StopInspect();

@@ -14,8 +14,8 @@ namespace game {
 void BalloonCompassViewModel::show(bool shown) {
   if (std::exchange(shown_, shown) == shown) return;
   if (content) ShowPiece(*content, shown);
-  const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
-  if (!shown && words && words->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
+  const auto* tooltip = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
+  if (!shown && tooltip && tooltip->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
   NotifyPropertyChanged("ShouldShowCompass");
 }
 

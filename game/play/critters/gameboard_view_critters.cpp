@@ -62,14 +62,15 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
       material && !BalloonColors.empty())
     material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
   listen(board.land.FlipStarted, [this](TileCoordinates tile) {
-    for (const auto& animal : wild_) {
+    for (const auto& animal : wildAnimals_) {
       if (animal && under(animal->transform().position()) == tile) animal->Leap();
     }
   });
   listen(board.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
   listen(board.city.AnimalChanged, [this](TileCoordinates tile, const std::string& animalId) {
-    const auto resident = parks_.find(tile.index);  // one that has just moved in stays
-    if (resident == parks_.end() || !resident->second || resident->second->ProtoData().id != animalId) populate(tile);
+    const auto resident = parkAnimals_.find(tile.index);  // one that has just moved in stays
+    if (resident == parkAnimals_.end() || !resident->second || resident->second->ProtoData().id != animalId)
+      populate(tile);
   });
   listen(root.City->CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
 }
@@ -97,7 +98,7 @@ int32_t GameboardViewCritters::randomAnimalDelay() const {
 bool GameboardViewCritters::CanSpawnWildernessCritters() const {
   const GameboardModel& board = *root_->GameboardModel;
   return !board.IsVisiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
-         static_cast<int32_t>(wild_.size()) < root_->ProtoDB->SettingAsInt("critterWildernessCap");
+         static_cast<int32_t>(wildAnimals_.size()) < root_->ProtoDB->SettingAsInt("critterWildernessCap");
 }
 
 bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
@@ -118,22 +119,22 @@ template <class T>
 T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates tile, float height) {
   const auto original = engine::load<SceneObject>(critter.Prefab);
   if (!original) return nullptr;
-  SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
-  T* shown = made.get<T>();
-  if (!shown) {
-    engine::destroy(made);
+  SceneObject& instance = engine::copy(*original, &object(), engine::Attach::Fresh);
+  T* component = instance.get<T>();
+  if (!component) {
+    engine::destroy(instance);
     return nullptr;
   }
-  disableShadows(made);
-  made.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
-  return shown;
+  disableShadows(instance);
+  instance.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
+  return component;
 }
 
 void GameboardViewCritters::SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates tile) {
   Animal* animal = spawn<Animal>(critter, tile, 0);
   if (!animal) return;
   animal->Init(critter, root_->City->CritterSystem.get());
-  wild_.emplace_back(animal);
+  wildAnimals_.emplace_back(animal);
 }
 
 void GameboardViewCritters::SpawnParkCritter(const ProtoCritter& critter, TileCoordinates tile) {
@@ -157,9 +158,9 @@ void GameboardViewCritters::showCompass(Critter& balloon) {
   SceneObject* root = UIContext::Instance().CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
-    SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
-    made.setLayers(root->layer());
-    compass_ = engine::Ref<BalloonCompassViewModel>(made.get<BalloonCompassViewModel>());
+    SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
+    instance.setLayers(root->layer());
+    compass_ = engine::Ref<BalloonCompassViewModel>(instance.get<BalloonCompassViewModel>());
     if (compass_) compass_->Initialize();
   }
   if (compass_) compass_->OnBalloonSpawned(balloon);
@@ -167,7 +168,7 @@ void GameboardViewCritters::showCompass(Critter& balloon) {
 
 // Registers the animal with its park and tells it how the park is laid out.
 void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
-  parks_[tile.index] = engine::Ref<Animal>(&animal);
+  parkAnimals_[tile.index] = engine::Ref<Animal>(&animal);
   const TilePtr data = root_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
   const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or(""));
@@ -180,13 +181,13 @@ void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
 }
 
 void GameboardViewCritters::OnParkTileChanged(TileCoordinates tile) {
-  const auto home = parks_.extract(tile.index);
+  const auto home = parkAnimals_.extract(tile.index);
   if (home && home.mapped()) engine::destroy(home.mapped()->object());
 }
 
 // Animals in the row or column of the new building are frightened away, unless the player has won them.
 void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
-  std::erase_if(wild_, [&](const engine::Ref<Animal>& animal) {
+  std::erase_if(wildAnimals_, [&](const engine::Ref<Animal>& animal) {
     if (!animal) return true;
     const TileCoordinates at = under(animal->transform().position());
     if ((at.x != tile.x && at.y != tile.y) || animal->IsBoundForPark()) return false;
@@ -196,15 +197,15 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 }
 
 void GameboardViewCritters::ClearAllCritters() {
-  for (const auto& animal : wild_) {
+  for (const auto& animal : wildAnimals_) {
     if (animal && animal->IsOnItsWay()) collectUnseen(*animal);
     toDelete_.emplace_back(animal.get());
   }
-  for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
+  for (const auto& [tile, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());
   // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
   if (root_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
-  wild_.clear();
-  parks_.clear();
+  wildAnimals_.clear();
+  parkAnimals_.clear();
   toClaim_.clear();
 }
 
@@ -213,12 +214,12 @@ void GameboardViewCritters::ClearAllCritters() {
 void GameboardViewCritters::onUpdate() {
   if (!root_) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  std::erase_if(wild_, [](const auto& animal) { return !animal; });
+  std::erase_if(wildAnimals_, [](const auto& animal) { return !animal; });
   std::erase_if(balloons_, [](const auto& balloon) { return !balloon; });
-  for (size_t i = 0; i < wild_.size(); ++i) wild_[i]->OnUpdate(seconds);
+  for (size_t i = 0; i < wildAnimals_.size(); ++i) wildAnimals_[i]->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toClaim_, {}))
     if (critter) claim(*critter);
-  for (const auto& [tile, animal] : parks_)
+  for (const auto& [tile, animal] : parkAnimals_)
     if (animal) animal->OnUpdate(seconds);
   for (const auto& balloon : balloons_) balloon->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toDelete_, {}))
@@ -252,12 +253,12 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
     GuitarPick::Kill(markedAnimal_->object());
     markedAnimal_ = nullptr;
   }
-  if (!hasEmptyPark || markedAnimal_ || wild_.empty()) return;
+  if (!hasEmptyPark || markedAnimal_ || wildAnimals_.empty()) return;
   Animals fitting;
-  std::ranges::copy_if(wild_, std::back_inserter(fitting), isInland);
+  std::ranges::copy_if(wildAnimals_, std::back_inserter(fitting), isInland);
   if (fitting.empty() && (atEdgeSeconds_ += seconds) < kLongestAtEdgeSeconds) return;
   atEdgeSeconds_ = 0;
-  if (fitting.empty()) fitting = wild_;
+  if (fitting.empty()) fitting = wildAnimals_;
   const auto chosen = fitting[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(fitting.size())))];
   chosen->State().StaysInland = isInland(chosen);
   GuitarPick& pick = GuitarPick::Spawn("EmptyParkGuitarPick");
@@ -283,7 +284,7 @@ void GameboardViewCritters::collectUnseen(Animal& animal) const {
   if (!root_->City->CritterSystem->IsPark(park)) return;
   CommitDetached(
       root_->TransactionProcessor,
-      std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id, !parks_.contains(park.index)));
+      std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id, !parkAnimals_.contains(park.index)));
 }
 
 void GameboardViewCritters::claim(Critter& critter) {
@@ -297,9 +298,9 @@ void GameboardViewCritters::claim(Critter& critter) {
     markedAnimal_ = nullptr;
   }
   start(celebrate(tile, kind));
-  std::erase_if(wild_, [&](const auto& one) { return one.get() == &critter; });
-  const auto resident = parks_.find(tile.index);
-  const bool occupied = resident != parks_.end() && resident->second;
+  std::erase_if(wildAnimals_, [&](const auto& one) { return one.get() == &critter; });
+  const auto resident = parkAnimals_.find(tile.index);
+  const bool occupied = resident != parkAnimals_.end() && resident->second;
   if (animal && !occupied) {
     moveIntoPark(*animal, tile);
   } else {
@@ -322,15 +323,16 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   const TileData* park = growingPark(tile);
   if (!park) co_return;
   const ProtoBuilding& home = ProtoBuilding::Find(*root_->ProtoDB, park->Id.value_or(""));
-  const int32_t had = park->Xp, wanted = home.ConstructionData.UpgradeXp, level = home.Level(*root_->ProtoDB) + 1;
+  const int32_t currentXp = park->Xp, neededXp = home.ConstructionData.UpgradeXp,
+                level = home.Level(*root_->ProtoDB) + 1;
   float wait = 1;
   if (kind.Xp >= 1) {
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("CritterXpFlyoff", kind.Xp);
     auto& bar = SpawnFlyoff<FlyOffProgressBar>("ui/flyoff_bar", *building);
-    bar.Initialize("RatioSprite", had, wanted, kind.Xp, level, "xpcritter");
+    bar.Initialize("RatioSprite", currentXp, neededXp, kind.Xp, level, "xpcritter");
     wait = bar.durationSeconds;
   }
-  if (had + kind.Xp < wanted) co_return;
+  if (currentXp + kind.Xp < neededXp) co_return;
   co_yield engine::Seconds{wait};
   if (!building || board_->city.GetBuilding(tile) != building.get()) co_return;
   board_->city.ShowSheen(tile, true);
@@ -339,8 +341,8 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
 
 void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
   const auto animalAt = [&](const std::optional<TileCoordinates>& at) -> Animal* {
-    const auto found = at ? parks_.find(at->index) : parks_.end();
-    return found == parks_.end() ? nullptr : found->second.get();
+    const auto found = at ? parkAnimals_.find(at->index) : parkAnimals_.end();
+    return found == parkAnimals_.end() ? nullptr : found->second.get();
   };
   if (tile != inspected_) {
     if (Animal* before = animalAt(inspected_)) before->StopInspect();
@@ -362,7 +364,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
     if (at.z > 0 && away < least && !IsBehindHouse(from, middle, *board_, models)) least = away, nearest = critter;
   };
-  for (const auto& animal : wild_) look(animal.get(), 0.08f, kAnimalTouchRadius);
+  for (const auto& animal : wildAnimals_) look(animal.get(), 0.08f, kAnimalTouchRadius);
   for (const auto& balloon : balloons_) look(balloon.get(), 0.4f, kBalloonTouchRadius);
   if (nearest) nearest->OnPointerClicked();
   return nearest != nullptr;

@@ -67,9 +67,9 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
 
   ModelRoot* root_ = nullptr;
   const ShownBoard* board_ = nullptr;
-  Animals wild_;
-  std::map<int32_t, engine::Ref<Animal>> parks_;      // by tile
-  std::vector<engine::Ref<HotAirBalloon>> balloons_;  // the newest first; a gift may come while another one flies
+  Animals wildAnimals_;
+  std::map<int32_t, engine::Ref<Animal>> parkAnimals_;  // by tile
+  std::vector<engine::Ref<HotAirBalloon>> balloons_;    // the newest first; a gift may come while another one flies
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
   engine::Ref<Critter> markedAnimal_;                     // marked to show that a park is empty

@@ -49,9 +49,9 @@ bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rot
   const glm::vec3 way = to - from;
   return std::any_of(Colliders.begin(), Colliders.end(), [&](const ParkCollider& one) {
     if (one.Form != ParkCollider::Shape::Sphere) return false;
-    const glm::vec3 there = from - RotatePoint(one.Position, rotation);
-    const float b = 2 * glm::dot(way, there), radius = one.Dimensions.x;
-    return b * b - 4 * glm::dot(way, way) * (glm::dot(there, there) - radius * radius) >= 0;
+    const glm::vec3 fromCentre = from - RotatePoint(one.Position, rotation);
+    const float b = 2 * glm::dot(way, fromCentre), radius = one.Dimensions.x;
+    return b * b - 4 * glm::dot(way, way) * (glm::dot(fromCentre, fromCentre) - radius * radius) >= 0;
   });
 }
 

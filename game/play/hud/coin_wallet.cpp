@@ -65,7 +65,7 @@ int32_t CoinWalletViewModel::maxGold() const {
   return root_ && root_->LocalPlayerInfo ? BuffHelper::GetMaxGold(*root_->ProtoDB, root_->LocalPlayerInfo->Blob) : 0;
 }
 
-float CoinWalletViewModel::share(int32_t spent) const {
+float CoinWalletViewModel::purseShareAfter(int32_t spent) const {
   const int32_t most = maxGold();
   const auto left = static_cast<float>(GetGoldAmount()) - static_cast<float>(spent);
   return most > 0 ? std::clamp(left / static_cast<float>(most), 0.0f, 1.0f) : 0;
@@ -74,8 +74,8 @@ float CoinWalletViewModel::share(int32_t spent) const {
 static int32_t planningCost(const ModelRoot* root) {
   return root && root->BuildModeModel ? root->BuildModeModel->GetPlanningCost() : 0;
 }
-float CoinWalletViewModel::GetPlanningSpendPercent() const { return share(std::max(planningCost(root_), 0)); }
-float CoinWalletViewModel::GetPlanningGainPercent() const { return share(std::min(planningCost(root_), 0)); }
+float CoinWalletViewModel::GetPlanningSpendPercent() const { return purseShareAfter(std::max(planningCost(root_), 0)); }
+float CoinWalletViewModel::GetPlanningGainPercent() const { return purseShareAfter(std::min(planningCost(root_), 0)); }
 
 CoinWalletViewModel::SpendState CoinWalletViewModel::GetSpendState() const {
   const int32_t cost = planningCost(root_);

@@ -19,7 +19,7 @@ class CoinWalletViewModel final : public ViewModelBase {
 
   int32_t GetGoldAmount() const;
   int32_t maxGold() const;
-  float GetTotalPercent() const { return share(0); }
+  float GetTotalPercent() const { return purseShareAfter(0); }
   float GetPlanningSpendPercent() const;
   float GetPlanningGainPercent() const;
   SpendState GetSpendState() const;
@@ -47,7 +47,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   }
 
  private:
-  float share(int32_t spent) const;
+  float purseShareAfter(int32_t spent) const;
   bool ratesShown() const;
   void updatePurseMeter();
   void amountsChanged();

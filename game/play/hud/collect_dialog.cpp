@@ -107,9 +107,9 @@ class CollectViewModel final : public ScreenModel {
   }
 
   void OnClose() { Close(); }  // closing collects too
-  bool IsAnswered() const { return asked_; }
+  bool IsAnswered() const { return isAnswered_; }
   void OnCollect() {
-    if (!worker_ || std::exchange(asked_, true)) return;
+    if (!worker_ || std::exchange(isAnswered_, true)) return;
     track("close");
     if (nothingFits_) return creditWinnings_(0);
     UIContext::Instance().DooberRoot->root().start(
@@ -131,7 +131,7 @@ class CollectViewModel final : public ScreenModel {
     auto* hud = UIRootViewModel::Instance();
     if (hud && !root.BuildModeModel->IsBuildPanel.Value())  // the player holds no building
       hud->ShowCityPanel();                                 // points fly to the books there
-    if (self) self->light_ = DialogScrimSystem::Lighten();
+    if (self) self->lighterScrim_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self && self->answer) PlayExits(*self->answer, 0.15f);
     if (row && middle) {
@@ -157,12 +157,12 @@ class CollectViewModel final : public ScreenModel {
         {.least = kLeastSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
     for (double time = 0; (time < kLeastSeconds || !worker->HaveAllStarted()) && !flight.expired();
          time += engine::frameTime().delta) {
-      if (self) self->empty();
+      if (self) self->emptyChest();
       co_yield engine::NextFrame{};
     }
     creditWinnings(worker->Arrived(kCoin));
   }
-  void empty() const {
+  void emptyChest() const {
     constexpr float kChestDepth = 0.36f;
     SceneObject* coins = chest && chest->Model() ? chest->Model()->find("Coins") : nullptr;
     if (!coins || anchors_.empty()) return;
@@ -202,7 +202,7 @@ class CollectViewModel final : public ScreenModel {
   }
   const ModelRoot* root_ = nullptr;
   State state_ = State::READY;
-  bool asked_ = false;
+  bool isAnswered_ = false;
   double lastPrizeAt_ = 0;
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that do not fit into the purse
@@ -210,7 +210,7 @@ class CollectViewModel final : public ScreenModel {
   CreditWinnings creditWinnings_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
-  base::Hold light_;
+  base::Hold lighterScrim_;
 };
 
 namespace {
@@ -247,7 +247,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
  public:
   CollectOfflineDialogController(ModelRoot& root, std::string cityId)
       : CollectDialogController(root, HIGH, std::move(cityId)),
-        awayAgain_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
+        newEarningsSubscription_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
           if (!isUnanswered()) return;
           outdated_ = true;
           Close();
@@ -302,9 +302,10 @@ class CollectOfflineDialogController final : public CollectDialogController {
              return book.ItemId == item && root_.ProjectMonitoringSystem->IsComplete(book);
            });
   }
-  // The player has left the chest open and been away again: another chest follows, with the earnings of both absences.
-  bool credited_ = false, outdated_ = false;
-  const base::Subscription awayAgain_;
+  bool credited_ = false;
+  // The player left the chest open and has been away again: another chest follows, with the earnings of both absences.
+  bool outdated_ = false;
+  const base::Subscription newEarningsSubscription_;
 };
 
 class CollectMinigameDialogController final : public CollectDialogController {
@@ -316,30 +317,30 @@ class CollectMinigameDialogController final : public CollectDialogController {
         collected_(std::move(collected)) {}
   // The prizes fly to the player's own counters, so a chest won at a neighbour's opens at home.
   State CheckState() override {
-    return !stored() ? State::ABORT : root_.GameboardModel->IsVisiting() ? State::PENDING : State::READY;
+    return !storedWinnings() ? State::ABORT : root_.GameboardModel->IsVisiting() ? State::PENDING : State::READY;
   }
 
  private:
-  const std::shared_ptr<MinigameWinnings>* stored() const {
+  const std::shared_ptr<MinigameWinnings>* storedWinnings() const {
     return root_.LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame_);
   }
   void fill(CollectViewModel& model) override {
     DooberWorker::Winnings won;
-    for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
+    for (const auto& [item, amount] : **storedWinnings()) won.set(item, amount.Value());
     const int32_t coins = won.valueOr(kCoin, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
     model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(won),
-                        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
-                         coins](int32_t flown) {
+                        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_,
+                         whenCollected = collected_, coins](int32_t flown) {
                           root.GameboardModel->Banking.raise();  // first, so that recent earnings stay on the counter
                           root.CitySim->Earnings.KeepSurplus(TileCoordinates(), coins, flown);
                           const auto paused =
                               std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
                           CommitDetached(root.TransactionProcessor,
                                          std::make_shared<AcknowledgeMinigameResult>(city, id, base::offsetNow()),
-                                         [weak, paused, told] {
+                                         [weak, paused, whenCollected] {
                                            paused->release();
-                                           if (told) told();
+                                           if (whenCollected) whenCollected();
                                            if (const auto open = weak.lock()) open->Close();
                                          });
                         });

@@ -74,19 +74,19 @@ void HUDTween::place() {
   onScreen_ = LocalPlace(object());
   if (StartOffscreen && !sets().shown.count(id) && sets().hidden.insert(id).second) sets().changed.raise();
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
-  if (StartOffscreen || !wanted()) {
+  if (StartOffscreen || !shouldBeShown()) {
     shown_ = false;
     SetLocalPlace(object(), hiddenPlace());
   }
-  changed_ = sets().changed.on(engine::safely([this] { setShown(wanted()); }));
-  if (shown_ != wanted()) return setShown(wanted());
+  changed_ = sets().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
+  if (shown_ != shouldBeShown()) return setShown(shouldBeShown());
   if (!IsVisibleWhileOffscreen) object().setActive(shown_);
 }
 
 void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {
-  const float whole = glm::length(OffScreenDelta), way = glm::length(LocalPlace(object()) - to);
+  const float fullDistance = glm::length(OffScreenDelta), way = glm::length(LocalPlace(object()) - to);
   slide_.Reset();
-  slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
+  slide_.LocalMoveTo(object(), to, fullDistance > 0 ? way / fullDistance * seconds : 0, ease, 0, std::move(end));
 }
 
 void HUDTween::setShown(bool shown) {

@@ -36,7 +36,7 @@ class HUDTween final : public engine::Component {
   void place();
   static engine::Routine placeLater(engine::Ref<HUDTween> self);
   void setShown(bool shown);
-  bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
+  bool shouldBeShown() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
   glm::vec3 hiddenPlace() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);
   Sequence slide_;

@@ -52,8 +52,8 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
 void InspectBuildingViewModel::refresh() {
   chooseRows();
   NotifyAllPropertiesChanged();
-  const engine::SceneObject* shown = Tooltip::Shown();
-  const auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
+  const engine::SceneObject* tooltip = Tooltip::Shown();
+  const auto* words = tooltip ? tooltip->get<InspectTooltipViewModel>() : nullptr;
   auto* row = words ? dynamic_cast<InspectRowViewModel*>(words->Owner.get()) : nullptr;
   if (row && row->Parent() == this) row->Explain();
 }
@@ -345,8 +345,8 @@ std::string InspectRowViewModel::mood() const {
 }
 
 void InspectRowViewModel::Explain() {
-  engine::SceneObject* shown = Tooltip::Shown();
-  auto* tooltip = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
+  engine::SceneObject* tooltipObject = Tooltip::Shown();
+  auto* tooltip = tooltipObject ? tooltipObject->get<InspectTooltipViewModel>() : nullptr;
   if (!tooltip || !bubble()) return;
   const BuildingRates& rates = bubble()->Rates();
   const auto buildingName = [this] { return base::Any(TK("Dialogs", bubble()->Building().id + "_name", 1)); };

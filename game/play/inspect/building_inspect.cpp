@@ -25,7 +25,7 @@ constexpr float kSteepDegrees = 32;
 constexpr float kSmallHouseHeight = 0.85f, kMostEnlarged = 1.3f;
 constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
-TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
+TilePtr tileAt(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
 
 // The player inspects a building, or land that can be opened.
 class BuildingInspectController final : public InspectScreen {
@@ -71,7 +71,7 @@ void BuildingInspectController::highlight() {
 
 BuildingInspectController::Light BuildingInspectController::LitArea() {
   if (std::exchange(happinessChanged_, false)) highlight();  // once per frame, however many changes
-  const TilePtr data = standing(root_, tile_);
+  const TilePtr data = tileAt(root_, tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
   const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
   return {{static_cast<float>(tile_.x) + ground.CentreX(), static_cast<float>(tile_.y) + ground.CentreZ()},
@@ -79,7 +79,7 @@ BuildingInspectController::Light BuildingInspectController::LitArea() {
 }
 
 void BuildingInspectController::Open() {
-  const TilePtr data = standing(root_, tile_);
+  const TilePtr data = tileAt(root_, tile_);
   if (!data) return Close();
   if (InspectPanelViewModel* panel = Panel()) {
     panel->ShowBuilding(*this, root_, tile_);
@@ -97,13 +97,14 @@ void BuildingInspectController::Open() {
   const glm::vec3 anchor(middle.x, height, middle.y);
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const float now = camera.Zoom.Value(),
+  const float currentZoom = camera.Zoom.Value(),
               wholeHouseZoom = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = LitArea().sides == glm::vec2(1);
   const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMostEnlarged) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), wholeHouseZoom - now),
-                      kCameraMoveSeconds,
-                      false);  // keeps a tower's foot in view
+  camera.SetExtraZoom(
+      std::min(ExtraZoomFor(std::min(currentZoom + kCloserZoom, kClosestZoom), larger), wholeHouseZoom - currentZoom),
+      kCameraMoveSeconds,
+      false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
   TrackBuildingUse(root_, data->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
@@ -115,7 +116,8 @@ void BuildingInspectController::Open() {
   GuitarPick& bubble = GuitarPick::Spawn(locked_ ? "InspectForSubdivision" : "InspectGuitarPickBuilding");
   bubble.Owner = bubble.Follow = place_;
   bubble.SetLayer(*this);
-  if (auto* shown = bubble.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, tile_);
+  if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
+    viewModel->Show(root_, tile_);
   enabledUI_.emplace_back(&bubble.object());
   happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
       engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));

@@ -28,7 +28,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   const LootTables loot(db, player);
   using Found = base::OrderedMap<std::string, float>;
   const auto addLoot = [&](Found& found, const std::string& drop, float amount) {
-    for (const auto& [item, some] : loot.Expected(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);
+    for (const auto& [item, some] : loot.AverageYield(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);
   };
   const auto addAllLoot = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
     for (const ProtoCityLootDrop& drop : drops) addLoot(found, drop.ItemId, drop.Amount);
@@ -43,7 +43,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
       addAllLoot(fromTrip, *drops);
   }
   for (const auto& [id, buff] : kCurrencies) {
-    const ProtoCityItem* item = loot.Unlocked(id);
+    const ProtoCityItem* item = loot.FindUnlocked(id);
     if (!item) continue;
     const float door = atTheDoor.valueOr(id, 0.0f), each = fromGuest.valueOr(id, 0.0f) + (guests > 0 ? door : 0);
     if (each > 0) fromGuests.push_back({item, each, each * guests});

@@ -42,7 +42,7 @@ class CarInspectController final : public InspectScreen {
   void Open() override {
     if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, root_, car_);
     openedAt_ = engine::frameTime().now;
-    gone_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+    agentSubscription_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
       if (&agent == car_.get())
         root_.ShownBoard->root.start(closeOnceRead(std::static_pointer_cast<CarInspectController>(shared_from_this())));
     }));
@@ -52,7 +52,7 @@ class CarInspectController final : public InspectScreen {
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
     bubble.Owner = bubble.Follow = place_;
     bubble.SetLayer(*this);
-    if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
+    if (auto* viewModel = bubble.object().below<InspectCarViewModel>(engine::Search::All)) viewModel->Show(*car_);
     enabledUI_.emplace_back(&bubble.object());
   }
   // It may have been about to arrive. The bubble closes with the car; its destination stays readable for a while.
@@ -91,7 +91,7 @@ class CarInspectController final : public InspectScreen {
   }
   void Leave() override {
     if (isZoomedIn_) root_.GameboardCameraSystem->EndExtraZoom(kCameraMoveSeconds);
-    gone_.end();
+    agentSubscription_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);
   }
@@ -106,7 +106,7 @@ class CarInspectController final : public InspectScreen {
 
   const std::shared_ptr<Car> car_;
   engine::Ref<engine::SceneObject> place_;
-  base::Subscription gone_;
+  base::Subscription agentSubscription_;
   bool isZoomedIn_ = false;
   double openedAt_ = 0, movesAgainAt_ = 0;
 };

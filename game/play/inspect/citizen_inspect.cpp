@@ -42,7 +42,8 @@ class CitizenInspectController final : public InspectScreen {
     engine::SceneObject& card = engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
     card.setLayers(context.DialogRoot->layer());
     card_ = engine::Ref<engine::SceneObject>(card);
-    if (auto* shown = card.below<InspectCitizenViewModel>(engine::Search::All)) shown->Show(*this, root_, hero_);
+    if (auto* viewModel = card.below<InspectCitizenViewModel>(engine::Search::All))
+      viewModel->Show(*this, root_, hero_);
     enabledUI_.push_back(card_);
     rest_ = card.transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;

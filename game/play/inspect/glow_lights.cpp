@@ -55,7 +55,8 @@ void GlowLights::light(const Glow& glow) {
   face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);
   face.SetLayer(screen_);
   face.isVisible = [this, &face] { return hasRoom(face); };
-  if (auto* shown = face.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, glow.at);
+  if (auto* viewModel = face.object().below<InspectBuildingViewModel>(engine::Search::All))
+    viewModel->Show(root_, glow.at);
   faces_.emplace_back(&face);
 }
 

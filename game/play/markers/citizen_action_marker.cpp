@@ -166,7 +166,8 @@ class CitizenActionMarkers final : public IMarkerKind {
     auto* controller = handle.get<CitizenActionDataController>();
     if (!controller) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn("CitizenActionGuitarPick");
-    if (auto* shown = pick.object().below<CitizenActionViewModel>(engine::Search::All)) shown->Initialize(*controller);
+    if (auto* viewModel = pick.object().below<CitizenActionViewModel>(engine::Search::All))
+      viewModel->Initialize(*controller);
     pick.isVisible = [here = engine::Ref<CitizenActionDataController>(controller)] { return here && here->IsThere(); };
     return &pick;
   }

@@ -111,10 +111,10 @@ void BuildingCollectIconViewModel::SetAmount(int32_t amount) {
 }
 
 void BuildingCollectIconViewModel::onUpdate() {
-  const float whole = ScaleInCurve.lastTime();
-  if (loopTime_ >= whole) return;
-  loopTime_ = std::min(loopTime_ + static_cast<float>(engine::frameTime().delta), whole);
-  transform().setLocalScale(glm::vec3(loopTime_ < whole ? ScaleInCurve.at(loopTime_) : 1));
+  const float duration = ScaleInCurve.lastTime();
+  if (loopTime_ >= duration) return;
+  loopTime_ = std::min(loopTime_ + static_cast<float>(engine::frameTime().delta), duration);
+  transform().setLocalScale(glm::vec3(loopTime_ < duration ? ScaleInCurve.at(loopTime_) : 1));
 }
 
 void BuildingCollectIconViewModel::Collect(bool isFirst) {
@@ -124,8 +124,8 @@ void BuildingCollectIconViewModel::Collect(bool isFirst) {
 }
 
 engine::Routine BuildingCollectIconViewModel::fade() {
-  const float whole = std::max(YOut.lastTime(), IconAlphaOut.lastTime());
-  for (float time = 0; time < whole;) {
+  const float duration = std::max(YOut.lastTime(), IconAlphaOut.lastTime());
+  for (float time = 0; time < duration;) {
     time += static_cast<float>(engine::frameTime().delta);
     SetProperty(yHeight_, YOut.at(time), "GetYHeight");
     SetProperty(iconAlpha_, IconAlphaOut.at(time), "GetIconAlpha");

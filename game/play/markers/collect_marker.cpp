@@ -88,7 +88,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   const ModelRoot* root_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false, showsSum_ = true, tapped_ = false;
-  base::Subscription earnsAgain_;
+  base::Subscription newEarningsSubscription_;
 };
 
 void BuildingCollectDataController::sendIcons() {
@@ -122,10 +122,10 @@ void BuildingCollectDataController::sendIcons() {
   float between = 0;
   for (GuitarPick* bubble : GuitarPick::OwnedBy(object())) {
     bubble->Owner = bubble->Follow = from;
-    auto* shown = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
-    if (!shown) continue;
-    between = shown->secondsBetweenFlyoffs;
-    shown->Collect(isFirst);
+    auto* viewModel = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
+    if (!viewModel) continue;
+    between = viewModel->secondsBetweenFlyoffs;
+    viewModel->Collect(isFirst);
   }
   // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
   // but not before a newly merged house has its colours.
@@ -133,7 +133,7 @@ void BuildingCollectDataController::sendIcons() {
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = between, .atOnce = true}, {});
-  earnsAgain_ =
+  newEarningsSubscription_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;
         auto* markers = handle->above<BuildingMarkers>();
@@ -180,7 +180,8 @@ class CollectMarkers final : public IMarkerKind {
     const auto* data = handle.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn(kCollectBubble);
-    if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(data->Rewards());
+    if (auto* viewModel = pick.object().below<BuildingCollectViewModel>(engine::Search::All))
+      viewModel->Show(data->Rewards());
     return &pick;
   }
 
@@ -208,7 +209,7 @@ class CollectMarkers final : public IMarkerKind {
 
   const ModelRoot& root_;
   const GameboardModel& board_;
-  std::set<int32_t> withBubble_;  // the last time
+  std::set<int32_t> withBubble_;  // tiles that got a bubble when they were last chosen
 };
 
 }  // namespace

@@ -198,8 +198,8 @@ class ComplaintMarkers final : public IMarkerKind {
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
     const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tile));
     GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
-    if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
-      shown->Initialize(root_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
+    if (auto* viewModel = pick.object().below<ComplaintViewModel>(engine::Search::All))
+      viewModel->Initialize(root_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tile);
       });

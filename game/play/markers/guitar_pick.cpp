@@ -32,10 +32,10 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
   if (!original || !root)
     throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no parent for it.");
-  SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
-  made.setLayers(root->layer());
-  made.rename(dialogId);
-  auto* pick = made.below<GuitarPick>(engine::Search::All);
+  SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
+  instance.setLayers(root->layer());
+  instance.rename(dialogId);
+  auto* pick = instance.below<GuitarPick>(engine::Search::All);
   if (!pick) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
   if (pick->Content) pick->Content->setActive(false);
   if (pick->object().get<MakesRoom>()) pick->RoomScale = 0;  // until MakesRoom has found some
@@ -43,10 +43,10 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
 }
 
 std::vector<GuitarPick*> GuitarPick::OwnedBy(const SceneObject& owner) {
-  std::vector<GuitarPick*> own;
-  std::ranges::copy_if(picks, std::back_inserter(own),
+  std::vector<GuitarPick*> owned;
+  std::ranges::copy_if(picks, std::back_inserter(owned),
                        [&](const GuitarPick* pick) { return pick->Owner.get() == &owner; });
-  return own;
+  return owned;
 }
 
 void GuitarPick::Leave() {
@@ -108,9 +108,9 @@ void GuitarPick::LateTick() {
   }
   if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(place)) / scale);
   if (Strays > 0) {
-    const engine::Box own = object().need<engine::Rect>().box();
-    const glm::vec2 middle = glm::vec2(place) + own.centre() * scale;
-    const glm::vec2 way = FreeRoom::Nearest(middle, own.size() * scale * 0.5f) - middle;
+    const engine::Box plate = object().need<engine::Rect>().box();
+    const glm::vec2 middle = glm::vec2(place) + plate.centre() * scale;
+    const glm::vec2 way = FreeRoom::Nearest(middle, plate.size() * scale * 0.5f) - middle;
     if (const float away = glm::length(way); away > 0) place += glm::vec3(way * std::min(Strays / away, 1.0f), 0);
   }
   transform().setPosition(place);
@@ -161,9 +161,10 @@ void GuitarPick::orderAmongSiblings() {
   SceneObject* root = object().parent();
   const int index = object().siblingIndex();
   if (!root || index <= 0) return;
-  SceneObject* before = root->children()[static_cast<size_t>(index - 1)];
-  const auto* other = before->get<GuitarPick>();
-  if (other && orderOf(*before, other->depth_) < orderOf(object(), depth_) - 1e-3f) object().setSiblingIndex(index - 1);
+  SceneObject* previousBubble = root->children()[static_cast<size_t>(index - 1)];
+  const auto* previousPick = previousBubble->get<GuitarPick>();
+  if (previousPick && orderOf(*previousBubble, previousPick->depth_) < orderOf(object(), depth_) - 1e-3f)
+    object().setSiblingIndex(index - 1);
 }
 
 // Passes a touch on to the city, if the city accepts input now.

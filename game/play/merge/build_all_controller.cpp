@@ -85,7 +85,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   }));
   following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
   following_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
-    ++laid_;
+    ++strokeTiles_;
     track("add");
   }));
   following_ += tool_.Refused.on(engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) {
@@ -101,8 +101,8 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   plan.IsBuildPanel.SetValue(true);
   BringTownIntoView(root_);
   const BuildModeType mode = plan.BuildMode.Value();
-  const auto asked = plan.BuildModeTarget.Value();
-  selectTool(asked                         ? asked
+  const auto requestedTool = plan.BuildModeTarget.Value();
+  selectTool(requestedTool                 ? requestedTool
              : mode == BuildModeType::NONE ? std::nullopt
                                            : std::optional(Target{mode, plan.BuildZone.Value()}));
   view_->Show(*this, root_);
@@ -124,15 +124,15 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
 // ---- tools
 
 void BuildAllController::selectTool(std::optional<Target> target) {
-  const Target taken = target.value_or(Target());
-  tool_.SelectTool(taken.mode, taken.zone);
+  const Target tool = target.value_or(Target());
+  tool_.SelectTool(tool.mode, tool.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
   tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .shownInstead = {"BuildTip"}}) : base::Hold();
   hideArrows();
-  const int32_t limit = root_.GameboardModel->GetZoneLimit(taken.zone);
-  const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(taken.zone) < limit;
-  if (taken.mode == BuildModeType::ZONE && hasRoom && !root_.BuildModeModel->EnabledTiles) BringFreePlotIntoView(root_);
+  const int32_t limit = root_.GameboardModel->GetZoneLimit(tool.zone);
+  const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(tool.zone) < limit;
+  if (tool.mode == BuildModeType::ZONE && hasRoom && !root_.BuildModeModel->EnabledTiles) BringFreePlotIntoView(root_);
 }
 
 void BuildAllController::hideArrows() {
@@ -179,14 +179,14 @@ void BuildAllController::click(TileCoordinates tile) {
   const BuildModeType mode = plan.BuildMode.Value();
   if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return ShowRefusal(root_.ShownBoard, tile, "LandLocked");
-  const TilePtr seen = plan.Get(tile);
-  const bool isEmpty = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
+  const TilePtr tileInPlan = plan.Get(tile);
+  const bool isEmpty = !tileInPlan || tileInPlan->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
   if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
     return ShowRefusal(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
   if (costBubble_) costBubble_->DelayPayButton();
   tool_.Tap(tile);
-  if (mode == BuildModeType::ERASE && !isEmpty) track("add", seen->Id);
+  if (mode == BuildModeType::ERASE && !isEmpty) track("add", tileInPlan->Id);
   if (mode == BuildModeType::ROAD && isEmpty) track("add");  // removing a road does not count
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) track("add");
   const bool refused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
@@ -197,10 +197,10 @@ void BuildAllController::click(TileCoordinates tile) {
 
 // A lesson allows only some tiles: the words rise over one of them, or ask to build if all are used.
 void BuildAllController::pointToLesson(std::optional<TileCoordinates> touched) {
-  const auto& taught = root_.BuildModeModel->EnabledTiles;
-  if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::NONE || !taught) return;
+  const auto& enabledTiles = root_.BuildModeModel->EnabledTiles;
+  if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::NONE || !enabledTiles) return;
   const char* words = root_.BuildModeModel->AnyPlanningChanges() ? "PlaceRingedToo" : "PlaceRinged";
-  if (!taught->empty()) return ShowRefusal(root_.ShownBoard, TileCoordinates(*taught->begin()), words);
+  if (!enabledTiles->empty()) return ShowRefusal(root_.ShownBoard, TileCoordinates(*enabledTiles->begin()), words);
   if (touched) ShowRefusal(root_.ShownBoard, *touched, "BuildModeTipPlaced");
 }
 
@@ -209,9 +209,9 @@ void BuildAllController::beginDrag(TileCoordinates tile) {
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
-  const int32_t before = laid_;
+  const int32_t before = strokeTiles_;
   tool_.Stroke(tile);
-  if (laid_ == before) return;
+  if (strokeTiles_ == before) return;
   if (costBubble_) costBubble_->DelayPayButton();
   RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
   showArrows(tile);
@@ -231,7 +231,7 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   const bool mayBuildMore =
       plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
   if (!arrows_) return;
-  const bool shown = mayBuildMore && plan.AnyChanges(tile);
+  const bool canContinue = mayBuildMore && plan.AnyChanges(tile);
   const auto continues = [&](TileCoordinates step) {
     return std::ranges::any_of(std::array{tile + step, tile - step}, [&](TileCoordinates next) {
       const TilePtr beside = plan.Get(next);
@@ -241,8 +241,8 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   };
   const bool alongX = continues({1, 0}), alongZ = continues({0, 1});
   using enum RoadArrows::State;
-  arrows_->ShowAt(tile, !shown ? NONE : alongX == alongZ ? ALL : alongX ? X : Z);
-  if (zoningTool_) zoningTool_->SetState(shown);
+  arrows_->ShowAt(tile, !canContinue ? NONE : alongX == alongZ ? ALL : alongX ? X : Z);
+  if (zoningTool_) zoningTool_->SetState(canContinue);
 }
 
 void BuildAllController::OpenStorage() { Close(ShowStorage); }
@@ -251,16 +251,16 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   // Nobody would come to a street with a gap, which is easily overlooked. The second attempt builds it.
-  const auto apart = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(root_);
-  if (apart) {
+  const auto separateRoad = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(root_);
+  if (separateRoad) {
     warnedOfGap_ = true;
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
-    return ShowRefusal(root_.ShownBoard, *apart, "BuildModeTipRoadApart");
+    return ShowRefusal(root_.ShownBoard, *separateRoad, "BuildModeTipRoadApart");
   }
   const auto losesDecoration = [this](const auto& change) {
-    const TilePtr now = root_.GameboardModel->Get(TileCoordinates(change.first));
-    return now && change.second->IsEmptyPlot() && now->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&
-           HasSomethingToLose(*now);
+    const TilePtr existing = root_.GameboardModel->Get(TileCoordinates(change.first));
+    return existing && change.second->IsEmptyPlot() && existing->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&
+           HasSomethingToLose(*existing);
   };
   if (std::ranges::none_of(root_.BuildModeModel->Planned(), losesDecoration))
     return carryOutPlan(preserveConstructionTime);

@@ -50,7 +50,7 @@ class BuildAllController final : public PlanningController {
   engine::Ref<ZoningToolViewModel> zoningTool_;
   engine::Ref<CakeToolViewModel> costBubble_;
   base::Hold cameraLock_;
-  int32_t laid_ = 0;              // tiles laid by strokes
+  int32_t strokeTiles_ = 0;       // tiles laid by strokes
   bool hasAskedToClose_ = false;  // the player tried to close the window with a plan on the board
   bool warnedOfGap_ = false;      // the plan has a street that nobody can reach
   base::Subscriptions following_;

@@ -11,20 +11,22 @@ namespace game {
 
 void BuildCostViewModel::SetCost(float cost, int32_t level) {
   SetProperty(level_, level, "GetLevel");
-  if (cost < 0 && cost < target_) highlightedSeconds_ = 0;
-  target_ = cost;
-  from_ = shown_;
-  const float way = std::abs(cost - from_);
+  if (cost < 0 && cost < targetCost_) highlightedSeconds_ = 0;
+  targetCost_ = cost;
+  startCost_ = shownCost_;
+  const float way = std::abs(cost - startCost_);
   rollSeconds_ = std::min(maxDuration, minRate > 0 ? way / minRate : maxDuration);
   rolledSeconds_ = 0;
 }
 
 void BuildCostViewModel::onUpdate() {
-  const bool refunds = shown_ != target_ && highlightedSeconds_ < highlightDuration;
+  const bool refunds = shownCost_ != targetCost_ && highlightedSeconds_ < highlightDuration;
   const auto seconds = static_cast<float>(engine::frameTime().delta) * (refunds ? 2.0f : 1.0f);  // faster together
-  if (shown_ != target_) {
+  if (shownCost_ != targetCost_) {
     rolledSeconds_ += seconds;
-    shown_ = rolledSeconds_ < rollSeconds_ ? from_ + (target_ - from_) * (rolledSeconds_ / rollSeconds_) : target_;
+    shownCost_ = rolledSeconds_ < rollSeconds_
+                     ? startCost_ + (targetCost_ - startCost_) * (rolledSeconds_ / rollSeconds_)
+                     : targetCost_;
     for (const char* name : {"GetCost", "GetSign", "GetCostState"}) NotifyPropertyChanged(name);
   }
   if (highlightedSeconds_ < highlightDuration) {
@@ -35,12 +37,12 @@ void BuildCostViewModel::onUpdate() {
 
 BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
   const ModelRoot* session = ModelRoot::Current();
-  if (shown_ < 0) return CostState::REFUND;
+  if (shownCost_ < 0) return CostState::REFUND;
   if (!session || !session->GameboardModel) return CostState::ZERO;
-  if (shown_ == 0)
+  if (shownCost_ == 0)
     return session->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? CostState::FREE : CostState::ZERO;
   const int32_t coins = session->GameboardModel->GetInventoryObservable(kCoin).Value();
-  return shown_ <= static_cast<float>(coins) ? CostState::CAN_AFFORD : CostState::CANNOT_AFFORD;
+  return shownCost_ <= static_cast<float>(coins) ? CostState::CAN_AFFORD : CostState::CANNOT_AFFORD;
 }
 
 void BuildCostViewModel::onStarted() {
@@ -52,7 +54,7 @@ void BuildCostViewModel::onStarted() {
 }
 
 void BuildCostViewModel::onDisabled() {
-  shown_ = target_;
+  shownCost_ = targetCost_;
   highlightedSeconds_ = highlightDuration;
   ViewModelBase::onDisabled();
 }
@@ -63,11 +65,11 @@ void BuildCostViewModel::onDestroyed() {
 }
 
 void BuildCostBinder::OnBind() {
-  BuildCostViewModel* shown = widget(target);
+  BuildCostViewModel* viewModel = widget(target);
   const base::Any cost = value(bindProperty);
-  if (!shown || !cost) return;
+  if (!viewModel || !cost) return;
   const auto level = NumberIn(value(levelProperty));
-  shown->SetCost(static_cast<float>(NumberIn(cost).value_or(0)), level ? static_cast<int32_t>(*level) : 1);
+  viewModel->SetCost(static_cast<float>(NumberIn(cost).value_or(0)), level ? static_cast<int32_t>(*level) : 1);
 }
 
 }  // namespace game

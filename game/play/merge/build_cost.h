@@ -19,8 +19,8 @@ class BuildCostViewModel final : public ViewModelBase {
 
   void SetCost(float cost, int32_t level);
 
-  int32_t GetCost() const { return static_cast<int32_t>(std::abs(shown_)); }
-  std::string GetSign() const { return shown_ < 0 ? "+" : ""; }  // a refund
+  int32_t GetCost() const { return static_cast<int32_t>(std::abs(shownCost_)); }
+  std::string GetSign() const { return shownCost_ < 0 ? "+" : ""; }  // a refund
   CostState GetCostState() const;
   float GetLevel() const { return static_cast<float>(level_); }
   float GetHighlightTime() const {
@@ -34,7 +34,7 @@ class BuildCostViewModel final : public ViewModelBase {
   void onDestroyed() override;
 
  private:
-  float shown_ = 0, from_ = 0, target_ = 0;
+  float shownCost_ = 0, startCost_ = 0, targetCost_ = 0;
   float rolledSeconds_ = 0, rollSeconds_ = 0;
   float highlightedSeconds_ = 1e9f;
   int32_t level_ = 1;

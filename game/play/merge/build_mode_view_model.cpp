@@ -31,8 +31,9 @@ constexpr std::pair<ZoneType, const char*> kIcons[] = {{ZoneType::ROAD, "road"},
 
 // Null while a question covers the tools: their buttons that work in every lesson would answer behind it, too.
 BuildAllController* BuildModeViewModel::screen() const {
-  const auto open = screen_.lock();
-  return open.get() == ToDoList::Instance().Controller() ? static_cast<BuildAllController*>(open.get()) : nullptr;
+  const auto controller = screen_.lock();
+  return controller.get() == ToDoList::Instance().Controller() ? static_cast<BuildAllController*>(controller.get())
+                                                               : nullptr;
 }
 
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
@@ -138,27 +139,27 @@ void BuildModeViewModel::ShowCannotAfford() {
 }
 
 void BuildModeViewModel::OnApplyButton() {
-  if (auto* open = screen(); open && !IsPaid()) open->Apply();
+  if (auto* controller = screen(); controller && !IsPaid()) controller->Apply();
 }
 void BuildModeViewModel::OnApplySwap() {
-  if (auto* open = screen(); open && !IsPaid()) open->Apply(true);
+  if (auto* controller = screen(); controller && !IsPaid()) controller->Apply(true);
 }
 void BuildModeViewModel::OnNothingPlanned() {
   RaiseAudio("No");
   BuildTipViewModel::PointOut();
 }
 void BuildModeViewModel::OnCloseButton() {
-  if (auto* open = screen()) open->TryClose();
+  if (auto* controller = screen()) controller->TryClose();
 }
 void BuildModeViewModel::OnUndoButton() {
-  if (auto* open = screen()) open->Undo();
+  if (auto* controller = screen()) controller->Undo();
 }
 void BuildModeViewModel::OnStorageButton() {
   auto* hud = UIRootViewModel::Instance();
-  if (auto* open = screen(); open && hud && hud->AcceptStorageTap()) open->OpenStorage();
+  if (auto* controller = screen(); controller && hud && hud->AcceptStorageTap()) controller->OpenStorage();
 }
 void BuildModeViewModel::OnToolsButton() {
-  if (auto* open = screen()) open->TrySwitchTools(std::nullopt);
+  if (auto* controller = screen()) controller->TrySwitchTools(std::nullopt);
 }
 
 // ---- the tools

@@ -80,9 +80,9 @@ void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targe
   if (targets.empty() || !original) return;
   const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
   for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
-    engine::SceneObject& made = engine::copy(*original, &owner, engine::Attach::Fresh);
-    made.setLayers(owner.layer());
-    if (auto* compass = made.get<MergeCompassViewModel>()) compass->Show(direction, shared, building);
+    engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
+    instance.setLayers(owner.layer());
+    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Show(direction, shared, building);
   }
 }
 

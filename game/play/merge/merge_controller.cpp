@@ -88,7 +88,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
     MarkTwin(TileCoordinates(index));
     places.push_back(MiddleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
-  finished_ = root_.ShownBoard->city.Spawned.on(
+  spawnSubscription_ = root_.ShownBoard->city.Spawned.on(
       engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));
   ShowMergeCompasses(view_->object(), std::move(places), id);
 }
@@ -177,7 +177,7 @@ void MergeController::Forget() {
 }
 
 void MergeController::Leave() {
-  finished_.end();
+  spawnSubscription_.end();
   if (handle_) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
   root_.BuildModeModel->ClearPlanning();
   root_.BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);

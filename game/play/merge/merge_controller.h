@@ -54,7 +54,7 @@ class MergeController final : public PlanningController {
     TileCoordinates heldTile;
   };
   std::optional<Twins> twins_;
-  base::Subscription finished_;  // marks matching buildings once they are finished
+  base::Subscription spawnSubscription_;  // marks matching buildings once they are finished
 };
 
 }  // namespace game

@@ -58,8 +58,8 @@ class ExpectedBuildings final : public engine::Component {
  public:
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
     expected_[tile.index] = {how, engine::frameTime().now};
-    if (!spawned_)
-      spawned_ = city.Spawned.on(engine::safely([this, &city](TileCoordinates at, SceneObject& building) {
+    if (!spawnSubscription_)
+      spawnSubscription_ = city.Spawned.on(engine::safely([this, &city](TileCoordinates at, SceneObject& building) {
         const auto found = expected_.extract(at.index);
         constexpr double kFreshSeconds = 1;
         if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
@@ -71,7 +71,7 @@ class ExpectedBuildings final : public engine::Component {
 
  private:
   std::map<int32_t, std::pair<SpringsUp::How, double>> expected_;
-  base::Subscription spawned_;
+  base::Subscription spawnSubscription_;
 };
 
 // A building of the group that jumps to the others.
@@ -79,7 +79,7 @@ struct Jumper {
   Ref<SceneObject> object;
   glm::vec3 place;
   float startsAt;
-  bool there = false;
+  bool hasLanded = false;
 };
 
 void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
@@ -122,9 +122,9 @@ void flyOff(const ModelRoot& root, const char* key, int32_t amount, const glm::v
 void showEffect(const char* effect, SceneObject& board, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
-  SceneObject& made = engine::copy(*original, &board, engine::Attach::Fresh);
-  made.transform().setLocalPosition(place);
-  made.transform().setLocalScale(size);
+  SceneObject& instance = engine::copy(*original, &board, engine::Attach::Fresh);
+  instance.transform().setLocalPosition(place);
+  instance.transform().setLocalScale(size);
 }
 
 // Removes a building's decorations before the merge; `undo` restores them if it fails.
@@ -132,9 +132,9 @@ class Tidied {
  public:
   explicit Tidied(const Ref<SceneObject>& building) {
     if (!building) return;
-    const auto seen = building->all<AccentPiece>();
-    for (AccentPiece* piece : seen) pieces_.emplace_back(&piece->object());
-    AccentSpawner::DespawnAccents(seen, 0, kTidySeconds, true, false);
+    const auto accents = building->all<AccentPiece>();
+    for (AccentPiece* piece : accents) pieces_.emplace_back(&piece->object());
+    AccentSpawner::DespawnAccents(accents, 0, kTidySeconds, true, false);
   }
   void undo() const {
     for (const auto& piece : pieces_) {
@@ -299,7 +299,7 @@ class Gathering {
     const glm::vec3 now = jumper.place + (middle_ - jumper.place) * way;
     jumper.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHeight * 4 * way * (1 - way), 0));
     resize(jumper.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
-    if (way < 1 || std::exchange(jumper.there, true)) return;
+    if (way < 1 || std::exchange(jumper.hasLanded, true)) return;
     swell_ += 0.07f;
     RaiseAudio({.id = "TwinJoins", .freqMult = ClimbingNote(joined_++)});
   }
@@ -359,8 +359,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
   for (base::Hold& layer : keptTiles) layer.release();
-  const TilePtr now = root.GameboardModel->Get(target);
-  if (!now || now->Id != better->id) {  // the merge was refused: restore everything
+  const TilePtr result = root.GameboardModel->Get(target);
+  if (!result || result->Id != better->id) {  // the merge was refused: restore everything
     gathering.undo();
     co_return;
   }
@@ -396,7 +396,7 @@ void AnimateNextBuilding(const ModelRoot& root, TileCoordinates tile, const Spri
 
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
-  const auto all = [&](const char* prefix) {
+  const auto soundsNamed = [&](const char* prefix) {
     std::vector<std::string> found;
     for (int i = 0; i < 100; ++i) {
       const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
@@ -413,13 +413,13 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   const ProtoBuilding* better = merged.GetUpgradeTo(db);
   const auto level = static_cast<size_t>(merged.Level(db));
   if (better && !better->GetUpgradeTo(db)) {
-    const std::vector<std::string> highest = all("BuildingUpgradeHighest");
+    const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
     if (!highest.empty())
       return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];
   }
   for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
     if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
-    const std::vector<std::string> sounds = all(prefix);
+    const std::vector<std::string> sounds = soundsNamed(prefix);
     if (!sounds.empty()) return sounds[level % sounds.size()];
   }
   return "";

@@ -49,8 +49,8 @@ PlanningController::PlanningController(ModelRoot& root, std::string id, std::vec
 // The city and the counters stay usable.
 void PlanningController::Initialize(engine::SceneObject&) {
   makeRoom();
-  tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { makeRoom(); }));
-  replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
+  toolSubscription_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { makeRoom(); }));
+  saveSubscription_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(root_.InputSystem->CatchAllObject);
   const UIContext& context = *root_.UIContext;
   for (const auto& part : {context.HUDRoot, context.GuitarPickRoot}) {
@@ -70,9 +70,9 @@ void PlanningController::Forget() {
 }
 
 bool PlanningController::CarryOut(const std::function<bool(BuildModeModel::Done)>& begin) {
-  ++waiting_;
+  ++unfinishedSteps_;
   const bool begun = begin([self = shared_from_this()] { self->Exit(); });
-  if (!begun) --waiting_;
+  if (!begun) --unfinishedSteps_;
   return begun;
 }
 
@@ -82,9 +82,9 @@ void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden)
 }
 
 void PlanningController::Exit() {
-  if (--waiting_ > 0) return;
-  replaced_.end();
-  tool_.end();
+  if (--unfinishedSteps_ > 0) return;
+  saveSubscription_.end();
+  toolSubscription_.end();
   tip_.release();
   root_.BuildModeModel->IsBuildPanel.SetValue(false);
   Leave();

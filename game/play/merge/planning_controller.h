@@ -37,8 +37,8 @@ class PlanningController : public PanelController {
   void makeRoom();
 
   const std::vector<std::string> alsoHidden_;
-  int waiting_ = 1;  // for the screen, and for each plan being carried out
-  base::Subscription replaced_, tool_;
+  int unfinishedSteps_ = 1;  // for the screen, and for each plan being carried out
+  base::Subscription saveSubscription_, toolSubscription_;
 };
 
 }  // namespace game

@@ -33,9 +33,9 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
   const auto original = engine::load<engine::SceneObject>("quests/show_merge");
   if (!hints || !original) return {};
-  engine::SceneObject& made = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  made.setLayers(hints->object().layer());
-  if (auto* hand = made.below<QuestHint>(engine::Search::All)) {
+  engine::SceneObject& instance = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
+  instance.setLayers(hints->object().layer());
+  if (auto* hand = instance.below<QuestHint>(engine::Search::All)) {
     const auto handTo = [](TileCoordinates tile, float seconds) {
       QuestHintAction action;
       action.X = tile.x, action.Z = tile.y, action.TweenSeconds = seconds;
@@ -44,7 +44,7 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
     hand->Actions = {handTo(twins.first, 0.6f), handTo(twins.first, 0.6f), handTo(twins.second, 1.1f),
                      handTo(twins.second, 0.5f)};
   }
-  return engine::Ref<engine::SceneObject>(&made);
+  return engine::Ref<engine::SceneObject>(&instance);
 }
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.

@@ -66,16 +66,16 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     dragging_ = false;
     building->transform().setLocalPosition(*place_);
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
-    MergeController* open = screen();
+    MergeController* mergeScreen = screen();
     const ModelRoot& root = ModelRoot::Instance();
     const auto& cityCamera = UIContext::Instance().CityCamera;
-    if (!open || !cityCamera) return;
+    if (!mergeScreen || !cityCamera) return;
     const engine::Ray ray = cityCamera->ray(event.position);
     const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
     float x = ground.x, z = ground.z;
     root.GameboardModel->ConstrainTapCoord(x, z);
     const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-    MergeHandleViewModel& handle = open->TakeFromStorage(stored_.Data->Clone(), tile, glm::vec2(x, z));
+    MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), tile, glm::vec2(x, z));
     InputSystem& input = InputSystem::Instance();
     input.ContinueDrag(engine::Ref<engine::SceneObject>(handle.object()));
     input.CancelPotentialClicks();
@@ -106,9 +106,9 @@ void StorageCellViewModel::onUpdate() {
 }
 
 void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
-  MergeController* open = screen();
-  if (!open || !stored_.Data) return;
-  open->ReleaseHeldBuilding();
+  MergeController* mergeScreen = screen();
+  if (!mergeScreen || !stored_.Data) return;
+  mergeScreen->ReleaseHeldBuilding();
   const ModelRoot& root = ModelRoot::Instance();
   const ProtoBuilding& kind = ProtoBuilding::Find(*root.ProtoDB, GetModel());
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -119,7 +119,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   if (forQuest && !quest->MakeZoneHints.empty())
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
   if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
-  MergeHandleViewModel& handle = open->TakeFromStorage(stored_.Data->Clone(), *tile);
+  MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), *tile);
   if (forQuest && handle.Held().Replaced().empty()) handle.ConfirmButton();
 }
 

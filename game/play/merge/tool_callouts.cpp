@@ -147,42 +147,42 @@ MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() c
   return targets < 1 ? CanAffordState::NONE : targets < 3 ? CanAffordState::ONE : CanAffordState::MANY;
 }
 
-const ProtoBuilding* MergingToolViewModel::held() const {
+const ProtoBuilding* MergingToolViewModel::heldBuilding() const {
   if (!handle_ || handle_->IsMerging()) return nullptr;
   return &ProtoBuilding::Find(*root_->ProtoDB, handle_->Held().Data().Id.value_or(""));
 }
 
 int32_t MergingToolViewModel::GetUpgradeCost() const {
-  const ProtoBuilding* building = held();
+  const ProtoBuilding* building = heldBuilding();
   if (!building) return 0;
   return GetNumTargets() < 1 ? building->GetUpgradeCost(*root_->ProtoDB, root_->LocalPlayerInfo->Blob)
                              : handle_->Held().MergeCost();
 }
 
 std::string MergingToolViewModel::GetBuilding() const {
-  const ProtoBuilding* building = held();
+  const ProtoBuilding* building = heldBuilding();
   return building ? building->id : "";
 }
 
 std::string MergingToolViewModel::GetBetter() const {
-  const ProtoBuilding* building = held();
+  const ProtoBuilding* building = heldBuilding();
   return building ? building->ConstructionData.UpgradeTo : "";
 }
 
 std::string MergingToolViewModel::GetPalette() const {
-  return held() && !handle_->Held().IsNew() ? ShownPalette(*root_, handle_->Held().Origin()) : "";
+  return heldBuilding() && !handle_->Held().IsNew() ? ShownPalette(*root_, handle_->Held().Origin()) : "";
 }
 
-int32_t MergingToolViewModel::GetSeed() const { return held() ? handle_->Held().Data().Seed : 0; }
+int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }
 
 int32_t MergingToolViewModel::GetBetterSeed() const {
-  if (!held()) return 0;
+  if (!heldBuilding()) return 0;
   const TilePtr below = root_->GameboardModel->Get(handle_->Held().Target());
   return below ? below->Seed : 0;
 }
 
 std::string MergingToolViewModel::GetBetterPalette() const {
-  if (!held()) return "";
+  if (!heldBuilding()) return "";
   const TilePtr below = root_->GameboardModel->Get(handle_->Held().Target());
   return below ? below->PaletteId.value_or("") : "";
 }

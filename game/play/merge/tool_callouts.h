@@ -101,7 +101,7 @@ class MergingToolViewModel final : public ViewModelBase {
   std::string GetResult() const;  // "×3"
 
  private:
-  const ProtoBuilding* held() const;  // null once the merge has begun
+  const ProtoBuilding* heldBuilding() const;  // null once the merge has begun
   const ModelRoot* root_ = nullptr;
   engine::Ref<MergeHandleViewModel> handle_;
 };

@@ -28,7 +28,8 @@ class MinigameGuitarPickViewModel final : public ViewModelBase {
 
 GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow) {
   GuitarPick& bubble = GuitarPick::Spawn("MinigameGuitarPick");
-  if (auto* shown = bubble.object().below<MinigameGuitarPickViewModel>(engine::Search::All)) shown->SetGame(minigame);
+  if (auto* viewModel = bubble.object().below<MinigameGuitarPickViewModel>(engine::Search::All))
+    viewModel->SetGame(minigame);
   bubble.Owner = engine::Ref<engine::SceneObject>(owner);
   bubble.Follow = engine::Ref<engine::SceneObject>(follow);
   return bubble;

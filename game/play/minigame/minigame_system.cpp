@@ -14,7 +14,7 @@ MinigameSystem& MinigameSystem::Instance() { return *ModelRoot::Instance().Minig
 
 MinigameSystem::MinigameSystem(const IProtoDatabase& db, const PlayerBlob& blob, GameboardModel& board)
     : db_(db), blob_(blob), day_(MinigameDay::Today()) {
-  initialized_ = board.OnGameboardInitialized.on(engine::safely([this, &board] {
+  boardSubscription_ = board.OnGameboardInitialized.on(engine::safely([this, &board] {
     if (board.City() && !board.IsVisiting()) CheckMinigames();
   }));
 }

@@ -29,7 +29,7 @@ class MinigameSystem {
   std::set<std::string> waiting_;
   double nextCheckAt_ = 0;
   int32_t day_;
-  base::Subscription initialized_;
+  base::Subscription boardSubscription_;
 };
 
 }  // namespace game

@@ -75,11 +75,11 @@ void MinigamePachinko::chooseBumpers() {
     const Object& chosen = Host() > 0 ? bumperFor(drawn[second]) : second ? DefaultBumperB : DefaultBumperA;
     if (!chosen) continue;
     engine::SceneObject& old = place->object();
-    engine::SceneObject& made = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
-    made.setLayers(old.layer());
-    made.setSiblingIndex(old.siblingIndex());
-    made.transform().setPosition(old.transform().position());
-    if (auto* bumper = made.get<MinigameCollisionSphere>()) {
+    engine::SceneObject& instance = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
+    instance.setLayers(old.layer());
+    instance.setSiblingIndex(old.siblingIndex());
+    instance.transform().setPosition(old.transform().position());
+    if (auto* bumper = instance.get<MinigameCollisionSphere>()) {
       bumper->multiplier *= place->Multiplier;
       const int32_t* page = wanted.find(bumper->id);
       if (!page) bumper->multiplier *= ofOthers;
@@ -116,9 +116,9 @@ void MinigamePachinko::buildScores() {
   const auto add = [](const Object& original, const Object& anchor, const std::string& item,
                       const Observable<int32_t>& amount) -> MinigameScore* {
     if (!original || !anchor) return nullptr;
-    engine::SceneObject& made = engine::copy(*original, anchor.get(), engine::Attach::Fresh);
-    made.setLayers(anchor->layer());
-    auto* score = made.below<MinigameScore>(engine::Search::All);
+    engine::SceneObject& instance = engine::copy(*original, anchor.get(), engine::Attach::Fresh);
+    instance.setLayers(anchor->layer());
+    auto* score = instance.below<MinigameScore>(engine::Search::All);
     if (score) score->Initialize(item, amount);
     return score;
   };

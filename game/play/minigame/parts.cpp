@@ -169,10 +169,11 @@ void MinigameCollisionSphere::onDisabled() {
 
 void MinigameCollisionSphere::flyOff(int32_t paid) {
   if (!board_->flyoffPrefab || !board_->flyoffAnchor) return;
-  engine::SceneObject& made = engine::copy(*board_->flyoffPrefab, board_->flyoffAnchor.get(), engine::Attach::Fresh);
-  made.setLayers(board_->flyoffAnchor->layer());
-  made.transform().setPosition(transform().position());
-  auto* text = made.below<MinigameFlyoffText>(engine::Search::All);
+  engine::SceneObject& instance =
+      engine::copy(*board_->flyoffPrefab, board_->flyoffAnchor.get(), engine::Attach::Fresh);
+  instance.setLayers(board_->flyoffAnchor->layer());
+  instance.transform().setPosition(transform().position());
+  auto* text = instance.below<MinigameFlyoffText>(engine::Search::All);
   if (!text) return;
   const engine::Ref<MinigameFlyoffText> before = std::exchange(word_, text);
   const bool joins = before && before->active();  // successive hits share one text

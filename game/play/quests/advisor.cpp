@@ -121,12 +121,13 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Praise() const {
     if (!quest) return "";
     const auto quests = root->ProtoDB->GetDataByType<ProtoQuest>();
-    const ProtoQuest* done = quests.find(quest->id);
+    const ProtoQuest* doneQuest = quests.find(quest->id);
     const QuestStory* story = QuestStory::Instance();
-    const bool isNews = IsDone() && done && story && !story->WasIntroduced(*quest);
-    std::string untold = isNews ? T("Dialogs", QuestKey(*done, "directive")) : "";
-    while (done && done->nextQuestId != quest->nextQuestId && (done = quests.find(done->nextQuestId)))
-      untold += (untold.empty() ? "" : ", ") + T("Dialogs", QuestKey(*done, "directive"));
+    const bool isNews = IsDone() && doneQuest && story && !story->WasIntroduced(*quest);
+    std::string untold = isNews ? T("Dialogs", QuestKey(*doneQuest, "directive")) : "";
+    while (doneQuest && doneQuest->nextQuestId != quest->nextQuestId &&
+           (doneQuest = quests.find(doneQuest->nextQuestId)))
+      untold += (untold.empty() ? "" : ", ") + T("Dialogs", QuestKey(*doneQuest, "directive"));
     const char* words = isNews ? "QuestsDoneUnasked" : "QuestsAlsoDone";
     return T("Dialogs", Text()) + (untold.empty() ? "" : "\n" + T("Dialogs", words, {{"quests", base::Any(untold)}}));
   }

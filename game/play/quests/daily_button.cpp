@@ -128,8 +128,8 @@ void DynamicQuestButtonViewModel::followTasks() {
 
 void DynamicQuestButtonViewModel::followQuest() {
   questEvents_.end();
-  const ProtoDynamicQuest* now = quest();
-  for (const auto* goal : {now ? &now->goal1 : nullptr, now ? &now->goal2 : nullptr}) {
+  const ProtoDynamicQuest* current = quest();
+  for (const auto* goal : {current ? &current->goal1 : nullptr, current ? &current->goal2 : nullptr}) {
     if (!goal || !*goal || (*goal)->item.empty()) continue;
     questEvents_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
@@ -188,8 +188,8 @@ std::vector<std::string> DynamicQuestButtonViewModel::reachedGoals() const {
   return goals;
 }
 
-// Goals that the player has been told about, so that a restart does not repeat the messages.
-// The start of the day and the goals, with spaces between.
+// Goals that the player has been told about, so that a restart does not repeat the messages. The value is the start of
+// the day followed by the goals, separated by spaces.
 static constexpr PrefKey<std::string> kNotifiedGoals{"toldTasks"};
 
 void DynamicQuestButtonViewModel::saveNotifiedGoals() {
@@ -249,7 +249,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   isShowingNote_ = true;
   hasLooked_ = false;
   if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
-  for (bool told = false; !told;) {
+  for (bool wasRead = false; !wasRead;) {
     const engine::Wait free([this] { return isItsTurn() && isSeen(); });
     co_yield free;
     co_yield engine::Seconds{kPiecesReturnSeconds};
@@ -262,11 +262,11 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     HUDTween::Show("DynamicQuestToast");
     news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
     const Flyoff::DialogDelay dialogDelay(true);
-    const engine::Wait over([&told, since = engine::frameTime().now] {
+    const engine::Wait over([&wasRead, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();
-      told = time >= (covered ? kGlanceSeconds : kReadingSeconds);
-      return told || covered;
+      wasRead = time >= (covered ? kGlanceSeconds : kReadingSeconds);
+      return wasRead || covered;
     });
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");

@@ -290,10 +290,10 @@ void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
 const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,
                                                       const Flyoff* next) const {
   if (!flyoffPrefab) return nullptr;
-  SceneObject& made = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
-  made.setLayers(object().layer());
-  made.transform().setPosition(at.transform().position());
-  auto* words = made.below<FlyoffTextSimple>(engine::Search::All);
+  SceneObject& instance = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
+  instance.setLayers(object().layer());
+  instance.transform().setPosition(at.transform().position());
+  auto* words = instance.below<FlyoffTextSimple>(engine::Search::All);
   if (!words) return nullptr;
   words->durationSeconds = 3;
   words->keepsInside = true;

@@ -77,8 +77,8 @@ DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombi
 int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
 std::string DynamicQuestDialogViewModel::GetBanner() const { return quest() ? quest()->image : ""; }
 std::string DynamicQuestDialogViewModel::questKey(const char* suffix) const {
-  const ProtoDynamicQuest* now = fulfilled_ ? fulfilled_ : quest();
-  return now ? (now->locKey.empty() ? now->id : now->locKey) + suffix : "";
+  const ProtoDynamicQuest* current = fulfilled_ ? fulfilled_ : quest();
+  return current ? (current->locKey.empty() ? current->id : current->locKey) + suffix : "";
 }
 
 void DynamicQuestDialogViewModel::showQuest() {
@@ -92,9 +92,9 @@ void DynamicQuestDialogViewModel::makeRadials() {
   if (RadialAnchor) {
     for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
   }
-  const ProtoDynamicQuest* now = quest();
-  if (!now) return;
-  for (const auto* goal : {&now->goal1, &now->goal2}) {
+  const ProtoDynamicQuest* current = quest();
+  if (!current) return;
+  for (const auto* goal : {&current->goal1, &current->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
     questEvents_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
@@ -102,15 +102,16 @@ void DynamicQuestDialogViewModel::makeRadials() {
         }));
     const auto* original = Radials.find((*goal)->item);
     if (!original || !*original || !RadialAnchor) continue;
-    SceneObject& made = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
-    made.setLayers(RadialAnchor->layer());
-    if (auto* gauge = made.below<QuestRadialViewModel>(engine::Search::All)) gauge->Expand(**goal);
+    SceneObject& instance = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
+    instance.setLayers(RadialAnchor->layer());
+    if (auto* gauge = instance.below<QuestRadialViewModel>(engine::Search::All)) gauge->Expand(**goal);
   }
 }
 
 void DynamicQuestDialogViewModel::checkQuest() {
-  const ProtoDynamicQuest* now = quest();
-  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *now))
+  const ProtoDynamicQuest* current = quest();
+  if (state_ != State::NORMAL || !current ||
+      !CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *current))
     return;
   SetProperty(state_, State::READY, "GetState");
   checkHint();

@@ -57,13 +57,14 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   const auto& original = projects.size() == 1 ? SingleChoicePrefab : TwoChoicePrefab;
   if (!ContentAnchor || !original) return;
   for (SceneObject* old : ContentAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
-  SceneObject& made = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
-  made.setLayers(ContentAnchor->layer());
-  const auto views = made.all<EnhancementContentViewModel>(engine::Search::All);
+  SceneObject& instance = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
+  instance.setLayers(ContentAnchor->layer());
+  const auto views = instance.all<EnhancementContentViewModel>(engine::Search::All);
   const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
     views[i]->Initialize(*root_, dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
-  if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*root_, *schedule_);
+  if (auto* gauge = instance.below<EnhancementTempViewModel>(engine::Search::All))
+    gauge->Initialize(*root_, *schedule_);
 }
 
 std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
@@ -107,17 +108,18 @@ void EnhancementDialogViewModel::Begin(const ModelRoot& root) {
   int hidden = 0;
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
     page->Initialize(root, *this);
-    const bool shown = page->object().activeSelf();
-    pages_.push_back(shown ? static_cast<int>(content_.size()) - hidden : -1);
-    hidden += !shown;
+    const bool isShown = page->object().activeSelf();
+    pages_.push_back(isShown ? static_cast<int>(content_.size()) - hidden : -1);
+    hidden += !isShown;
     content_.emplace_back(page);
   }
   scroll_ = object().below<CustomScrollRect>(engine::Search::All);
   if (!scroll_) return;
   scroll_->SnapWhenReady = pageOf(startingIndex);
   scroll_->SnapToChild = [this](const SceneObject& page) {
-    const auto* shown = page.get<EnhancementSubPanelViewModel>();
-    return page.activeSelf() && shown && shown->Schedule() && shown->Schedule()->UISortIndex == startingIndex;
+    const auto* pageModel = page.get<EnhancementSubPanelViewModel>();
+    return page.activeSelf() && pageModel && pageModel->Schedule() &&
+           pageModel->Schedule()->UISortIndex == startingIndex;
   };
   moved_ = scroll_->OnFocusTargetVisible.on(
       engine::safely([this](int page, Direction direction) { focused(page, direction); }));
@@ -140,24 +142,24 @@ int EnhancementDialogViewModel::CurrentFocusIndex() const {
 }
 std::string EnhancementDialogViewModel::CurrentFocus() const {
   const int at = CurrentFocusIndex();
-  const bool shown = at >= 0 && static_cast<size_t>(at) < content_.size() && content_[static_cast<size_t>(at)];
-  return shown ? content_[static_cast<size_t>(at)]->_projectScheduleId : "";
+  const bool hasPage = at >= 0 && static_cast<size_t>(at) < content_.size() && content_[static_cast<size_t>(at)];
+  return hasPage ? content_[static_cast<size_t>(at)]->_projectScheduleId : "";
 }
 
 void EnhancementDialogViewModel::focused(int page, Direction direction) {
   const int at = sortIndexOf(page);
   if (at < 0 || !content_[static_cast<size_t>(at)]) return;
-  const EnhancementSubPanelViewModel& shown = *content_[static_cast<size_t>(at)];
+  const EnhancementSubPanelViewModel& pageModel = *content_[static_cast<size_t>(at)];
   constexpr const char* kTriggers[] = {"in_from_down", "out", "cancel_out", "in_from_left", "in_from_right"};
   const auto which = static_cast<size_t>(direction);
-  shown.object().each<engine::Animator>(
+  pageModel.object().each<engine::Animator>(
       [&](engine::Animator& animator) {
         if (which < std::size(kTriggers)) animator.setTrigger(kTriggers[which]);
       },
       engine::Search::All);
-  OnEnhancementFocused().raise(shown._projectScheduleId);
+  OnEnhancementFocused().raise(pageModel._projectScheduleId);
   if (direction != Direction::Exit && direction != Direction::Cancel)
-    sdk::LogExceptions(root_->ProjectMonitoringSystem->MarkProjectAsViewed(shown._projectScheduleId));
+    sdk::LogExceptions(root_->ProjectMonitoringSystem->MarkProjectAsViewed(pageModel._projectScheduleId));
 }
 
 void EnhancementDialogViewModel::onDestroyed() {
@@ -183,8 +185,8 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
         schedule_(schedule) {}
 
   bool Shows(const ProtoProjectSchedule& schedule) const {
-    const bool there = model_ && model_->CurrentFocusIndex() >= 0;
-    return there ? model_->CurrentFocus() == schedule.id : schedule.id == schedule_.id;
+    const bool hasFocus = model_ && model_->CurrentFocusIndex() >= 0;
+    return hasFocus ? model_->CurrentFocus() == schedule.id : schedule.id == schedule_.id;
   }
   void Focus(const ProtoProjectSchedule& schedule) {
     if (model_) model_->FocusOnEnhancement(schedule.UISortIndex);

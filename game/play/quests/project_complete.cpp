@@ -149,9 +149,9 @@ std::string ProjectCompleteViewModel::CompletionText() const {
 }
 
 std::string ProjectCompleteViewModel::Words() const {
-  const std::string own = subject + "_found";  // only some animals have one
-  if (type == Type::CritterDiscovered && Localization() && Localization()->Translator().Exists("Dialogs", own))
-    return T("Dialogs", own);
+  const std::string ownTextKey = subject + "_found";  // only some animals have one
+  if (type == Type::CritterDiscovered && Localization() && Localization()->Translator().Exists("Dialogs", ownTextKey))
+    return T("Dialogs", ownTextKey);
   const std::string text = CompletionText();
   return text.empty() ? T(Package(), CompletionKey()) : text;
 }
@@ -194,8 +194,8 @@ std::string ProjectCompleteViewModel::RewardPalette() const {
 std::string ProjectCompleteViewModel::ButtonText() const {
   if (project) {
     const std::string key = project->id + "_cta";
-    const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
-    return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
+    const bool hasOwnText = Localization() && Localization()->Translator().Exists("Enhancements", key);
+    return hasOwnText ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
   const bool booksOpen = root->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
@@ -254,11 +254,11 @@ static engine::Routine holdBackDialogs(float seconds) {
 static void lookAtBuilding(const ModelRoot& root, const std::string& newBuilding) {
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
   const auto tile = root.GameboardModel->TryFindBuilding(newBuilding);
-  const engine::SceneObject* shown = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
+  const engine::SceneObject* building = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
   const auto& camera = UIContext::Instance().CityCamera;
-  if (!shown || !camera) return;
-  const glm::vec3 place = shown->transform().position(), ahead = camera->transform().forward();
-  const engine::SceneObject* roof = shown->find("CoinAnchor");
+  if (!building || !camera) return;
+  const glm::vec3 place = building->transform().position(), ahead = camera->transform().forward();
+  const engine::SceneObject* roof = building->find("CoinAnchor");
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
   root.GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);

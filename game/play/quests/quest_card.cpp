@@ -43,11 +43,11 @@ void QuestViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return enableUpdates(false, false);
   root_ = session;
-  const auto told = engine::safely([this] { NotifyProgress(); });
-  listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);
-  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, told);  // a sync passes old quests
-  listen(root_->GameboardModel->CityScore.Changed, told);
-  listen(root_->CitySimFast->OnReport, told);
+  const auto onProgress = engine::safely([this] { NotifyProgress(); });
+  listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, onProgress);
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, onProgress);  // a sync passes old quests
+  listen(root_->GameboardModel->CityScore.Changed, onProgress);
+  listen(root_->CitySimFast->OnReport, onProgress);
   rootX_ = rootStart_ = -contentOpenX;
   NotifyPropertyChanged("GetRootPosition");
 }
@@ -150,11 +150,11 @@ int32_t QuestViewModel::goalProgress() const {
   if (shownQuest_ != current() || isCompletePending()) return GetGoal();
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   const auto& city = root_->GameboardModel->City();
-  int32_t now = save.QuestProgress.Value();
+  int32_t progress = save.QuestProgress.Value();
   if (shownQuest_->goalType == QuestGoalType::CITY_SCORE)
-    now = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save);
-  if (shownQuest_->goalType == QuestGoalType::COINS_PER_HOUR) now = city ? city->AverageCurrencyPerHour[kCoin] : 0;
-  return std::min(now, GetGoal());
+    progress = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save);
+  if (shownQuest_->goalType == QuestGoalType::COINS_PER_HOUR) progress = city ? city->AverageCurrencyPerHour[kCoin] : 0;
+  return std::min(progress, GetGoal());
 }
 
 // Where the building that the quest asks for is under construction, or waits for a tap to unwrap it. A contest may have

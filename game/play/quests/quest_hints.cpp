@@ -100,7 +100,7 @@ void QuestHints::ClearHints() {
 void QuestHints::ForceAllowInput(bool on) {
   allowInput_ = on;
   ClearHints();
-  publish();
+  applyLimits();
 }
 
 void QuestHints::ForceHint(QuestHintType type, std::string target, float delay) {
@@ -133,11 +133,12 @@ void QuestHints::ThawHints() {
 }
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
-  const ProtoQuest* now = root_ ? quest() : nullptr;
-  if (!now || !ToolsAreOpen()) return false;
-  return std::any_of(now->MakeZoneHints.begin(), now->MakeZoneHints.end(), [&](const ProtoQuestHintCoord& hint) {
-    return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
-  });
+  const ProtoQuest* current = root_ ? quest() : nullptr;
+  if (!current || !ToolsAreOpen()) return false;
+  return std::any_of(current->MakeZoneHints.begin(), current->MakeZoneHints.end(),
+                     [&](const ProtoQuestHintCoord& hint) {
+                       return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
+                     });
 }
 
 // ---- what to show --------------------------------------------------------------------------------------------------
@@ -146,13 +147,13 @@ void QuestHints::SetHints() {
   if (!root_ || gone()) return;
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
+  if (!allowInput_ && hud && hud->GetInspectState() != "ON") chooseHints();
   if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
-  publish();
+  applyLimits();
   enableUpdates(true, false);  // shown in the next frame, once for all calls
 }
 
-void QuestHints::compute() {
+void QuestHints::chooseHints() {
   if (ToolsAreOpen()) {
     if (holdsTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
     hintGestures();
@@ -202,9 +203,9 @@ void QuestHints::limitToBoard() {
 
 // The tool for the building that the quest asks for, if it is in the toolbox. Other buildings are placed by hand.
 std::optional<ZoneType> QuestHints::wantedTool() const {
-  const ProtoQuest* now = quest();
-  if (!now || now->goalType != QuestGoalType::BUILD) return std::nullopt;
-  const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(now->goalTileId);
+  const ProtoQuest* current = quest();
+  if (!current || current->goalType != QuestGoalType::BUILD) return std::nullopt;
+  const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
   if (!wanted || !wanted->ZoneData) return std::nullopt;
   const ZoneType zone = wanted->ZoneData->Type;
   return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
@@ -222,10 +223,10 @@ bool QuestHints::holdsTool() const {
 
 // True while one of the tiles is still empty; buttons are not highlighted until then.
 bool QuestHints::hintTiles() {
-  const ProtoQuest* now = quest();
+  const ProtoQuest* current = quest();
   const bool planning = ToolsAreOpen() || MergeIsOpen();
-  if (!now || (ToDoList::Busy() && !planning)) return false;
-  const std::vector<ProtoQuestHintCoord>& tiles = planning ? now->MakeZoneHints : now->CityHints;
+  if (!current || (ToDoList::Busy() && !planning)) return false;
+  const std::vector<ProtoQuestHintCoord>& tiles = planning ? current->MakeZoneHints : current->CityHints;
   if (tiles.empty()) return false;
   BuildModeModel& plan = *root_->BuildModeModel;
   bool hasEmptyTile = false;
@@ -238,8 +239,8 @@ bool QuestHints::hintTiles() {
     }
     wantedTiles_[tile.index] = hint.hintPrefabId;
     enabledTiles_->add(tile.index);
-    const TilePtr there = plan.Get(tile);
-    hasEmptyTile |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
+    const TilePtr existing = plan.Get(tile);
+    hasEmptyTile |= !existing || existing->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
   if (planning && !hasEmptyTile && !anyPlanned_) {
@@ -261,10 +262,10 @@ void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
 void QuestHints::hintButtons(QuestHintType type) {
   const engine::World& world = engine::World::current();
   if (type != QuestHintType::TOOLS) hintForced(type);
-  const ProtoQuest* now = quest();
-  if (!now) return;
+  const ProtoQuest* current = quest();
+  if (!current) return;
   InputLimits::Roots found;
-  for (const ProtoQuestHint& hint : now->Hints) {
+  for (const ProtoQuestHint& hint : current->Hints) {
     if (hint.Type != type) continue;
     if (engine::SceneObject* button = world.find(hint.GameObjectName)) {
       found.emplace_back(button);
@@ -302,11 +303,11 @@ bool QuestHints::canBuyPage() const {
 }
 
 void QuestHints::hintGestures() {
-  const ProtoQuest* now = quest();
-  if (!now || IsUnderWay(*now)) return;
+  const ProtoQuest* current = quest();
+  if (!current || IsUnderWay(*current)) return;
   // The hand shows where to use the right tool: a player who follows it with another one would lay a road there.
   if (ToolsAreOpen() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsTool()) return;
-  if (!ToDoList::Busy() && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
+  if (!ToDoList::Busy() && current->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
@@ -316,14 +317,14 @@ void QuestHints::hintGestures() {
     type = isPlaced ? QuestHintType::BUILD : planned;
   }
   if (ToolsAreOpen()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planned;
-  for (const ProtoQuestHintGesture& gesture : now->Gestures) {
+  for (const ProtoQuestHintGesture& gesture : current->Gestures) {
     if (gesture.Type == type) wantedGestures_.insert(gesture.hintPrefabId);
   }
 }
 
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
-void QuestHints::publish() {
+void QuestHints::applyLimits() {
   const bool isNewHint = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
   root_->BuildModeModel->EnabledTiles = enabledTiles_;
   if (isNewHint) BringLessonIntoView(*root_);
@@ -336,12 +337,12 @@ engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
   const ProtoPrefab* data = GetDialogData(prefabId);
   const auto original = data ? engine::load<engine::SceneObject>(data->prefabPath) : Object();
   if (!original) return nullptr;
-  engine::SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
-  made.setLayers(object().layer());
-  return &made;
+  engine::SceneObject& instance = engine::copy(*original, &object(), engine::Attach::Fresh);
+  instance.setLayers(object().layer());
+  return &instance;
 }
 
-void QuestHints::reconcile() {
+void QuestHints::updateHintObjects() {
   const auto end = [](const Object& one) {
     constexpr float kLeaveSeconds = 0.1f;
     if (!one) return;
@@ -378,7 +379,7 @@ void QuestHints::reconcile() {
   }
 }
 
-void QuestHints::place() const {
+void QuestHints::positionHints() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
     const HandPose touch = HandPoseOn(*button);
@@ -396,8 +397,8 @@ void QuestHints::place() const {
 }
 
 void QuestHints::onUpdate() {
-  reconcile();
-  place();
+  updateHintObjects();
+  positionHints();
   if (hands_.empty() && marks_.empty()) enableUpdates(false, false);
 }
 

@@ -53,7 +53,7 @@ class QuestHints final : public engine::Component {
  private:
   using Object = engine::Ref<engine::SceneObject>;
   const ProtoQuest* quest() const;
-  void compute();
+  void chooseHints();
   void limitToBoard();
   InputLimits::Roots board() const;
   std::optional<ZoneType> wantedTool() const;
@@ -63,9 +63,9 @@ class QuestHints final : public engine::Component {
   void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   bool canBuyPage() const;
   void hintGestures();
-  void reconcile();
-  void publish();
-  void place() const;
+  void updateHintObjects();
+  void applyLimits();
+  void positionHints() const;
   engine::SceneObject* spawn(const std::string& prefabId);
   engine::Routine retry();
   engine::Routine forceLater(QuestHintType type, std::string target, float delay);

@@ -79,8 +79,8 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
   const auto town = FindNamedTile(*root.ProtoDB, kTownCentre);
   if (!town) return beside;
-  const glm::vec2 shown = root.GameboardCameraSystem->FocusTarget();
-  const float built = camera->worldToViewport({shown.x, 0, shown.y}).x,
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusTarget();
+  const float built = camera->worldToViewport({focus.x, 0, focus.y}).x,
               middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
   // A close-up is taken from the edge of the town instead, as houses could hide it.
   const bool isCloseUp = root.GameboardCameraSystem->ExtraZoom.Value() > 0;

@@ -86,9 +86,9 @@ void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
   for (const auto& [tile, waiting] : board.TapToCollectData) {
     if (waiting->Items().valueOr(quest.goalItemId, 0) > 0) return;
   }
-  const glm::vec2 seen = root.GameboardCameraSystem->FocusTarget();
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusTarget();
   std::optional<TileCoordinates> nearest;
-  const auto away = [&](TileCoordinates tile) { return glm::distance(seen, glm::vec2(tile.x, tile.y)); };
+  const auto away = [&](TileCoordinates tile) { return glm::distance(focus, glm::vec2(tile.x, tile.y)); };
   for (const int32_t index : board.OutingTargets()) {
     const TileCoordinates tile(index);
     const TilePtr place = board.Get(tile);
@@ -374,7 +374,7 @@ engine::Routine QuestStory::outro() {
   if (unrewarded_ != &quest) co_return;
   phase_ = Phase::Concluding;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const glm::vec2 shown = camera.FocusTarget();
+  const glm::vec2 focusOnBuilding = camera.FocusTarget();
   // There may be more rewards than announced: the card adds them once the player has seen them.
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
@@ -399,7 +399,7 @@ engine::Routine QuestStory::outro() {
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (focusBefore_ && !ToDoList::Busy() && !camera.followTransform &&
-      glm::distance(camera.FocusTarget(), shown) < kStaysTiles)
+      glm::distance(camera.FocusTarget(), focusOnBuilding) < kStaysTiles)
     camera.LookAtMe(*focusBefore_, kBackSeconds);
   focusBefore_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });

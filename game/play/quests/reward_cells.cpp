@@ -73,9 +73,10 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
   bool first = true;
   for (const engine::SceneObject* other : anchor.children()) first &= other->gone();
   if (!first && Seperator) engine::copy(*Seperator, &anchor, engine::Attach::Fresh);
-  engine::SceneObject& made = engine::copy(*original, &anchor, engine::Attach::Fresh);
-  made.setLayers(anchor.layer());
-  if (auto* cell = made.template below<Cell>(engine::Search::All)) cell->Initialize(std::forward<Values>(values)...);
+  engine::SceneObject& instance = engine::copy(*original, &anchor, engine::Attach::Fresh);
+  instance.setLayers(anchor.layer());
+  if (auto* cell = instance.template below<Cell>(engine::Search::All))
+    cell->Initialize(std::forward<Values>(values)...);
 }
 
 void RewardCells::Show(const ModelRoot& root, engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards,
@@ -115,9 +116,10 @@ void RewardCells::showZones(const GameboardModel& board, engine::SceneObject& an
     room.set(effect.Tile->TileType, room.valueOr(effect.Tile->TileType, 0) + effect.Amount);
   }
   for (const auto& [zone, amount] : room) {
-    const int32_t before = board.GetZoneLimit(zone) - (granted ? amount : 0), standing = board.GetZoneCount(zone);
+    const int32_t limitBefore = board.GetZoneLimit(zone) - (granted ? amount : 0),
+                  builtCount = board.GetZoneCount(zone);
     // The first room of a kind: all of it is new, or it also counts the buildings with which the city began.
-    const int32_t more = before > 0 ? amount : granted && standing > 0 ? std::max(amount - standing, 0) : 0;
+    const int32_t more = limitBefore > 0 ? amount : granted && builtCount > 0 ? std::max(amount - builtCount, 0) : 0;
     add<QuestRewardCellZone>(anchor, more > 0 ? ZoneAdd : ZoneUnlock, zone, more);
   }
 }

@@ -141,8 +141,8 @@ bool TaskDay::hasOutgrownRewards() const {
 // If the counters could not wait, they already include it.
 void TaskDay::ShowPrizes(const DooberWorker::Anchor& from) {
   const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(UnshownPrizes, {}));
-  if (const auto still = frozenCounters_.lock())
-    prizes->Run(from, {}, [still] {});
+  if (const auto counterHold = frozenCounters_.lock())
+    prizes->Run(from, {}, [counterHold] {});
   else
     prizes->OnlyFly(from);
 }
@@ -170,9 +170,9 @@ engine::Routine TaskDay::watch() {
         pulling.succeeded() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
-      const auto still =
+      const auto counterHold =
           std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(uncollectedPrizes().keys()));
-      frozenCounters_ = still;
+      frozenCounters_ = counterHold;
       StartNext();
       const engine::Wait flies([this, until = engine::frameTime().now + kFlightSeconds] {
         return UnshownPrizes.empty() || engine::frameTime().now >= until;

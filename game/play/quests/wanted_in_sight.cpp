@@ -64,7 +64,7 @@ void WantedInSight::Begin() {
 
 void WantedInSight::checkForWanted() {
   const ProtoQuest* quest = questForPoints(root_);
-  if (quest && quest->id != shown_ && !looking_.running()) looking_ = host_.start(showWanted());
+  if (quest && quest->id != shownForQuest_ && !looking_.running()) looking_ = host_.start(showWanted());
 }
 
 engine::Routine WantedInSight::showWanted() {
@@ -80,7 +80,7 @@ engine::Routine WantedInSight::showWanted() {
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = findHiddenBubble(root_, quest->goalItemId);
   if (!bubble) co_return;
-  shown_ = quest->id;
+  shownForQuest_ = quest->id;
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
   constexpr glm::vec2 kMargin(60, 60);
   const glm::vec2 from = camera.FocusPoint.Value();

@@ -19,7 +19,7 @@ class WantedInSight {
   WantedInSight(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}
   ~WantedInSight() { looking_.stop(); }
   void Begin();
-  void Forget() { shown_.clear(); }  // for another player, who has the same quests
+  void Forget() { shownForQuest_.clear(); }  // for another player, who has the same quests
 
  private:
   void checkForWanted();
@@ -28,7 +28,7 @@ class WantedInSight {
   engine::SceneObject& host_;  // runs its routines; must outlive this
   base::Subscriptions following_;
   engine::RoutineRef looking_;
-  std::string shown_;  // the quest for which it was shown
+  std::string shownForQuest_;  // the quest for which it was shown
 };
 
 }  // namespace game

@@ -15,7 +15,7 @@ using sdk::content::ManifestFile;
 namespace {
 
 // Up to here only the file's size was checked. The restart checks every byte and downloads damaged files again.
-void expectWhole(const FileRef& file, const ManifestFile& entry) {
+void throwIfDamaged(const FileRef& file, const ManifestFile& entry) {
   if (entry.Hash && file.Exists() &&
       !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
     throw RestartRequiredException("The file " + file.Path() + " is damaged.");
@@ -33,7 +33,7 @@ void AssetBundleLoader::UnloadFile(const FileRef& file) { assets_.UnloadBundle(f
 void AssetBundleLoader::AfterLoadComplete() { assets_.FinishUnloading(); }
 
 base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile& entry) {
-  expectWhole(file, entry);
+  throwIfDamaged(file, entry);
   assets_.AddLocale(file);
   return base::finished();
 }
@@ -47,7 +47,7 @@ void ProtoDBLoader::LoadProtoDbFile(const std::string& path) {
 }
 
 base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
-  expectWhole(file, entry);
+  throwIfDamaged(file, entry);
   const base::OptText version = GetServerVerionFromManifestFile(entry);
   if (ClientTransactionProcessor* processor = processor_ ? processor_() : nullptr) {
     const auto load = [this, path = file.FullPath()] {

@@ -47,8 +47,8 @@ class ReleaseContent {
       const std::string path = wanted.extract(wanted.begin()).value();
       if (!seen.insert(path).second) continue;
       if (!assets_.contains(path)) return "The asset \"" + path + "\" is missing.";
-      if (const auto own = references_.find(path); own != references_.end())
-        wanted.insert(own->second.begin(), own->second.end());
+      if (const auto referenced = references_.find(path); referenced != references_.end())
+        wanted.insert(referenced->second.begin(), referenced->second.end());
     }
     return std::nullopt;
   }

@@ -209,7 +209,8 @@ base::Task<> Accounts::Switch(Source source) {
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changing = change([this, login, source] { return switchTo(login, source); });
   const HardSyncResultType result = (co_await base::within(life_, changing)).ResultType;
-  if (const auto asked = question_) co_await base::within(life_, asked);  // the error would wait behind the next page
+  if (const auto openQuestion = question_)
+    co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   const bool failed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
   if (failed && error_ == ErrorState::None) setError(ErrorState::Unknown);
   if (std::exchange(declined_, false)) setError(ErrorState::None);
@@ -232,7 +233,8 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
   const auto changing = change([this, method, source] { return attach(method, source); });
   const HardSyncResult result = co_await base::within(life_, changing);
-  if (const auto asked = question_) co_await base::within(life_, asked);  // the error would wait behind the next page
+  if (const auto openQuestion = question_)
+    co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   if (result.ResultType != HardSyncResultType::PushFailed) co_return;
   if (method == Method::QorvaneEmailUnverified) {
     Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed {0}", result.Message);
@@ -304,7 +306,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   });
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid player = packages.Pid.Value();
-  const std::optional<sdk::AccountDetails> before =
+  const std::optional<sdk::AccountDetails> oldAccount =
       flow()->Account() ? std::optional(*flow()->Account()) : std::nullopt;
   flow()->ConfirmPlayerChange = [this] { return givenUp_ ? base::finished(false) : leaveCity(); };
   const auto working = guarded(life_.ref(), *this, std::move(work));
@@ -334,11 +336,11 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   }
   if (synced.ResultType == HardSyncResultType::Success) {
     packages.AssignSaveToAccount();
-  } else if (before) {  // the other city could not be loaded: back to the old account
+  } else if (oldAccount) {  // the other city could not be loaded: back to the old account
     setError(ErrorState::Unknown);
     const auto loggingOut = flow()->Logout();
     (co_await base::within(life_, loggingOut)).PreventUncheckedError();
-    const auto returning = flow()->Login(*before);
+    const auto returning = flow()->Login(*oldAccount);
     (co_await base::within(life_, returning)).PreventUncheckedError();
     Changed.raise();
     if (packages.Pid.Value() == player) {
@@ -364,8 +366,8 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
     co_await base::within(life_, entering);
   } else if (isMember) {
     const auto loggingOut = flow()->Logout();
-    const auto left = co_await base::within(life_, loggingOut);
-    if (!left.IsSuccessful()) co_return setError(ErrorState::Unknown);
+    const auto loggedOut = co_await base::within(life_, loggingOut);
+    if (!loggedOut.IsSuccessful()) co_return setError(ErrorState::Unknown);
     const auto entering = flow()->Login(true);
     const sdk::LoginResult entered = co_await base::within(life_, entering);
     declined_ =
@@ -377,7 +379,7 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
 // The player stays in this city until the other one has proved who they are.
 base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
   setError(ErrorState::None);
-  const sdk::AccountDetails before = *flow()->Account();
+  const sdk::AccountDetails oldAccount = *flow()->Account();
   // Otherwise the network would name the same user again.
   if (method == Method::Facebook) root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
   const auto entering = flow()->Login(method, true);
@@ -386,18 +388,18 @@ base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
     const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
     co_return givenUp_ ? setError(ErrorState::None) : setLoginError(method, error, source);
   }
-  const auto looking = leaveClosedAccount(before);
+  const auto looking = leaveClosedAccount(oldAccount);
   co_await base::within(life_, looking);
 }
 
 // An account that is marked at the services must not be played: the previous player returns.
-base::Task<bool> Accounts::leaveClosedAccount(sdk::AccountDetails before) {
+base::Task<bool> Accounts::leaveClosedAccount(sdk::AccountDetails oldAccount) {
   const auto looking = root_.TransactionProcessor->ReadGdprFlagAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;
   Log::Info("That account cannot be played; the player keeps the current one.");
   const auto loggingOut = flow()->Logout();
   (co_await base::within(life_, loggingOut)).PreventUncheckedError();
-  const auto returning = flow()->Login(before);
+  const auto returning = flow()->Login(oldAccount);
   (co_await base::within(life_, returning)).PreventUncheckedError();
   setError(ErrorState::AccountRests);
   co_return true;
@@ -445,11 +447,11 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (!flow()->Account()) co_return setError(ErrorState::Unknown);  // the services have lost it meanwhile
   Log::Info("recovering {0}", base::nameOf(method));
   tracking().RecoverPrompt(&conflict, Submit, asksPlayer ? "manual" : "automatic");
-  const sdk::AccountDetails before = *flow()->Account();
+  const sdk::AccountDetails oldAccount = *flow()->Account();
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (result.IsSuccessful()) {
-    const auto looking = leaveClosedAccount(before);
+    const auto looking = leaveClosedAccount(oldAccount);
     const bool isClosedAccount = co_await base::within(life_, looking);
     co_return isClosedAccount ? tracking().RecoverPrompt(&conflict, Fail, "marked")
                               : tracking().RecoverPrompt(&conflict, Success);

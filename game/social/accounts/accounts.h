@@ -82,7 +82,7 @@ class Accounts {
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
   base::Task<> logInToOtherCity(Method method, Source source);
-  base::Task<bool> leaveClosedAccount(sdk::AccountDetails before);
+  base::Task<bool> leaveClosedAccount(sdk::AccountDetails oldAccount);
   base::Task<> switchTo(std::optional<Method> login, Source source);
   base::Task<> attach(Method method, Source source);
   base::Task<> recover(Method method, sdk::AttachConflict conflict);

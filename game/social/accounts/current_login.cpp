@@ -60,7 +60,8 @@ base::Task<bool> Accounts::logIn() {
     const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
     if (isAsked || (retryQuestion_ && !retryQuestion_.ended())) tenths = 0;
   }
-  if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
+  if (const auto openQuestion = question_)
+    co_await base::within(life_, openQuestion);  // the next dialog would wait behind it
   if (packages.LoggedIn.Value()) co_return true;
   if (!isTold()) finishWithError(ErrorState::Unknown);
   co_return false;

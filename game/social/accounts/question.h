@@ -13,9 +13,9 @@
 namespace game {
 
 template <class T>
-struct Asked {
-  explicit Asked(T otherwise) : answer(std::move(otherwise)) {}
-  ~Asked() { source.tryDone(answer); }
+struct PendingAnswer {
+  explicit PendingAnswer(T defaultAnswer) : answer(std::move(defaultAnswer)) {}
+  ~PendingAnswer() { source.tryDone(answer); }
   T answer;
   base::TaskSource<T> source;
 };
@@ -24,7 +24,7 @@ template <class T>
 class QuestionModel : public ScreenModel {
  public:
   using Answered = T;
-  std::shared_ptr<Asked<T>> asked;
+  std::shared_ptr<PendingAnswer<T>> asked;
 
  protected:
   void Answer(T answer) {
@@ -34,10 +34,10 @@ class QuestionModel : public ScreenModel {
 };
 
 template <class Model>
-base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Answered otherwise,
+base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Answered defaultAnswer,
                                          std::function<void(Model&)> fill = {},
                                          int32_t priority = GameController::MAX) {
-  const auto asked = std::make_shared<Asked<typename Model::Answered>>(std::move(otherwise));
+  const auto asked = std::make_shared<PendingAnswer<typename Model::Answered>>(std::move(defaultAnswer));
   const auto answered = asked->source.task();
   ShowScreen<Model>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
     model.asked = asked;

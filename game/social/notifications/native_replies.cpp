@@ -28,14 +28,14 @@ Value readMap(const std::string& text) {
 }  // namespace
 
 QorvaneKilnCallbacks& QorvaneKilnCallbacks::Instance() {
-  const auto& one = engine::singleton<QorvaneKilnCallbacks>;
-  return one ? *one : sdk::MakePersistentComponent<QorvaneKilnCallbacks>(ObjectName);
+  const auto& instance = engine::singleton<QorvaneKilnCallbacks>;
+  return instance ? *instance : sdk::MakePersistentComponent<QorvaneKilnCallbacks>(ObjectName);
 }
 
 void QorvaneKilnCallbacks::onCreated() {
-  auto& one = engine::singleton<QorvaneKilnCallbacks>;
-  if (one) return engine::destroy(object());  // the game has restarted
-  one = this;
+  auto& instance = engine::singleton<QorvaneKilnCallbacks>;
+  if (instance) return engine::destroy(object());  // the game has restarted
+  instance = this;
   object().setPersistent(true);
 }
 

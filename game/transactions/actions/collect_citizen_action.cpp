@@ -17,8 +17,9 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
   // been corrected since.
   if (turn.RecordOrCheckLate(action ? errandOf(*action) : "")) {
-    const auto own = FindLast(errands, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
-    if (own) action = own;
+    const auto sameErrand =
+        FindLast(errands, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
+    if (sameErrand) action = sameErrand;
   }
   if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;

@@ -45,9 +45,9 @@ std::shared_ptr<TileData> mergeChanges(const TileData& now, const TileData& over
 class Plan {
  public:
   Plan(Turn& turn, const CityData& city, std::vector<ModifyCityAction> changes)
-      : turn_(turn), all_(std::move(changes)) {
-    for (const ModifyCityAction& change : all_) now_.push_back(TileAt(city, change.Coord().index));
-    dropped_.assign(all_.size(), false);
+      : turn_(turn), planned_(std::move(changes)) {
+    for (const ModifyCityAction& change : planned_) currentTiles_.push_back(TileAt(city, change.Coord().index));
+    dropped_.assign(planned_.size(), false);
     findSources();
     findGroups();
   }
@@ -60,11 +60,11 @@ class Plan {
   }
 
   void dropWhatHasChanged() {
-    for (size_t i = 0; i < all_.size(); ++i) {
-      if (isSame(now_[i], all_[i].Over)) continue;
+    for (size_t i = 0; i < planned_.size(); ++i) {
+      if (isSame(currentTiles_[i], planned_[i].Over)) continue;
       // The building that a new one was meant to replace is gone by now.
-      if (now_[i] && now_[i]->IsEmptyPlot() && !sources_[i] && !isMoved_[i])
-        all_[i].Over = now_[i];
+      if (currentTiles_[i] && currentTiles_[i]->IsEmptyPlot() && !sources_[i] && !isMoved_[i])
+        planned_[i].Over = currentTiles_[i];
       else
         dropped_[groupOf(i)] = true;
     }
@@ -74,8 +74,8 @@ class Plan {
   void dropWhatIsNotOwned(int32_t allowedExcess) {
     auto tooMany = excess();
     int32_t left = excessCount() - allowedExcess;
-    for (size_t i = all_.size(); i-- > 0 && left > 0;) {
-      const auto kind = tooMany.find(buildingOn(all_[i].Data));
+    for (size_t i = planned_.size(); i-- > 0 && left > 0;) {
+      const auto kind = tooMany.find(buildingOn(planned_[i].Data));
       if (isDropped(i) || sources_[i] || kind == tooMany.end() || kind->second-- <= 0) continue;
       dropped_[groupOf(i)] = true;
       --left;
@@ -84,11 +84,11 @@ class Plan {
 
   std::vector<ModifyCityAction> result() const {
     std::vector<ModifyCityAction> changes;
-    for (size_t i = 0; i < all_.size(); ++i) {
+    for (size_t i = 0; i < planned_.size(); ++i) {
       if (isDropped(i)) continue;
-      changes.push_back(all_[i]);
+      changes.push_back(planned_[i]);
       if (const auto from = sources_[i])
-        changes.back().Data = mergeChanges(*now_[*from], *all_[*from].Over, *all_[i].Data);
+        changes.back().Data = mergeChanges(*currentTiles_[*from], *planned_[*from].Over, *planned_[i].Data);
     }
     return changes;
   }
@@ -96,17 +96,17 @@ class Plan {
  private:
   // Where each building stood before. New ones have stood nowhere.
   void findSources() {
-    isMoved_.assign(all_.size(), false);
+    isMoved_.assign(planned_.size(), false);
     std::multimap<std::pair<std::string, int32_t>, size_t> before;  // by id and seed
-    for (size_t i = 0; i < all_.size(); ++i) {
-      if (const std::string id = buildingOn(all_[i].Over); !id.empty())
-        before.emplace(std::pair(id, all_[i].Over->Seed), i);
+    for (size_t i = 0; i < planned_.size(); ++i) {
+      if (const std::string id = buildingOn(planned_[i].Over); !id.empty())
+        before.emplace(std::pair(id, planned_[i].Over->Seed), i);
     }
-    for (size_t i = 0; i < all_.size(); ++i) {
+    for (size_t i = 0; i < planned_.size(); ++i) {
       sources_.emplace_back();
-      const std::string id = buildingOn(all_[i].Data);
+      const std::string id = buildingOn(planned_[i].Data);
       if (id.empty()) continue;
-      for (auto [at, end] = before.equal_range({id, all_[i].Data->Seed}); at != end; ++at) {
+      for (auto [at, end] = before.equal_range({id, planned_[i].Data->Seed}); at != end; ++at) {
         if (sources_[i] != i) sources_[i] = at->second;
       }
       if (sources_[i]) isMoved_[*sources_[i]] = true;
@@ -115,19 +115,19 @@ class Plan {
 
   // Changes that are made together or not at all: both ends of a move, and the tiles of a large building.
   void findGroups() {
-    groups_.resize(all_.size());
+    groups_.resize(planned_.size());
     std::iota(groups_.begin(), groups_.end(), size_t{0});
     const auto join = [&](size_t a, size_t b) { groups_[groupOf(a)] = groupOf(b); };
-    for (size_t i = 0; i < all_.size(); ++i) {
+    for (size_t i = 0; i < planned_.size(); ++i) {
       if (sources_[i]) join(i, *sources_[i]);
     }
     std::map<int32_t, size_t> places;
-    for (size_t i = 0; i < all_.size(); ++i) places[all_[i].Coord().index] = i;
-    for (size_t i = 0; i < all_.size(); ++i) {
-      for (const auto& tile : {all_[i].Over, all_[i].Data}) {
+    for (size_t i = 0; i < planned_.size(); ++i) places[planned_[i].Coord().index] = i;
+    for (size_t i = 0; i < planned_.size(); ++i) {
+      for (const auto& tile : {planned_[i].Over, planned_[i].Data}) {
         const auto part = static_cast<int32_t>(tile ? tile->Offset : TileReference::O);
         if (part == 0) continue;
-        const auto next = places.find((all_[i].Coord() + TileCoordinates(-(part & 1), -(part >> 1))).index);
+        const auto next = places.find((planned_[i].Coord() + TileCoordinates(-(part & 1), -(part >> 1))).index);
         if (next != places.end()) join(i, next->second);
       }
     }
@@ -142,10 +142,10 @@ class Plan {
   // Landmarks that will stand beyond the number that the player owns.
   std::map<std::string, int32_t> excess() const {
     std::map<std::string, int32_t> all;
-    for (size_t i = 0; i < all_.size(); ++i) {
+    for (size_t i = 0; i < planned_.size(); ++i) {
       if (isDropped(i)) continue;
-      if (const std::string id = buildingOn(all_[i].Data); !id.empty()) ++all[id];
-      if (const std::string id = buildingOn(all_[i].Over); !id.empty()) --all[id];
+      if (const std::string id = buildingOn(planned_[i].Data); !id.empty()) ++all[id];
+      if (const std::string id = buildingOn(planned_[i].Over); !id.empty()) --all[id];
     }
     std::erase_if(all, [&](const auto& one) { return !BelongsInStorage(turn_.ProtoDB, one.first); });
     for (auto& [id, count] : all) {
@@ -156,8 +156,8 @@ class Plan {
   }
 
   Turn& turn_;
-  std::vector<ModifyCityAction> all_;
-  std::vector<std::shared_ptr<TileData>> now_;
+  std::vector<ModifyCityAction> planned_;
+  std::vector<std::shared_ptr<TileData>> currentTiles_;
   std::vector<std::optional<size_t>> sources_;  // where the building stood before
   std::vector<bool> isMoved_;                   // what stood here is still in the plan
   mutable std::vector<size_t> groups_;          // leads to the change that stands for the group

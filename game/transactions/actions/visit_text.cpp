@@ -36,10 +36,10 @@ void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
 
 void readEntry(const std::string& text, int32_t salt, VisitMarks& marks) {
   const auto fields = base::split(text, "|");
-  int32_t version = 0, cityThen = 0;
+  int32_t version = 0, citySalt = 0;
   int64_t visitor = 0;
   if (fields.size() < 4 || !parseNumber(fields[0], version) || version != kVisitTextVersion) return;
-  if (!parseNumber(fields[1], cityThen) || cityThen != salt || !parseNumber(fields[3], visitor)) return;
+  if (!parseNumber(fields[1], citySalt) || citySalt != salt || !parseNumber(fields[3], visitor)) return;
   for (size_t i = 4; i < fields.size(); ++i) readAction(fields[i], visitor, marks);
 }
 
@@ -69,31 +69,33 @@ std::string VisitText::Entry(int32_t salt, int32_t visitNumber, int64_t visitor,
 
 void VisitText::Read(std::string_view text, int32_t from, int32_t to, int32_t salt, VisitMarks& marks) {
   if (to <= from) return;
-  std::unordered_set<std::string> taken;
+  std::unordered_set<std::string> seenEntries;
   for (const std::string& entry :
        base::split(base::utf16Substring(text, static_cast<size_t>(from), static_cast<size_t>(to - from)), "~")) {
-    if (taken.insert(entry).second) readEntry(entry, salt, marks);
+    if (seenEntries.insert(entry).second) readEntry(entry, salt, marks);
   }
 }
 
 void VisitText::Limit(VisitMarks& marks) {
-  std::map<int64_t, size_t> left;  // marks by visitor
+  std::map<int64_t, size_t> marksByVisitor;
   size_t total = 0;
   for (const auto& [tile, visits] : marks) {
-    for (const TileVisit& one : visits) ++left[one.Visitor], ++total;
+    for (const TileVisit& visit : visits) ++marksByVisitor[visit.Visitor], ++total;
   }
   if (total <= kMostMarks) return;
-  size_t most = kMostMarks;  // of one visitor
-  const auto kept = [&] {
+  size_t limitPerVisitor = kMostMarks;
+  const auto countKept = [&] {
     size_t count = 0;
-    for (const auto& [visitor, all] : left) count += std::min(all, most);
+    for (const auto& [visitor, marksLeft] : marksByVisitor) count += std::min(marksLeft, limitPerVisitor);
     return count;
   };
-  while (most > 1 && kept() > kMostMarks) most /= 2;
-  std::map<int64_t, size_t> taken;
+  while (limitPerVisitor > 1 && countKept() > kMostMarks) limitPerVisitor /= 2;
+  std::map<int64_t, size_t> countByVisitor;
   size_t count = 0;
   for (auto& [tile, visits] : marks) {
-    std::erase_if(visits, [&](const TileVisit& one) { return ++taken[one.Visitor] > most || ++count > kMostMarks; });
+    std::erase_if(visits, [&](const TileVisit& visit) {
+      return ++countByVisitor[visit.Visitor] > limitPerVisitor || ++count > kMostMarks;
+    });
   }
 }
 

@@ -39,23 +39,24 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
   const size_t firstLine = log.Entries.size();
   transaction->ChecksumAtBeginning = checksum;
   TransactionResultPtr result;
-  bool thrown = false;
+  bool hasThrown = false;
   try {
     const auto processing = transaction->ProcessAsync(operation);
     result = co_await base::within(owner_, processing);
   } catch (const TransactionResultException& error) {
-    result = std::make_shared<TransactionResult>(error.ResultType, error.Message), thrown = true;
+    result = std::make_shared<TransactionResult>(error.ResultType, error.Message), hasThrown = true;
   } catch (...) {
-    result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())), thrown = true;
+    result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())),
+    hasThrown = true;
   }
   transaction->ClientProcessLog = log.TextSince(firstLine);
   // Even after an exception: any change that could not be undone is in the save, and later actions build on it.
   checksum = checksum_ = save_.ComputeChecksum();
-  if (thrown && checksum != transaction->ChecksumAtBeginning && undoChanges(transaction->ChecksumAtBeginning)) {
+  if (hasThrown && checksum != transaction->ChecksumAtBeginning && undoChanges(transaction->ChecksumAtBeginning)) {
     log.AppendLine(Warn, "What the action had changed was taken back.");
     checksum = checksum_ = transaction->ChecksumAtBeginning;
   }
-  if (thrown) co_return refuse(result);
+  if (hasThrown) co_return refuse(result);
 
   transaction->ChecksumAtEnd = checksum;
   const bool changed = transaction->ChecksumAtBeginning != checksum;
@@ -73,13 +74,13 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
 // The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
 // the state before the action, except during a rebase or while suspended.
 bool ActionRunner::undoChanges(int32_t checksum) {
-  const std::optional<std::string>& kept = stored_.CurrentSnapshot().Bytes;
-  if (!kept) return false;
+  const std::optional<std::string>& storedSave = stored_.CurrentSnapshot().Bytes;
+  if (!storedSave) return false;
   try {
     PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
-    before.Deserialize(*kept, true);
+    before.Deserialize(*storedSave, true);
     if (before.ComputeChecksum() != checksum) return false;
-    save_.Deserialize(*kept, true);
+    save_.Deserialize(*storedSave, true);
     return true;
   } catch (const base::Error&) {
     return false;

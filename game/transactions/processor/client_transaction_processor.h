@@ -142,7 +142,7 @@ class ClientTransactionProcessor {
 
   base::Task<SyncResult> synchronize(Operation& operation);
   base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction,
-                                             std::shared_ptr<base::Hold> closed);
+                                             std::shared_ptr<base::Hold> actionLock);
   ResumeResultType resume(OperationContext& operation, ResumeType type);
   base::OrderedSet<std::string> activeVariantHashes() const;
 

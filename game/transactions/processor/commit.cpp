@@ -129,14 +129,15 @@ base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vect
 
 // The player can continue while the data is read.
 base::Task<> ClientTransactionProcessor::preparePending(Operation& operation, std::vector<TransactionPtr> others) {
-  size_t known = 0;
+  size_t preparedCount = 0;
   do {
-    std::vector<TransactionPtr> more = Batcher.AllTransactions();
-    more.erase(more.begin(), more.begin() + static_cast<std::ptrdiff_t>(std::exchange(known, more.size())));
-    std::ranges::move(std::exchange(others, {}), std::back_inserter(more));
-    const auto preparing = prepare(operation, std::move(more));
+    std::vector<TransactionPtr> unprepared = Batcher.AllTransactions();
+    unprepared.erase(unprepared.begin(),
+                     unprepared.begin() + static_cast<std::ptrdiff_t>(std::exchange(preparedCount, unprepared.size())));
+    std::ranges::move(std::exchange(others, {}), std::back_inserter(unprepared));
+    const auto preparing = prepare(operation, std::move(unprepared));
     co_await preparing;
-  } while (Batcher.AllTransactions().size() > known);
+  } while (Batcher.AllTransactions().size() > preparedCount);
 }
 
 static SaveTrouble reasonOf(const std::exception_ptr& failure) {

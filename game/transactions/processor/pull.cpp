@@ -171,16 +171,16 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
                        [&](const auto& batch) { return response.Settled.contains(batch->Guid.text()); });
   const int32_t checksum = remote.ComputeChecksum();
   log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
-  const int32_t own = PrimaryPlayerBlob.ComputeChecksum();
+  const int32_t localChecksum = PrimaryPlayerBlob.ComputeChecksum();
   // Two small changes can leave the checksum as it was.
   const bool isSame =
       synced_.Checksum == checksum && (!answer->Cas || !synced_.Cas || answer->Cas->Value == synced_.Cas->Value);
-  if (!forceTakeRemoteBlob && settled.empty() && isSame && own == runner_.Checksum()) {
+  if (!forceTakeRemoteBlob && settled.empty() && isSame && localChecksum == runner_.Checksum()) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
       log.AppendLine(Info, "Pull: Keeping LocalBlob");
-    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", own);
+    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", localChecksum);
     log.AppendLine(Info, "Pull: AlreadyInSync");
     Owner.SetIfMissing();
     co_return end(PullResultType::AlreadyInSync);
@@ -231,7 +231,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
     synced_.RememberSettled(*batch);
     Batcher.RemoveBatch(batch, false);
   }
-  base::Hold known = rerunning_.take();
+  base::Hold rerunning = rerunning_.take();
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // intact again, pending actions may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
@@ -241,7 +241,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   const auto rebasing = rebase(operation, true);
   PullResult result{PullResultType::FastForward, answer, {}, {}};
   result.RebaseResult = co_await rebasing;
-  known.release();
+  rerunning.release();
   // Without a pause in between: the files must always hold one consistent state.
   synced_.SetSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();

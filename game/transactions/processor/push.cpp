@@ -295,9 +295,9 @@ base::Task<> ClientTransactionProcessor::handleBatchAnswer(OperationContext& ope
       log.AppendLineFormat(transaction->GetLogLevelForResult(*result), "Transaction Failed Remotely: {0}, Result: {1}",
                            transaction->ToString(), result->ToString());
     }
-    const bool lost = transaction->IsUnrecoverableError(*result);
-    log.AppendLineFormat(Info, lost ? "Discarding {0}" : "Keeping {0}", transaction->ToString());
-    if (lost)
+    const bool isDiscarded = transaction->IsUnrecoverableError(*result);
+    log.AppendLineFormat(Info, isDiscarded ? "Discarding {0}" : "Keeping {0}", transaction->ToString());
+    if (isDiscarded)
       synced_.ForgetChecksum();
     else
       kept.push_back(transaction);

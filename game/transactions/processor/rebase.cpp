@@ -37,9 +37,9 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       const TransactionPtr& transaction = batch->Transactions[i];
       if (transaction) total.TransactionResults.set(transaction, results[i]);
       ++(results[i]->IsSuccess() ? total.NumSuccessfulTransactions : total.NumFailedTransactions);
-      const bool lost = dropRefused && transaction &&
-                        (transaction->IsUnrecoverableError(*results[i]) || isHopeless(*results[i], *batch));
-      if (results[i]->IsSuccess() || (transaction && !lost))
+      const bool isDiscarded = dropRefused && transaction &&
+                               (transaction->IsUnrecoverableError(*results[i]) || isHopeless(*results[i], *batch));
+      if (results[i]->IsSuccess() || (transaction && !isDiscarded))
         kept.push_back(transaction);
       else
         log.AppendLine(Info, "Client side failure; removing from batch.");
@@ -71,7 +71,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
     log.Warn("Some pending work lacks its data: " + error.message());
     if (before != BlobLoadState::Corrupted) co_return false;  // for a corrupt save, continue without it
   }
-  const base::Hold known = rerunning_.take();
+  const base::Hold rerunning = rerunning_.take();
   if (!save_.LastSyncedBlob.Exists()) {
     // Without that copy, only the actions of a player who began on this device can be repeated.
     const std::vector<TransactionPtr> accepted = synced_.AcceptedTransactions();

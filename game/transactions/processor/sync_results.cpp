@@ -4,21 +4,21 @@ namespace game {
 
 namespace {
 template <class E>
-std::string shown(const char* type, const char* enumeration, E value, const base::OptText& message) {
+std::string resultText(const char* type, const char* enumeration, E value, const base::OptText& message) {
   return std::string(type) + "(" + enumeration + "." + base::nameOf(value) + ", " +
          (message ? "\"" + *message + "\"" : "null") + ")";
 }
 
 bool has(SyncOperationMask mask, int32_t bits) { return (static_cast<int32_t>(mask) & bits) != 0; }
-void check(SyncOperationMask mask) {
+void requireOperation(SyncOperationMask mask) {
   if (!has(mask, 7)) throw base::BadArgument("operationMask must include Push, Pull, Rebase, or a combination.");
 }
 }  // namespace
 
-std::string PushResult::ToString() const { return shown("PushResult", "PushResultType", ResultType, Message); }
-std::string PullResult::ToString() const { return shown("PullResult", "PullResultType", ResultType, Message); }
+std::string PushResult::ToString() const { return resultText("PushResult", "PushResultType", ResultType, Message); }
+std::string PullResult::ToString() const { return resultText("PullResult", "PullResultType", ResultType, Message); }
 std::string HardSyncResult::ToString() const {
-  return shown("HardSyncResult", "HardSyncResultType", ResultType, Message);
+  return resultText("HardSyncResult", "HardSyncResultType", ResultType, Message);
 }
 
 std::string SyncResult::ToString() const {
@@ -32,7 +32,7 @@ std::string SyncResult::ToString() const {
 }
 
 TransactionResultPtr SyncResult::GetTransactionResult(const TransactionPtr& transaction, SyncOperationMask mask) const {
-  check(mask);
+  requireOperation(mask);
   for (size_t i = Iterations.size(); i-- > 0;) {
     const auto& [push, pull] = Iterations[i];
     if (has(mask, 6) && pull && pull->RebaseResult) {
@@ -46,7 +46,7 @@ TransactionResultPtr SyncResult::GetTransactionResult(const TransactionPtr& tran
 }
 
 TransactionResults SyncResult::GetTransactionResults(SyncOperationMask mask) const {
-  check(mask);
+  requireOperation(mask);
   TransactionResults latest;
   const auto take = [&](const TransactionResults& results) {
     for (const auto& [transaction, result] : results) latest.set(transaction, result);

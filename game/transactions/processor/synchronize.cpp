@@ -51,15 +51,15 @@ base::Task<SyncResult> ClientTransactionProcessor::synchronize(Operation& operat
 base::Task<HardSyncResult> ClientTransactionProcessor::HardSynchronizeAsync(Work taskFunction) {
   if (!taskFunction) throw base::BadArgument("taskFunction");
   // Already now: otherwise a running sync might never end, as the player and the city always add something to send.
-  const auto closed = std::make_shared<base::Hold>(operations_.KeepActionsOut());
+  const auto actionLock = std::make_shared<base::Hold>(operations_.KeepActionsOut());
   return operations_.Run<HardSyncResult>(
-      Exclusive::Server, "HardSynchronizeAsync", [this, taskFunction, closed](Operation& operation) {
-        return thenSave<HardSyncResult>(operation, hardSynchronize(operation, taskFunction, closed));
+      Exclusive::Server, "HardSynchronizeAsync", [this, taskFunction, actionLock](Operation& operation) {
+        return thenSave<HardSyncResult>(operation, hardSynchronize(operation, taskFunction, actionLock));
       });
 }
 
 base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation& operation, Work taskFunction,
-                                                                       std::shared_ptr<base::Hold> closed) {
+                                                                       std::shared_ptr<base::Hold> actionLock) {
   const auto synchronizing = synchronize(operation);
   const SyncResult synced = co_await synchronizing;
   const PushResultType pushed = synced.GetLastPush().ResultType;
@@ -75,16 +75,17 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   if (Owner.IsMissing() || !Owner.WriteDown()) co_return HardSyncResult{HardSyncResultType::PushFailed};
   const auto working = taskFunction();
   co_await base::within(life_, working);
-  closed->release();
+  actionLock->release();
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
   // If the server has lost the save, do not begin a new one.
   const bool hasNoSave = pulled.ResultType == PullResultType::NoRemoteBlob && !synced_.ServerIsBehind;
   // Rebased, if the city has earned something meanwhile.
-  const bool came = pulled.ResultType == PullResultType::FastForward || pulled.ResultType == PullResultType::Rebased;
-  co_return HardSyncResult{hasNoSave ? HardSyncResultType::NoRemoteBlob
-                           : came    ? HardSyncResultType::Success
-                                     : HardSyncResultType::PullFailed};
+  const bool hasTakenSave =
+      pulled.ResultType == PullResultType::FastForward || pulled.ResultType == PullResultType::Rebased;
+  co_return HardSyncResult{hasNoSave      ? HardSyncResultType::NoRemoteBlob
+                           : hasTakenSave ? HardSyncResultType::Success
+                                          : HardSyncResultType::PullFailed};
 }
 
 bool ClientTransactionProcessor::ReplaceUnlessOwnedBy(sdk::Pid player) {

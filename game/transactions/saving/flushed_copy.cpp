@@ -90,7 +90,7 @@ void FlushedCopy::flushIn(base::TimeSpan delay) {
 }
 
 void FlushedCopy::Flush() {
-  const std::lock_guard one(flushMutex_);
+  const std::lock_guard flushLock(flushMutex_);
   {
     const std::lock_guard lock(stateMutex_);
     if (!std::exchange(changed_, false)) return;
@@ -116,21 +116,21 @@ void FlushedCopy::Flush() {
 }
 
 // Restores single files from the copy. False if the whole copy must be restored.
-bool FlushedCopy::mend(const FlushedSet& copy) const {
+bool FlushedCopy::repairFiles(const FlushedSet& copy) const {
   SaveFiles files;
-  const std::optional<SaveSeal> own = SaveSeal::Open(files, folder_);
+  const std::optional<SaveSeal> folderSeal = SaveSeal::Open(files, folder_);
   const auto seal = copy.Bytes(SaveSeal::kFileName);
-  const std::optional<SaveSeal> theirs = seal ? SaveSeal::Parse(*seal) : std::nullopt;
+  const std::optional<SaveSeal> copySeal = seal ? SaveSeal::Parse(*seal) : std::nullopt;
   // Without seals their age is unknown. After a restart of the device they may be what a power loss has left.
-  if (!own || !theirs) return copy.DeviceStart == deviceStart_;
-  if (own->Save != theirs->Save) {  // one seal belongs to another save: drop the one that fits fewer files
-    if (theirs->FindMismatches(files, folder_).size() < own->FindMismatches(files, folder_).size())
+  if (!folderSeal || !copySeal) return copy.DeviceStart == deviceStart_;
+  if (folderSeal->Save != copySeal->Save) {  // one seal belongs to another save: drop the one that fits fewer files
+    if (copySeal->FindMismatches(files, folder_).size() < folderSeal->FindMismatches(files, folder_).size())
       base::removeFile(base::joinPath(folder_, SaveSeal::kFileName));
     return true;
   }
-  if (theirs->Number > own->Number) return false;
-  const std::vector<std::string> broken = own->FindMismatches(files, folder_);
-  const auto fits = [&](const std::string& name) { return own->Fits(name, copy.Bytes(name)); };
+  if (copySeal->Number > folderSeal->Number) return false;
+  const std::vector<std::string> broken = folderSeal->FindMismatches(files, folder_);
+  const auto fits = [&](const std::string& name) { return folderSeal->Fits(name, copy.Bytes(name)); };
   for (const std::string& name : broken) {
     if (name == kPendingWork && !fits(name)) return false;  // all other files can be rebuilt from it
   }
@@ -146,7 +146,7 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
 void FlushedCopy::restore() {
   if (!base::fileExists(base::joinPath(folder_, kFileName))) return;
   FlushedSet copy = file_.Read();
-  if (mend(copy)) return;
+  if (repairFiles(copy)) return;
   CopyAside(folder_, names_);
   for (const std::string& name : names_) {
     const std::string file = base::joinPath(folder_, name);
@@ -162,7 +162,7 @@ void FlushedCopy::restore() {
 
 bool FlushedCopy::Restore() {
   {
-    const std::lock_guard one(flushMutex_);
+    const std::lock_guard flushLock(flushMutex_);
     if (restored_) return true;
     try {
       restore();

@@ -37,7 +37,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
  private:
   FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart);
   void restore();
-  bool mend(const FlushedSet& copy) const;
+  bool repairFiles(const FlushedSet& copy) const;
   void flushIn(base::TimeSpan delay);
 
   const std::string folder_;

@@ -48,12 +48,12 @@ void UIPrefabSpawnBinder::OnSpawn() {
   if (instance_ && onlyRespawnOnChange && !mayGoOn()) return;
   if (prefabToSpawn) {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
-    SceneObject& made = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
-    made.setLayers(parent.layer());
-    if (auto* camera = shouldChangeCameraMask ? made.get<engine::Camera>() : nullptr; camera && camera->draws(0))
+    SceneObject& instance = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
+    instance.setLayers(parent.layer());
+    if (auto* camera = shouldChangeCameraMask ? instance.get<engine::Camera>() : nullptr; camera && camera->draws(0))
       camera->mask = (camera->mask & ~1u) | 1u << parent.layer();
-    instance_ = made;
-    child_ = made.get<ViewModelBase>();
+    instance_ = instance;
+    child_ = instance.get<ViewModelBase>();
     if (initializeSpawnedViewModel && child_ && !child_->IsInitialized()) {
       std::vector<Any> given;
       if (!initializeBindProperty.name.empty()) given.push_back(value(initializeBindProperty));
@@ -106,11 +106,11 @@ void SimplePrefabSpawnBinder::OnSpawn() {
     }
   }
   if (instance_ || !prefabToSpawn) return;
-  SceneObject& made = engine::copy(*prefabToSpawn, &object(), engine::Attach::Fresh);
-  made.setLayers(object().layer());
-  if (auto* rect = made.get<engine::Rect>()) rect->setSizeDelta({0, 0});
-  instance_ = made;
-  child_ = made.get<ViewModelBase>();
+  SceneObject& instance = engine::copy(*prefabToSpawn, &object(), engine::Attach::Fresh);
+  instance.setLayers(object().layer());
+  if (auto* rect = instance.get<engine::Rect>()) rect->setSizeDelta({0, 0});
+  instance_ = instance;
+  child_ = instance.get<ViewModelBase>();
   bind();
 }
 
@@ -146,12 +146,12 @@ void UILayoutViewModelBinder::OnBind() {
   }
   for (size_t i = 0; i < count; ++i) {
     const Any element = Any::copyOf(container->element(), container->at(const_cast<void*>(list.data()), i));
-    const auto kept =
+    const auto reusable =
         std::find_if(old.begin(), old.end(), [&](const Made& one) { return one.object && one.element == element; });
-    if (kept != old.end()) {
-      if (auto* model = kept->object->get<ViewModelBase>()) model->NotifyAllPropertiesChanged();
-      made_.push_back(*kept);
-      old.erase(kept);
+    if (reusable != old.end()) {
+      if (auto* model = reusable->object->get<ViewModelBase>()) model->NotifyAllPropertiesChanged();
+      made_.push_back(*reusable);
+      old.erase(reusable);
       continue;
     }
     Ref<SceneObject> chosen = provider ? (*provider)(element) : nullptr;
@@ -168,11 +168,11 @@ void UILayoutViewModelBinder::OnBind() {
   for (size_t i = 0; reuseObjects && i < made_.size(); ++i)
     if (made_[i].object) made_[i].object->setSiblingIndex(static_cast<int>(i));
 
-  const auto shown = static_cast<int32_t>(made_.size());
-  const bool otherCount = std::exchange(previousTotalNumberOfValuesDisplayed_, shown) != shown;
-  if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shown < 2) return;
+  const auto shownCount = static_cast<int32_t>(made_.size());
+  const bool countChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
+  if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shownCount < 2) return;
   const auto target = value<int32_t>(targetIndexToScrollProperty);
-  if (target && *target < shown && (firstScrollToTarget || otherCount)) ScrollToPosition(*target, shown);
+  if (target && *target < shownCount && (firstScrollToTarget || countChanged)) ScrollToPosition(*target, shownCount);
 }
 
 // A copy of another template gets the size and position of the default one.

@@ -11,7 +11,7 @@ namespace game {
 
 // `there` is a viewport position, 0 to 1 where it is visible. Puts the label as near to it as the edge, the counters
 // and other labels allow, and turns its arrow towards it. False if there is no room.
-bool PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
+bool PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& viewportPoint, float margin,
                  const engine::Ref<engine::SceneObject>& arrow, PlaceOverCity& overCity);
 
 }  // namespace game

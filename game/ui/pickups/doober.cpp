@@ -67,15 +67,15 @@ static engine::Box visibleArea(const SceneObject& icon) {
 }
 
 void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
-  settle();
+  reportLanding();
   params_ = std::move(params);
   landed_ = std::move(landed);
   if (params_.StartTarget) transform().setPosition(PositionOnInterface(*params_.StartTarget));
   const vec3 start = transform().localPosition();
   glm::vec2 beside(start + patternOffset(params_, index));
   const engine::Box seen = visibleArea(object());
-  const bool begins = glm::clamp(glm::vec2(start), seen.low, seen.high) == glm::vec2(start);
-  if (begins) beside = glm::clamp(beside, seen.low, seen.high);
+  const bool startsVisible = glm::clamp(glm::vec2(start), seen.low, seen.high) == glm::vec2(start);
+  if (startsVisible) beside = glm::clamp(beside, seen.low, seen.high);
   transform().setLocalPosition({beside, start.z});
   if (params_.Duration() <= 0) return arrive();
   flight_.Reset();
@@ -93,7 +93,7 @@ static vec3 endControlPoint(const vec3& end, const vec3& next, PushType push) {
   return end + (isSideways ? vec3(way, 0, 0) : vec3(0, way, 0));
 }
 
-vec3 UIDoober::goal() {
+vec3 UIDoober::endPosition() {
   const vec3 here = transform().localPosition();
   transform().setPosition(PositionOnInterface(*params_.EndTarget));
   const vec3 there = transform().localPosition();
@@ -102,7 +102,7 @@ vec3 UIDoober::goal() {
 }
 
 void UIDoober::begin() {
-  const vec3 from = transform().localPosition(), to = params_.EndTarget ? goal() : vec3(0);
+  const vec3 from = transform().localPosition(), to = params_.EndTarget ? endPosition() : vec3(0);
   end_ = to;
   moved_ = vec3(0);
   const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
@@ -127,7 +127,7 @@ void UIDoober::begin() {
 void UIDoober::move(float share) {
   const auto at = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
   const float way = std::clamp(at(params_.DooberMotion->PositionCurve), 0.0f, 1.0f);
-  if (params_.EndTarget) moved_ = goal() - end_;  // a button or counter may still be sliding in
+  if (params_.EndTarget) moved_ = endPosition() - end_;  // a button or counter may still be sliding in
   transform().setLocalPosition(path_->Interp(way) + moved_ * way);
   if (params_.DooberMotion->ScaleCurve.keys().size() > 1) {
     const float size = at(params_.DooberMotion->ScaleCurve);
@@ -140,12 +140,12 @@ void UIDoober::move(float share) {
   }
 }
 
-void UIDoober::settle() {
+void UIDoober::reportLanding() {
   if (const auto landed = std::exchange(landed_, nullptr)) landed();
 }
 
 void UIDoober::arrive() {
-  settle();
+  reportLanding();
   if (!params_.CollectSfx.empty()) RaiseAudio(params_.CollectSfx);
   params_.SendTriggerToTarget();
   const ModelRoot* root = params_.TempInventoryInfo ? ModelRoot::Current() : nullptr;
@@ -153,7 +153,7 @@ void UIDoober::arrive() {
   if (params_.KillDoober) Graveyard::Bury(object());
 }
 
-void UIDoober::onDestroyed() { settle(); }
+void UIDoober::onDestroyed() { reportLanding(); }
 
 engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how) {
   const auto shared = std::make_shared<const DooberParams>(std::move(params));

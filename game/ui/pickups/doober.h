@@ -67,9 +67,9 @@ class UIDoober final : public engine::Component {
  private:
   void begin();
   void move(float share);
-  glm::vec3 goal();  // where its target is now
+  glm::vec3 endPosition();  // where its target is now
   void arrive();
-  void settle();
+  void reportLanding();
   DooberParams params_;
   Landed landed_;
   std::optional<CRSpline> path_;

@@ -140,9 +140,9 @@ F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
   holder.setLayer(UIContext::Instance().FlyoffRoot->layer());
   auto& follower = holder.add<ViewportFollower>();
   follower.target = over;
-  engine::SceneObject& made = engine::copy(*original, &holder, engine::Attach::Fresh);
-  made.setLayers(holder.layer());
-  F* flyoff = made.below<F>(engine::Search::All);
+  engine::SceneObject& instance = engine::copy(*original, &holder, engine::Attach::Fresh);
+  instance.setLayers(holder.layer());
+  F* flyoff = instance.below<F>(engine::Search::All);
   if (!flyoff) throw base::NotFound(std::string(path) + " has no component of that kind.");
   flyoff->SetViewportFollower(follower);
   return *flyoff;

@@ -46,15 +46,15 @@ class DiagramController : public ModalController {
 
  protected:
   engine::SceneObject* Root() const override { return UIContext::Instance().DialogRoot.get(); }
-  void Initialize(engine::SceneObject&) override { pale(1); }
-  void WhenDialogLeaves() override { pale(0); }
+  void Initialize(engine::SceneObject&) override { fadeDesaturationTo(1); }
+  void WhenDialogLeaves() override { fadeDesaturationTo(0); }
   void Exit() override {
-    if (!IsClosing()) pale(0);
+    if (!IsClosing()) fadeDesaturationTo(0);
     ModalController::Exit();
   }
 
  private:
-  static void pale(float to) {
+  static void fadeDesaturationTo(float to) {
     constexpr float kSeconds = 0.3f;
     struct Pale {
       Sequence fading;

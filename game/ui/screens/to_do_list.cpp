@@ -13,7 +13,7 @@ ToDoList& ToDoList::OuterInstance() { return *ModelRoot::Instance().OuterToDoLis
 
 void GameController::Exit() {
   roomHold_.release();  // before the next screen begins, which may need the same place
-  if (system_) system_->Continue(*this);
+  if (list_) list_->Continue(*this);
 }
 
 ToDoList::ToDoList(engine::SceneObject& host, BackButtonStack& backButton, const ToDoList* outer)
@@ -24,7 +24,7 @@ ToDoList::~ToDoList() {
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
     for (const Pointer& one : *list) {
-      one->system_ = nullptr;  // a dialog that is still sliding out may keep it alive
+      one->list_ = nullptr;  // a dialog that is still sliding out may keep it alive
       one->roomHold_.release();
     }
   }
@@ -33,7 +33,7 @@ ToDoList::~ToDoList() {
 
 // The last call that a controller gets from its list. From then on its `Exit` does nothing.
 void ToDoList::endController(const Pointer& controller) {
-  controller->system_ = nullptr;
+  controller->list_ = nullptr;
   controller->roomHold_.release();
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
 }
@@ -53,7 +53,7 @@ void ToDoList::Add(Pointer controller) {
   const auto place = std::find_if(pending_.begin(), pending_.end(),
                                   [&](const Pointer& other) { return other->GetPriority() < priority; });
   const auto index = place - pending_.begin();
-  controller->system_ = this;
+  controller->list_ = this;
   pending_.insert(pending_.begin() + index, std::move(controller));
   startIfReady();
 }
@@ -88,7 +88,7 @@ void ToDoList::startNextReady() {
     const Pointer next = pending_[i];
     auto state = GameController::State::ABORT;
     engine::guarded(next->Name(), [&] { state = next->CheckState(); });
-    if (!next->system_) continue;  // it has ended itself
+    if (!next->list_) continue;  // it has ended itself
     if (state == GameController::State::PENDING) {
       ++i;
       continue;
@@ -111,7 +111,7 @@ void ToDoList::enter(const Pointer& next) {
     suspended_.insert(suspended_.begin(), interrupted);
     break;
   }
-  if (!next->system_) return handBack();
+  if (!next->list_) return handBack();
   setTop(next);
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
@@ -123,7 +123,7 @@ void ToDoList::enter(const Pointer& next) {
 
 void ToDoList::Continue(GameController& finished) {
   const Pointer kept = finished.shared_from_this();
-  kept->system_ = nullptr;  // the next controller may call its `Exit` once more
+  kept->list_ = nullptr;  // the next controller may call its `Exit` once more
   if (kept == top_) {
     handBack();
   } else {

@@ -45,7 +45,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
 
  private:
   friend class ToDoList;
-  ToDoList* system_ = nullptr;
+  ToDoList* list_ = nullptr;
 };
 
 class ToDoList {

@@ -23,11 +23,11 @@ void RectToFullScreenImage::onLateUpdate() {
   auto* own = object().get<engine::Rect>();
   if (!ViewportRect || !sprite || !own || sprite->size.x <= 0) return;
   glm::vec2 size = ViewportRect->size();
-  const float tall = sprite->size.y / sprite->size.x;
-  if (tall > size.y / std::max(size.x, 1.0f))
-    size.y = tall * size.x;
+  const float heightPerWidth = sprite->size.y / sprite->size.x;
+  if (heightPerWidth > size.y / std::max(size.x, 1.0f))
+    size.y = heightPerWidth * size.x;
   else
-    size.x = size.y / tall;
+    size.x = size.y / heightPerWidth;
   if (own->size() == size) return;
   own->setSize(0, size.x);
   own->setSize(1, size.y);
@@ -50,14 +50,14 @@ void RectToCameraViewport::onLateUpdate() {
 void SameLetters::onLateUpdate() {
   std::vector<engine::Label*> words = object().all<engine::Label>();
   std::erase_if(words, [this](const engine::Label* label) { return label->object().name() != of; });
-  float letters = size;
+  float fontSize = size;
   for (engine::Label* label : words) {
     const float width = label->sizeWish(0).liked / label->size();  // of letters of size 1
     if (width > 0)
-      letters = std::min(letters, std::max(*label->least, label->object().need<engine::Rect>().size().x / width));
+      fontSize = std::min(fontSize, std::max(*label->least, label->object().need<engine::Rect>().size().x / width));
   }
   for (engine::Label* label : words) {
-    if (std::abs(label->size() - letters) > 0.1f) label->setSize(letters);
+    if (std::abs(label->size() - fontSize) > 0.1f) label->setSize(fontSize);
   }
 }
 

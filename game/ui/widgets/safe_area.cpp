@@ -39,7 +39,7 @@ void FitsScreen::refit() {
   fitting_ = false;
 }
 
-glm::vec4 FitsScreen::marginsLeft() const {
+glm::vec4 FitsScreen::remainingMargins() const {
   const engine::SceneObject* parent = object().parent();
   const auto* around = parent ? parent->above<FitsScreen>() : nullptr;
   return UnsafeMargins(object()) * (around ? around->OpenMargins() : 1);
@@ -48,7 +48,7 @@ glm::vec4 FitsScreen::marginsLeft() const {
 // ---- within the margins --------------------------------------------------------------------------------------------
 
 void UISafeArea::fit(engine::Rect& rect) {
-  const glm::vec4 margins = marginsLeft() * share;
+  const glm::vec4 margins = remainingMargins() * share;
   rect.setAnchorMin({0, 0});
   rect.setAnchorMax({1, 1});
   rect.setOffsets({margins.x, margins.y}, {-margins.z, -margins.w});
@@ -60,8 +60,8 @@ UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
   const auto height = [](const engine::Ref<engine::Rect>& bar) { return bar ? bar->size().y : 0; };
   const float upper = mode == Mode::HideTop ? 0 : height(UpperArea);
   const float lower = mode == Mode::HideBottom ? 0 : height(LowerArea);
-  const glm::vec4 left = marginsLeft() * OpenMargins();
-  return {own.size() - glm::vec2(left.x + left.z, upper + lower),
+  const glm::vec4 margins = remainingMargins() * OpenMargins();
+  return {own.size() - glm::vec2(margins.x + margins.z, upper + lower),
           glm::vec2(own.anchored()) + glm::vec2(0, (lower - upper) / 2)};
 }
 

@@ -26,7 +26,7 @@ class FitsScreen : public engine::Component, public engine::RectFollower {
  protected:
   virtual void fit(engine::Rect& rect) = 0;
   void refit();
-  glm::vec4 marginsLeft() const;  // the margins that its parents have not taken off yet
+  glm::vec4 remainingMargins() const;  // the margins that its parents have not taken off yet
 
  private:
   bool fitting_ = false;

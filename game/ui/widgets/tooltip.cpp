@@ -16,13 +16,13 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-engine::Ref<SceneObject>& shown() {
-  static engine::Ref<SceneObject> shown;
-  return shown;
+engine::Ref<SceneObject>& currentTooltip() {
+  static engine::Ref<SceneObject> currentTooltip;
+  return currentTooltip;
 }
 }  // namespace
 
-SceneObject* Tooltip::Shown() { return shown().get(); }
+SceneObject* Tooltip::Shown() { return currentTooltip().get(); }
 
 base::Event<>& Tooltip::OnTooltipHidden() {
   static base::PerRun<base::Event<>> hidden;
@@ -33,17 +33,17 @@ void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::stri
                    const std::string& headerKey, const std::string& bodyKey) {
   if (bodyKey.empty()) return Hide();
   auto* model = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
-  const bool again = model && model->Compare(target, headerKey, bodyKey);
+  const bool isSameTooltip = model && model->Compare(target, headerKey, bodyKey);
   Hide();
   if (Shown()) return;  // a listener of `OnTooltipHidden` has opened its own
-  const ProtoPrefab* data = again ? nullptr : GetDialogData(prefabId.empty() ? kPrefabId : prefabId);
+  const ProtoPrefab* data = isSameTooltip ? nullptr : GetDialogData(prefabId.empty() ? kPrefabId : prefabId);
   const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
   if (!original) return;
   SceneObject& root = *UIContext::Instance().TooltipRoot;
-  SceneObject& made = engine::copy(*original, &root, engine::Attach::Fresh);
-  made.setLayers(root.layer());
-  shown() = made;
-  if (auto* words = made.get<TooltipViewModel>()) {
+  SceneObject& instance = engine::copy(*original, &root, engine::Attach::Fresh);
+  instance.setLayers(root.layer());
+  currentTooltip() = instance;
+  if (auto* words = instance.get<TooltipViewModel>()) {
     words->Initialize(target, offset, headerKey, bodyKey);
   } else {
     Hide();
@@ -51,9 +51,9 @@ void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::stri
 }
 
 void Tooltip::Hide() {
-  if (!shown()) return;
-  engine::destroy(shown());
-  shown() = nullptr;
+  if (!currentTooltip()) return;
+  engine::destroy(currentTooltip());
+  currentTooltip() = nullptr;
   OnTooltipHidden().raise();
 }
 

@@ -61,7 +61,7 @@ void CycleController::onStarted() {
 void CycleController::onUpdate() {
   share_ += delta() / seconds_;
   if (share_ > 1) share_ -= std::ceil(share_) - 1;
-  const float at = std::clamp(way(share_), 0.0f, 1.0f);
+  const float at = std::clamp(positionAt(share_), 0.0f, 1.0f);
   write(transform(), controllerType, StartValue + (StopValue - StartValue) * at, {true, true, true});
 }
 
@@ -71,9 +71,9 @@ void CoinRotator::onStarted() {
   const int axes = base::random().between(0, 3);
   if (axes == 0) return setEnabled(false);
   const auto speed = [&] { return _rotationSpeed * base::random().between(-1.0f, 1.0f); };
-  const bool first = base::random().between(0, 2) == 0;
-  if (axes == 2 || first) spin_.x = speed();
-  if (axes == 2 || !first) spin_.y = speed();
+  const bool spinsAroundX = base::random().between(0, 2) == 0;
+  if (axes == 2 || spinsAroundX) spin_.x = speed();
+  if (axes == 2 || !spinsAroundX) spin_.y = speed();
 }
 
 void CoinRotator::onUpdate() { transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_, 0)); }
@@ -81,12 +81,12 @@ void CoinRotator::onUpdate() { transform().setLocalEuler(transform().localEuler(
 void ItemShake::onCreated() { phase_ = base::random().between(0.0f, 3.0f); }
 
 void ItemShake::Reset(bool enabled) {
-  on_ = enabled;
+  isShaking_ = enabled;
   intro_ = cycle_ = 0;
 }
 
 void ItemShake::onUpdate() {
-  if (!on_) return;
+  if (!isShaking_) return;
   intro_ = std::clamp(intro_ + delta() * IntroSpeed, 0.0f, 1.0f);
   transform().setLocalEuler({0, 0, intro_ * WiggleDegrees * std::sin(cycle_ * CurveRadians + phase_)});
   cycle_ += delta();

@@ -37,16 +37,16 @@ class CycleController : public engine::Component {
   void onUpdate() override;
 
  protected:
-  virtual float way(float share) const = 0;
+  virtual float positionAt(float share) const = 0;
 
  private:
   float share_ = 0, seconds_ = 1;
 };
 class BounceController final : public CycleController {  // there and back, like a ball
-  float way(float share) const override { return 4 * share * (1 - share); }
+  float positionAt(float share) const override { return 4 * share * (1 - share); }
 };
 class LinearController final : public CycleController {  // there, then jumps back
-  float way(float share) const override { return share; }
+  float positionAt(float share) const override { return share; }
 };
 
 // Spins a coin around one axis, two axes, or none.
@@ -70,7 +70,7 @@ class ItemShake final : public engine::Component {
 
  private:
   float intro_ = 0, cycle_ = 0, phase_ = 0;
-  bool on_ = false;
+  bool isShaking_ = false;
 };
 
 // Destroys its object after a time, or as soon as it is disabled.

@@ -61,12 +61,12 @@ void UATracker::SetEnabled(bool enabled) {
 }
 
 // Logs a failure only if tracking is enabled, as the player may have refused it.
-bool UATracker::logOutcome(const char* operation, bool all, const char* failure) const {
-  if (all)
+bool UATracker::logOutcome(const char* operation, bool succeeded, const char* failure) const {
+  if (succeeded)
     TrackerLog::Trace("{0} call successful.", operation);
   else if (enabled_)
     TrackerLog::Error(failure, operation);
-  return all;
+  return succeeded;
 }
 
 bool UATracker::OnFTUECompleted() {
@@ -101,15 +101,16 @@ void UATracker::checkUpdate(const std::string& version) {
         "GameBundleVersion is not specified in the sessionStartSettings. A manual game updated tracking "
         "implementation will be necessary.");
   }
-  engine::Preferences& own = engine::preferences();
-  const std::string before =
-      preferences_ ? preferences_->GetString(kBundleVersionKey) : own.getText(kBundleVersionKey).value_or("");
+  engine::Preferences& enginePreferences = engine::preferences();
+  const std::string before = preferences_ ? preferences_->GetString(kBundleVersionKey)
+                                          : enginePreferences.getText(kBundleVersionKey).value_or("");
   if (before == version) return TrackerLog::Debug("Game has not updated.");
   if (!before.empty()) {
     TrackerLog::Debug("Game updated to new version: {0}.", version);
     OnGameUpdated();
   }
-  preferences_ ? preferences_->SetString(kBundleVersionKey, version) : own.set(kBundleVersionKey, version);
+  preferences_ ? preferences_->SetString(kBundleVersionKey, version)
+               : enginePreferences.set(kBundleVersionKey, version);
 }
 
 bool UATracker::track(const std::string& name, const Parameters& parameters, double revenue,
@@ -118,10 +119,10 @@ bool UATracker::track(const std::string& name, const Parameters& parameters, dou
     TrackerLog::Error("TrackCustomEvent call failed. Please provide a valid event name.");
     return false;
   }
-  bool all = true;
+  bool succeeded = true;
   for (const auto& strategy : strategies_)
-    all &= strategy->TrackEvent(name, parameters, revenue, currency, transaction);
-  return all;
+    succeeded &= strategy->TrackEvent(name, parameters, revenue, currency, transaction);
+  return succeeded;
 }
 
 bool UATracker::TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction) {

@@ -170,7 +170,7 @@ class UATracker {
 
  private:
   bool trackAppOpen() { return track("AppOpen", {{"UASDKVersion", Version}}); }
-  bool logOutcome(const char* operation, bool all, const char* failure = "{0} call failed.") const;
+  bool logOutcome(const char* operation, bool succeeded, const char* failure = "{0} call failed.") const;
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;

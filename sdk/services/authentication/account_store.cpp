@@ -39,7 +39,7 @@ Reading read(const std::string& text) {
   return reading;
 }
 
-bool isOf(const AccountDetails& account, int64_t deviceId) {
+bool isForDevice(const AccountDetails& account, int64_t deviceId) {
   return account.InstallCredentials && account.InstallCredentials->Identifier == deviceId;
 }
 
@@ -64,30 +64,30 @@ std::string AccountStorePreferences::readCopy() const {
 std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
   if (!Preconditions::False(disposed_, "isDisposed")) return {};
   const std::string text = preferences_.HasKey(key_) ? preferences_.GetString(key_) : "";
-  Reading own = read(text);
+  Reading firstCopy = read(text);
   const auto hasCompleteAccount = [](const Reading& reading) {
     return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsComplete));
   };
-  if (!own.damaged && !text.empty() && (own.accounts.empty() || hasCompleteAccount(own)))
-    return std::move(own.accounts);
-  if (own.damaged) {  // kept for a later repair
+  if (!firstCopy.damaged && !text.empty() && (firstCopy.accounts.empty() || hasCompleteAccount(firstCopy)))
+    return std::move(firstCopy.accounts);
+  if (firstCopy.damaged) {  // kept for a later repair
     preferences_.SetString(key_ + "_damaged", text);
     preferences_.Save();
   }
   Reading copy = read(readCopy());
-  if (copy.accounts.size() < own.accounts.size() && !(hasCompleteAccount(copy) && !hasCompleteAccount(own)))
-    return std::move(own.accounts);
+  if (copy.accounts.size() < firstCopy.accounts.size() && !(hasCompleteAccount(copy) && !hasCompleteAccount(firstCopy)))
+    return std::move(firstCopy.accounts);
   if (!copy.accounts.empty()) StoreLog::Warn("The accounts of this device were taken from their second copy.");
   return std::move(copy.accounts);
 }
 
 std::optional<AccountDetails> AccountStorePreferences::GetLastUsedAccount() {
   // Issue times are not reliable: the services' clock may be set back, and two logins may share a second.
-  const int64_t used = preferences_.HasKey(key_ + "_last") ? preferences_.GetLong(key_ + "_last") : 0;
+  const int64_t lastUsedId = preferences_.HasKey(key_ + "_last") ? preferences_.GetLong(key_ + "_last") : 0;
   std::optional<AccountDetails> last;
   for (AccountDetails& account : GetAccounts()) {
     if (!account.IsComplete()) continue;  // incomplete: it cannot be opened, but stays stored
-    if (used != 0 && isOf(account, used)) return account;
+    if (lastUsedId != 0 && isForDevice(account, lastUsedId)) return account;
     if (!last || account.QisToken->IssuedAt > last->QisToken->IssuedAt) last = std::move(account);
   }
   return last;
@@ -99,14 +99,14 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
   checks.False(disposed_, "isDisposed");
   if (!checks.IsSuccessful()) return;
   std::vector<AccountDetails> accounts = GetAccounts();
-  const auto same = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& known) {
-    return isOf(known, account.InstallCredentials->Identifier);
+  const auto stored = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& known) {
+    return isForDevice(known, account.InstallCredentials->Identifier);
   });
-  const bool isNew = same == accounts.end();
+  const bool isNew = stored == accounts.end();
   if (isNew) {
     accounts.push_back(account);
   } else {
-    *same = account;
+    *stored = account;
   }
   preferences_.SetLong(key_ + "_last", account.InstallCredentials->Identifier);
   storeAccounts(accounts, isNew ? base::Flush::Later : base::Flush::Never);  // most changes are only new tokens
@@ -115,7 +115,7 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
 void AccountStorePreferences::Delete(int64_t deviceId) {
   if (!Preconditions::False(disposed_, "isDisposed")) return;
   std::vector<AccountDetails> accounts = GetAccounts();
-  std::erase_if(accounts, [&](const AccountDetails& account) { return isOf(account, deviceId); });
+  std::erase_if(accounts, [&](const AccountDetails& account) { return isForDevice(account, deviceId); });
   storeAccounts(accounts);
 }
 

@@ -7,13 +7,13 @@ namespace sdk {
 
 namespace {
 
-std::string word(AuthenticationMethod method) {
+std::string trackingName(AuthenticationMethod method) {
   static constexpr const char* texts[] = {"sso",        "email",         "email",      "email",
                                           "phone",      "facebook_auth", "apple_auth", "google_auth",
                                           "folio_anon", "siwa_auth",     "line"};
   return trackText<AuthenticationFlowTracking>(method, texts, "AuthenticationMethod", "unknown_auth");
 }
-std::string word(TrackFlowState state) {
+std::string trackingName(TrackFlowState state) {
   static constexpr const char* texts[] = {"refresh",
                                           "connect",
                                           "connect_frictionless",
@@ -25,40 +25,40 @@ std::string word(TrackFlowState state) {
                                           "verify"};
   return trackText<AuthenticationFlowTracking>(state, texts, "TrackFlowState", "unknown_state");
 }
-std::string word(TrackPromptAction action) {
+std::string trackingName(TrackPromptAction action) {
   static constexpr const char* texts[] = {"view", "cancel", "submit", "success", "fail", "resend"};
   return trackText<AuthenticationFlowTracking>(action, texts, "TrackPromptAction", "unknown_action");
 }
-std::string word(TrackQisAccount account) {
+std::string trackingName(TrackQisAccount account) {
   static constexpr const char* texts[] = {"game_account", "user_account"};
   return trackText<AuthenticationFlowTracking>(account, texts, "TrackQisAccount", "unknown_qis_account");
 }
-std::string word(TrackAuthCodeReason reason) {
+std::string trackingName(TrackAuthCodeReason reason) {
   static constexpr const char* texts[] = {"verification", "verification_existing", "security_challenge",
                                           "email_update"};
   return trackText<AuthenticationFlowTracking>(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
 }
-std::string word(TrackEmailLinkReason reason) {
+std::string trackingName(TrackEmailLinkReason reason) {
   static constexpr const char* texts[] = {"verification", "manual_verification"};
   return trackText<AuthenticationFlowTracking>(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
 }
-std::string word(TrackAuthenticationPromptSource source) {
+std::string trackingName(TrackAuthenticationPromptSource source) {
   static constexpr const char* texts[] = {"title_screen", "settings_page", "friends_list",
                                           "inbox",        "interstitial",  "level_leaderboard"};
   return trackText<AuthenticationFlowTracking>(source, texts, "TrackAuthenticationPromptSource",
                                                "unknown_authentication_prompt_source");
 }
-std::string word(TrackSettingsAction action) {
+std::string trackingName(TrackSettingsAction action) {
   static constexpr const char* texts[] = {"logout", "fb_disconnect", "email_verify", "email_update", "password_change"};
   return trackText<AuthenticationFlowTracking>(action, texts, "TrackSettingsAction", "unknown_settings_action");
 }
-std::string word(SecurityMethodChoice choice) {
+std::string trackingName(SecurityMethodChoice choice) {
   static constexpr const char* texts[] = {"facebook_auth", "auth_code", "password", "captcha"};
   return trackText<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
 }
 
 // The step in the funnel: each state has a first step, and the action adds up to two.
-std::string step(TrackFlowState state, TrackPromptAction action) {
+std::string funnelStep(TrackFlowState state, TrackPromptAction action) {
   static constexpr int starts[] = {0, 3, 3, 6, 6, 9, 12, 15, 18};
   const auto at = static_cast<size_t>(state);
   const bool known = at < std::size(starts);
@@ -81,59 +81,61 @@ void AuthenticationFlowTracking::send(const char* counter, CountTaxonomy taxonom
 
 void AuthenticationFlowTracking::FlowStep(AuthenticationMethod method, TrackFlowState state, TrackPromptAction action,
                                           Text contextOrError) {
-  send(CounterAuth, {word(method), word(state), word(action), std::move(contextOrError), step(state, action)});
+  send(CounterAuth, {trackingName(method), trackingName(state), trackingName(action), std::move(contextOrError),
+                     funnelStep(state, action)});
 }
 void AuthenticationFlowTracking::FlowStep(TrackQisAccount account, TrackFlowState state, TrackPromptAction action,
                                           Text contextOrError) {
-  send(CounterAuth, {word(account), word(state), word(action), std::move(contextOrError), step(state, action)});
+  send(CounterAuth, {trackingName(account), trackingName(state), trackingName(action), std::move(contextOrError),
+                     funnelStep(state, action)});
 }
 void AuthenticationFlowTracking::AuthCode(TrackAuthCodeReason reason, TrackPromptAction action, Text contextOrError) {
-  send(CounterAuth, {"auth_code", word(reason), word(action), std::move(contextOrError), {}});
+  send(CounterAuth, {"auth_code", trackingName(reason), trackingName(action), std::move(contextOrError), {}});
 }
 void AuthenticationFlowTracking::EmailLink(TrackEmailLinkReason reason, TrackPromptAction action) {
-  send(CounterAuth, {"email_link", word(reason), word(action), {}, {}});
+  send(CounterAuth, {"email_link", trackingName(reason), trackingName(action), {}, {}});
 }
 void AuthenticationFlowTracking::RecoverPrompt(const AttachConflict* conflict, TrackPromptAction action,
                                                Text contextOrError) {
   if (!conflict) return;
-  send(CounterAuth, {word(conflict->LoginCredentials.Type),
+  send(CounterAuth, {trackingName(conflict->LoginCredentials.Type),
                      "confirmation_switch_existing",
-                     word(action),
+                     trackingName(action),
                      std::move(contextOrError),
                      {}});
 }
 void AuthenticationFlowTracking::SecurityChallengePrompt(TrackPromptAction action,
                                                          std::optional<SecurityMethodChoice> choice,
                                                          Text contextOrError) {
-  send(CounterAuth, {"security_challenge", "todo_reason", word(action), choice ? Text(word(*choice)) : contextOrError,
-                     choice ? contextOrError : Text()});
+  send(CounterAuth, {"security_challenge", "todo_reason", trackingName(action),
+                     choice ? Text(trackingName(*choice)) : contextOrError, choice ? contextOrError : Text()});
 }
 void AuthenticationFlowTracking::CaptchaChallengePrompt(TrackPromptAction action,
                                                         std::optional<CaptchaChallengeFlowError> error) {
   const Text number = error ? Text(std::to_string(static_cast<int32_t>(*error))) : Text();
-  send(CounterAuth, {"captcha", {}, word(action), number, number});
+  send(CounterAuth, {"captcha", {}, trackingName(action), number, number});
 }
 void AuthenticationFlowTracking::AuthenticationPrompt(TrackAuthenticationPromptSource source) {
-  send(CounterAuth, {"signup", {}, "view", word(source), "2"});
+  send(CounterAuth, {"signup", {}, "view", trackingName(source), "2"});
 }
 void AuthenticationFlowTracking::AuthenticationPrompt(TrackAuthenticationPromptSource source,
                                                       std::optional<AuthenticationMethod> method) {
-  send(CounterAuth, {"signup", method ? word(*method) : "guest_login", "submit", word(source), "2"});
+  send(CounterAuth, {"signup", method ? trackingName(*method) : "guest_login", "submit", trackingName(source), "2"});
 }
 void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction action) {
-  send(CounterUpdate, {KingdomSettings, word(action), "submit", {}, "2"});
+  send(CounterUpdate, {KingdomSettings, trackingName(action), "submit", {}, "2"});
 }
 void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction state, TrackPromptAction action,
                                                 Text contextOrError) {
-  send(CounterUpdate, {KingdomSettings, word(state), word(action), std::move(contextOrError), "2"});
+  send(CounterUpdate, {KingdomSettings, trackingName(state), trackingName(action), std::move(contextOrError), "2"});
 }
 void AuthenticationFlowTracking::EmailEditAction(TrackPromptAction action, Text contextOrError) {
   static constexpr const char* steps[] = {"1", "2", "2", "3", "3", "2"};
-  send(CounterUpdate, {"email_edit", "update", word(action), std::move(contextOrError),
+  send(CounterUpdate, {"email_edit", "update", trackingName(action), std::move(contextOrError),
                        trackText<AuthenticationFlowTracking>(action, steps, "TrackPromptAction", "unknown_action")});
 }
 void AuthenticationFlowTracking::EmailEditVerifyAction(TrackPromptAction action, Text contextOrError) {
-  send(CounterUpdate, {"email_edit", "email_updated", word(action), std::move(contextOrError), "4"});
+  send(CounterUpdate, {"email_edit", "email_updated", trackingName(action), std::move(contextOrError), "4"});
 }
 
 template <class R>

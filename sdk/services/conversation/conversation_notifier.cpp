@@ -34,11 +34,11 @@ constexpr std::pair<std::string_view, const char*> kTexts[] = {
     {"blockUsers", "User blocked: conversation ID = {0}, sender = {1}"},
     {"unblockUsers", "User unblocked: conversation ID = {0}, sender = {1}"}};
 
-conversation::Message messageIn(const Value& json, const ConversationEventArgs& what, const Value& meta) {
+conversation::Message messageIn(const Value& json, const ConversationEventArgs& args, const Value& meta) {
   conversation::Message message;
   message.MessageId = CollectionsUtil::GetLong(json, "messageID", -1);
-  message.Pid = what.Pid;
-  message.CreationTime = what.Timestamp;
+  message.Pid = args.Pid;
+  message.CreationTime = args.Timestamp;
   if (json["text"].isText()) message.Text = std::string(json["text"].asText());
   message.Meta = meta;
   message.Language = CollectionsUtil::GetNullableString(json, "language");
@@ -90,10 +90,10 @@ bool ConversationNotifierCommon::rememberIfNew(const std::string& conversationId
   return true;
 }
 
-void ConversationNotifierCommon::raiseEvent(const std::string& type, const ConversationEventArgs& what,
+void ConversationNotifierCommon::raiseEvent(const std::string& type, const ConversationEventArgs& args,
                                             const Value& json, const Value& meta) {
   for (const auto& [kind, text] : kTexts) {
-    if (kind == type) NotifierLog::Trace(text, what.ConversationId, what.Pid.ToString());
+    if (kind == type) NotifierLog::Trace(text, args.ConversationId, args.Pid.ToString());
   }
   static const std::pair<std::string_view, base::Event<const ConversationEventArgs&> ConversationNotifierBase::*>
       plain[] = {{"create", &ConversationNotifierBase::ConversationCreated},
@@ -104,30 +104,30 @@ void ConversationNotifierCommon::raiseEvent(const std::string& type, const Conve
                  {"unlike", &ConversationNotifierBase::ConversationUnliked},
                  {"blockUsers", &ConversationNotifierBase::UsersBlocked},
                  {"unblockUsers", &ConversationNotifierBase::UsersUnblocked}};
-  if (type == "create" || type == "delete") lastMessages_.remove(what.ConversationId);
+  if (type == "create" || type == "delete") lastMessages_.remove(args.ConversationId);
   for (const auto& [name, event] : plain) {
-    if (name == type) return (this->*event).raise(what);
+    if (name == type) return (this->*event).raise(args);
   }
   const auto invitation = [&]<class T>(T invitation, const auto& event) {
-    invitation.ConversationId = what.ConversationId;
-    invitation.Timestamp = what.Timestamp;
+    invitation.ConversationId = args.ConversationId;
+    invitation.Timestamp = args.Timestamp;
     event.raise(invitation);
   };
   IncomingInvitation incoming;
-  incoming.Sender = what.Pid;
+  incoming.Sender = args.Pid;
   OutgoingInvitation outgoing;
-  outgoing.Receiver = what.Pid;
+  outgoing.Receiver = args.Pid;
 
   if (type == "message") {
-    conversation::Message message = messageIn(json, what, meta);
-    if (rememberIfNew(what.ConversationId, message))
-      ChatMessageReceived.raise({what.ConversationId, std::move(message)});
+    conversation::Message message = messageIn(json, args, meta);
+    if (rememberIfNew(args.ConversationId, message))
+      ChatMessageReceived.raise({args.ConversationId, std::move(message)});
   } else if (type == "editMessage") {
-    MessageEdited.raise({what.ConversationId, messageIn(json, what, meta)});
+    MessageEdited.raise({args.ConversationId, messageIn(json, args, meta)});
   } else if (type == "deleteMessage") {
-    MessageDeleted.raise({what.ConversationId, messageIn(json, what, meta)});
+    MessageDeleted.raise({args.ConversationId, messageIn(json, args, meta)});
   } else if (type == "editConversation") {
-    ConversationEdited.raise({what.ConversationId, what.Pid, meta, what.Timestamp});
+    ConversationEdited.raise({args.ConversationId, args.Pid, meta, args.Timestamp});
   } else if (type == "invite") {
     invitation(incoming, InvitationReceived);
   } else if (type == "cancelInvite") {
@@ -142,12 +142,12 @@ void ConversationNotifierCommon::raiseEvent(const std::string& type, const Conve
       NotifierLog::Trace(
           "Player kicked from chat: conversation ID = {0}, kicker = {1}, "
           "removed player = {2}",
-          what.ConversationId, what.Pid.ToString(), player);
+          args.ConversationId, args.Pid.ToString(), player);
       removed.emplace_back(player);
     });
-    PlayersKicked.raise({what.ConversationId, std::move(removed), what.Timestamp});
+    PlayersKicked.raise({args.ConversationId, std::move(removed), args.Timestamp});
   } else if (type == "removePlayer") {
-    CurrentPlayerKicked.raise({what.ConversationId, {}, what.Timestamp});
+    CurrentPlayerKicked.raise({args.ConversationId, {}, args.Timestamp});
   } else {
     NotifierLog::Info("Unkown conversation notification type: {0}", type);
   }

@@ -49,7 +49,7 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
   void ProcessConversationCommand(base::Value json, std::optional<Pid> sender = {});
 
  private:
-  void raiseEvent(const std::string& type, const ConversationEventArgs& what, const base::Value& json,
+  void raiseEvent(const std::string& type, const ConversationEventArgs& args, const base::Value& json,
                   const base::Value& meta);
   // After a reconnect the server repeats messages that may have been lost. In a recreated conversation, message ids
   // start from 1 again, with later times.

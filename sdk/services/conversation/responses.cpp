@@ -117,36 +117,38 @@ Value ownEntry(const ServiceClientPtr& client, const Value& response) {
 
 ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& response) {
   if (!response.isMap()) return nullptr;
-  const auto made = std::make_shared<Conversation>();
-  made->ConversationId = Util::GetString(response, "conversationID");
-  made->Snid = static_cast<Snid>(Util::GetInt(response, "snid"));
-  made->AppId = Util::GetNullableString(response, "gameID");
+  const auto conversation = std::make_shared<Conversation>();
+  conversation->ConversationId = Util::GetString(response, "conversationID");
+  conversation->Snid = static_cast<Snid>(Util::GetInt(response, "snid"));
+  conversation->AppId = Util::GetNullableString(response, "gameID");
   Util::SafeForEach<double>(response["subscribers"], [&](std::string_view player, double since) {
-    if (!made->Subscribers.add(Pid(player), TimeUtil::TimestampToDateTime(since)))
+    if (!conversation->Subscribers.add(Pid(player), TimeUtil::TimestampToDateTime(since)))
       throw base::BadFormat("A player has subscribed twice.");
   });
-  if (const std::string creator = Util::GetString(response, "creator"); !creator.empty()) made->Creator = Pid(creator);
-  made->CreationTime = timeIn(response, "creationTime");
-  made->ModifiedTime = timeIn(response, "modifiedTime");
-  made->Messages = messagesIn(response);
-  made->Meta = Util::GetDictionaryOrDefault(response, "meta");
-  if (!made->Messages.empty()) made->MaxUnreadMessagesOtherSubscribers = made->Messages.back().MessageId;
+  if (const std::string creator = Util::GetString(response, "creator"); !creator.empty())
+    conversation->Creator = Pid(creator);
+  conversation->CreationTime = timeIn(response, "creationTime");
+  conversation->ModifiedTime = timeIn(response, "modifiedTime");
+  conversation->Messages = messagesIn(response);
+  conversation->Meta = Util::GetDictionaryOrDefault(response, "meta");
+  if (!conversation->Messages.empty())
+    conversation->MaxUnreadMessagesOtherSubscribers = conversation->Messages.back().MessageId;
   if (const Value& unread = response["unread"]; unread.isMap()) {
-    const std::string own = ownKey(client);
-    int64_t most = -1;
+    const std::string ownId = ownKey(client);
+    int64_t mostUnread = -1;
     for (const auto& [player, number] : unread.asMap()) {
       const std::string_view who = player;
       if (number.isNull()) throw base::BadFormat("The number of a player's unread messages is missing.");
       int64_t count = 0;
       if (base::parse(Util::GetString(unread, who), count) != base::Parse::Ok) continue;
-      if (who == own)
-        made->UnreadMessages = count;
+      if (who == ownId)
+        conversation->UnreadMessages = count;
       else
-        most = std::max(most, count);
+        mostUnread = std::max(mostUnread, count);
     }
-    if (most >= 0) made->MaxUnreadMessagesOtherSubscribers = most;
+    if (mostUnread >= 0) conversation->MaxUnreadMessagesOtherSubscribers = mostUnread;
   }
-  return made;
+  return conversation;
 }
 
 }  // namespace responses

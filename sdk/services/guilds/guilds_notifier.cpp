@@ -40,28 +40,28 @@ void TesselGuildsNotifier::Dispose() {
 }
 
 void TesselGuildsNotifier::ProcessGuildsCommand(const Value& json) {
-  GuildEventArgs what;
-  what.Timestamp = TimeUtil::TimestampToDateTime(static_cast<double>(Util::GetLong(json, "timestamp")));
-  what.AppId = Util::GetLong(json, "appid");
-  what.GuildId = GuildId(Util::GetLong(json, "guildId"));
+  GuildEventArgs common;
+  common.Timestamp = TimeUtil::TimestampToDateTime(static_cast<double>(Util::GetLong(json, "timestamp")));
+  common.AppId = Util::GetLong(json, "appid");
+  common.GuildId = GuildId(Util::GetLong(json, "guildId"));
   const int64_t player = Util::GetLong(json, json.find("actor") ? "actor" : "playerId");
-  if (player > 0) what.PlayerId = Pid(player);
+  if (player > 0) common.PlayerId = Pid(player);
 
   const auto raise = [](const auto& event, const auto& args) {
     EventsUtil::SafeInvoke(event, NotifierLog::Instance(), args);
   };
   const auto with = [&]<class T>(T args) {
-    static_cast<GuildEventArgs&>(args) = what;
+    static_cast<GuildEventArgs&>(args) = common;
     if constexpr (std::is_base_of_v<GuildEventArgsWithMemberView, T>)
       args.MemberView = FromJson<GuildMemberView>(json["memberData"]);
     return args;
   };
   const std::string type = Util::GetString(json, "type");
-  if (type == "inviteJoinGuild") return raise(InvitationRecieved, what);
-  if (type == "requestJoinGuild") return raise(RequestRecieved, what);
+  if (type == "inviteJoinGuild") return raise(InvitationRecieved, common);
+  if (type == "requestJoinGuild") return raise(RequestRecieved, common);
   if (type == "joinGuild") return raise(PlayerJoined, with(GuildEventArgsWithMemberView()));
-  if (type == "leaveGuild") return raise(PlayerLeft, what);
-  if (type == "ejectFromGuild") return raise(PlayerEjected, what);
+  if (type == "leaveGuild") return raise(PlayerLeft, common);
+  if (type == "ejectFromGuild") return raise(PlayerEjected, common);
   if (type == "addGuildRole" || type == "removeGuildRole") {
     auto args = with(GuildRoleEventArgs());
     const auto role = base::parseName<GuildRole>(Util::GetString(json, "role"));

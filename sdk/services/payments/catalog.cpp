@@ -50,10 +50,10 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
                   text, url);
   }
   const std::string digest = CollectionsUtil::GetString(file, "digest");
-  MultiPreconditions sealed;
-  sealed.NotNullOrEmpty(digest, "digest");
-  sealed.NotNullOrEmpty(sharedKey, "sharedKey");
-  if (!sealed.IsSuccessful()) return CatalogResult::Error(InvalidDigest, sealed.ErrorMessage());
+  MultiPreconditions digestChecks;
+  digestChecks.NotNullOrEmpty(digest, "digest");
+  digestChecks.NotNullOrEmpty(sharedKey, "sharedKey");
+  if (!digestChecks.IsSuccessful()) return CatalogResult::Error(InvalidDigest, digestChecks.ErrorMessage());
   if (!base::equalIgnoringCase(digest, catalogDigest(list, sharedKey))) {
     // The correct digest is not logged: it could be used to forge a catalogue.
     return failed(InvalidDigest,
@@ -91,7 +91,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
 
 namespace {
 
-Task<CatalogResult> parsedWhenThere(Task<WebResult> loading, InAppPurchaseSettingsPtr settings) {
+Task<CatalogResult> parseWhenLoaded(Task<WebResult> loading, InAppPurchaseSettingsPtr settings) {
   const WebResult loaded = co_await loading;
   const std::string url = settings->CatalogUrl();
   if (!loaded.IsSuccessful()) {
@@ -122,7 +122,7 @@ Task<CatalogResult> CatalogService::FetchProducts() const {
         return request->Send();
       },
       settings_->Catalog, settings_->ThreadDispatcher);
-  return parsedWhenThere(loading.Run(), settings_);
+  return parseWhenLoaded(loading.Run(), settings_);
 }
 
 CatalogCache::CatalogCache(const std::string& path)

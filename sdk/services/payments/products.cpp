@@ -65,23 +65,23 @@ PurchasableItemPtr readPurchasableItem(const Value& json) {
   return nullptr;
 }
 
-static std::string aboutMissing(const StoreProduct& product, const char* nameOfId, const char* words) {
+static std::string describeMissing(const StoreProduct& product, const char* nameOfId, const char* words) {
   std::string all;
   const std::pair<const char*, bool> needed[] = {{nameOfId, !product.ProductId.empty()},
                                                  {"Name", product.Name.has_value()},
                                                  {"Description", product.Description.has_value()},
                                                  {"DisplayPrice", product.DisplayPrice.has_value()}};
-  for (const auto& [name, there] : needed) {
-    if (!there) all.append(name).append(words);
+  for (const auto& [name, isPresent] : needed) {
+    if (!isPresent) all.append(name).append(words);
   }
   return all;
 }
 std::string StoreProduct::GetErrorReasonString() const {
-  std::string reasons = aboutMissing(*this, "ProductId", " is invalid. ");
+  std::string reasons = describeMissing(*this, "ProductId", " is invalid. ");
   if (!DisplayPrice) reasons.pop_back();  // removes the trailing space
   return reasons;
 }
-std::string StoreProduct::ValidationErrorInfo() const { return aboutMissing(*this, "Product Id", " was null.\n"); }
+std::string StoreProduct::ValidationErrorInfo() const { return describeMissing(*this, "Product Id", " was null.\n"); }
 
 PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed)
     : ProductCode(product.ProductCode),
@@ -110,12 +110,12 @@ PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optio
 }
 
 bool operator==(const PurchasableItem& a, const PurchasableItem& b) {
-  const auto sold = [](const PurchasableItem& item) {
+  const auto comparedFields = [](const PurchasableItem& item) {
     return std::tie(item.ProductCode, item.Name, item.DisplayPrice, item.Currency, item.ProductId, item.GameSkuId,
                     item.Priority, item.PriceAmount, item.Subscription, item.Tags, item.Metadata, item.Adjustments,
                     item.BillingPeriod);
   };
-  return sold(a) == sold(b);
+  return comparedFields(a) == comparedFields(b);
 }
 
 PurchaseRequest::PurchaseRequest(std::string productId, Value metadata)

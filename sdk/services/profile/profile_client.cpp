@@ -99,16 +99,16 @@ Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters param
   const auto asked = Get(playerId);
   const ProfileResult known = co_await asked.inlined();
   if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name)) co_return known;
-  const Profile before = known.IsSuccessful() ? known.SuccessValue() : Profile();
-  const ProfileAttributes given = parameters.Attributes.value_or(ProfileAttributes());
+  const Profile stored = known.IsSuccessful() ? known.SuccessValue() : Profile();
+  const ProfileAttributes requested = parameters.Attributes.value_or(ProfileAttributes());
   ProfileParameters merged;
-  merged.Name = either(parameters.Name, before.Name);
-  merged.Attributes = ProfileAttributes{.FirstName = either(given.FirstName, before.Attributes.FirstName),
-                                        .LastName = either(given.LastName, before.Attributes.LastName),
-                                        .Gender = either(given.Gender, before.Attributes.Gender),
-                                        .Age = either(given.Age, before.Attributes.Age),
-                                        .Picture = either(given.Picture, before.Attributes.Picture)};
-  merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : before.Metadata;
+  merged.Name = either(parameters.Name, stored.Name);
+  merged.Attributes = ProfileAttributes{.FirstName = either(requested.FirstName, stored.Attributes.FirstName),
+                                        .LastName = either(requested.LastName, stored.Attributes.LastName),
+                                        .Gender = either(requested.Gender, stored.Attributes.Gender),
+                                        .Age = either(requested.Age, stored.Attributes.Age),
+                                        .Picture = either(requested.Picture, stored.Attributes.Picture)};
+  merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : stored.Metadata;
   const auto setting = self.Set(playerId, merged);
   co_return co_await setting.inlined();
 }

@@ -94,7 +94,7 @@ void TesselClient::Dispose() {
   handlers_.clear();
   subscriptions_.end();
   heartBeat_.reset();
-  monitor_ = false;
+  isMonitoring_ = false;
   transport_->Dispose();
 }
 
@@ -128,7 +128,7 @@ bool TesselClient::begin(std::string_view operation, bool (tessel::TransportBase
   const State state = transport_->State();
   if (!Preconditions::True(state == State::Disconnected, kWrongState, state, State::Disconnected)) return false;
   reconnectWanted_ = disconnectionWanted_ = forceDisconnectWanted_ = false;
-  monitor_ = true;
+  isMonitoring_ = true;
   lastReceived_ = base::steadyNow();
   return ((*transport_).*connect)();
 }
@@ -143,7 +143,7 @@ void TesselClient::Disconnect() {
   reconnectWanted_ = false;
   const State state = transport_->State();
   if (state == State::Connecting || state == State::Connected) transport_->Disconnect();
-  monitor_ = false;
+  isMonitoring_ = false;
 }
 
 void TesselClient::OnApplicationPause(bool pause) {
@@ -156,7 +156,7 @@ void TesselClient::OnApplicationPause(bool pause) {
 
 void TesselClient::SetHandler(const std::string& messageType, Handler handler) {
   if (!usable("AddHandler")) return;
-  if (monitor_) {
+  if (isMonitoring_) {
     ClientLog::Warn(
         "Registering handler for messageType={0} after message processing started. Messages of this may have already "
         "been dropped.",
@@ -237,7 +237,7 @@ void TesselClient::onConnectionLost() {
   if (settings_->MaxReconnectionAttempts != TesselSettings::UnlimitedRetryAttempts &&
       reconnections_ >= settings_->MaxReconnectionAttempts) {
     ClientLog::Info("Cannot establish connection with server in {0} attempts.", reconnections_);
-    monitor_ = false;
+    isMonitoring_ = false;
     return ConnectionPermanentlyFailed.raise();
   }
   reconnectWanted_ = true;
@@ -299,7 +299,7 @@ void TesselClient::MonitorNetworkStatus() {
     Reconnect();
     return;
   }
-  if (!monitor_) return;
+  if (!isMonitoring_) return;
   const State state = transport_->State();
   const TimeSpan silence = now - lastReceived_;
   if (state == State::Connected && silence >= settings_->PingTimeout && now - lastPing_ >= settings_->PingInterval)
@@ -307,7 +307,7 @@ void TesselClient::MonitorNetworkStatus() {
   if (silence >= settings_->ServiceTimeout) forceDisconnectWanted_ = true;
   if (reconnectWanted_ || !std::exchange(forceDisconnectWanted_, false)) return;
   if (state != State::Connecting && state != State::Connected) return;
-  monitor_ = false;  // until the next attempt, which `Disconnect` triggers
+  isMonitoring_ = false;  // until the next attempt, which `Disconnect` triggers
   transport_->Disconnect();
 }
 

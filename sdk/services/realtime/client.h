@@ -125,7 +125,7 @@ class TesselClient final : public TesselClientBase {
   std::set<std::string> missingHandlers_;  // already logged
 
   // Whether the connection is monitored, and whether it must reconnect. If both are false, it is stopped.
-  bool monitor_ = false, reconnectWanted_ = false;
+  bool isMonitoring_ = false, reconnectWanted_ = false;
   bool disconnectionWanted_ = false, forceDisconnectWanted_ = false;
   bool authenticated_ = false, reestablishing_ = false, disposed_ = false;
   int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0;

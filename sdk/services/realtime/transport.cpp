@@ -29,7 +29,7 @@ void TransportCommon::setState(tessel::State state) {
 
 bool TransportCommon::Connect() {
   if (!usable("Method", "Connect")) return false;
-  std::shared_ptr<Connection> made;
+  std::shared_ptr<Connection> connection;
   {
     const std::lock_guard guard(lock_);
     if (state_ != State::Disconnected) {
@@ -37,17 +37,17 @@ bool TransportCommon::Connect() {
                  State::Connecting, state_);
       return false;
     }
-    current_ = made = makeConnection();
+    current_ = connection = makeConnection();
     connectingSince_ = base::steadyNow();
     setState(State::Connecting);
   }
   raiseLater();
   try {
-    made->open();
+    connection->open();
     return true;
   } catch (...) {
     log_.Error(std::current_exception(), "Failed to connect");
-    onEnded(*made);
+    onEnded(*connection);
     return false;
   }
 }
@@ -103,17 +103,17 @@ void TransportCommon::Disconnect() {
 
 void TransportCommon::Send(const std::string& message) {
   if (!usable("Method", "Send")) return;
-  std::shared_ptr<Connection> line;
+  std::shared_ptr<Connection> connection;
   {
     const std::lock_guard guard(lock_);
-    if (state_ == State::Connected && current_->isOpen()) line = current_;
+    if (state_ == State::Connected && current_->isOpen()) connection = current_;
   }
-  if (!line) return log_.Warn("Attempting to send a message while disconnected.");
+  if (!connection) return log_.Warn("Attempting to send a message while disconnected.");
   try {
-    line->send(message);
+    connection->send(message);
   } catch (...) {
     log_.Error(std::current_exception(), "Failed to begin send");
-    onEnded(*line);
+    onEnded(*connection);
   }
 }
 
@@ -280,14 +280,14 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
             transport.log_.Debug("client disconnected while reading data, current state: {0}", self.state());
           transport.onReceived(self, message.Data);
         }));
-    const auto over = [this](const char* event) {
+    const auto endHandler = [this](const char* event) {
       return ifAlive([event](TransportWebSocket& transport, Socket& self, const auto&...) {
         transport.log_.Info("{0}, transition state: {1}, socket state: {2} ", event, transport.State(), self.state());
         transport.onEnded(self);
       });
     };
-    events += socket->OnClose.on(over("OnCloseHandler"));
-    events += socket->OnError.on(over("OnErrorHandler"));
+    events += socket->OnClose.on(endHandler("OnCloseHandler"));
+    events += socket->OnError.on(endHandler("OnErrorHandler"));
     socket->Connect(uri, {});
   }
   const char* state() const {

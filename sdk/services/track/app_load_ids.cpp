@@ -74,7 +74,7 @@ std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool an
 
 void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool analyticsTriggered) {
   const auto send = [this](const Property& property) { LogEvent(makeEvent(property)); };
-  const auto known = [](const std::string& fact) { return !fact.empty() && fact != DeviceInfo::UnknownValue; };
+  const auto isKnown = [](const std::string& fact) { return !fact.empty() && fact != DeviceInfo::UnknownValue; };
   send(loadId("cold_app_load_id", previous, action, analyticsTriggered));
   send(counter("server_load_id", ServerForm(*current_)));
   send({"qdk_version", "track", "2.2.1"});
@@ -90,8 +90,8 @@ void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool 
     send({"device_memory_capacity_bytes", megabytes(DeviceInfo::DeviceMemoryMB())});
     preferences_.SetString(kVersion, appVersion_);
   }
-  if (known(DeviceInfo::TimeZone())) send({"time_zone", DeviceInfo::TimeZone()});
-  if (std::string locale = DeviceInfo::LocaleCode(); known(locale)) {
+  if (isKnown(DeviceInfo::TimeZone())) send({"time_zone", DeviceInfo::TimeZone()});
+  if (std::string locale = DeviceInfo::LocaleCode(); isKnown(locale)) {
     std::replace(locale.begin(), locale.end(), '-', '_');
     send({.Counter = "locale",
           .Kingdom = locale,

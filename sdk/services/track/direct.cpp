@@ -104,48 +104,50 @@ void DirectCalls::writeAppLoadId(Data& data) const {
 bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions& options) const {
   const ServiceSessionPtr session = client_->Session();
   if (!session) return false;
-  const auto player = [&] { writePlayer(data, *client_); };
-  const auto account = [&](const char* network, const char* qid) {
+  const auto putPlayer = [&] { writePlayer(data, *client_); };
+  const auto putAccount = [&](const char* network, const char* qid) {
     data.put(network, session->Snid()).put(qid, session->Qid());
   };
-  const auto maker = [&] { data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork))); };
+  const auto putPublisher = [&] {
+    data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
+  };
   switch (sender) {
     case SenderIds::Standard:
     case SenderIds::OwnIds:
       writeStandardProps_(data, *client_, options.writeSnid, options.writeQid);
-      player();
+      putPlayer();
       break;
     case SenderIds::WithoutPlayerId:
       writeStandardProps_(data, *client_, true, true);
       break;
     case SenderIds::Auth:
       writeIds(data);
-      player();
+      putPlayer();
       break;
     case SenderIds::Transition:
-      player();
+      putPlayer();
       writeAppLoadId(data);
       writeIds(data);
-      account("primarySn", "primaryQid");
+      putAccount("primarySn", "primaryQid");
       return true;
     case SenderIds::MessageSendKey:
       data.put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
-      account("fromPrimarySn", "fromPrimaryQid");
-      maker();
+      putAccount("fromPrimarySn", "fromPrimaryQid");
+      putPublisher();
       break;
     case SenderIds::Message:
       writeIds(data);
-      maker();
-      account("fromPrimarySn", "fromPrimaryQid");
+      putPublisher();
+      putAccount("fromPrimarySn", "fromPrimaryQid");
       break;
     case SenderIds::ClickSendKey:
       writeStandardProps_(data, *client_, true, true);
-      account("targetPrimarySn", "targetPrimaryQid");
+      putAccount("targetPrimarySn", "targetPrimaryQid");
       break;
     case SenderIds::Click:
-      maker();
+      putPublisher();
       writeIds(data);
-      account("targetPrimarySn", "targetPrimaryQid");
+      putAccount("targetPrimarySn", "targetPrimaryQid");
       break;
   }
   writeAppLoadId(data);
@@ -228,29 +230,30 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
       });
 }
 
-Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data data) {
+Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& operation, Data data) {
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedTo<OptText>("Precondition failed");
-  traceOperation(what);
+  traceOperation(operation);
   if (!data.complete()) {
-    const char* message = what == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
-                                                 : "Precondition failed when creating RebuildSendKey";
+    const char* message = operation == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
+                                                      : "Precondition failed when creating RebuildSendKey";
     return refusedTo<OptText>(message);
   }
   writeIds(data);
   writeAppLoadId(data);
-  return answered<OptText>(client_->RequestString(kTrackPath + what, WebMethod::Post, "{" + data.text() + "}"),
+  return answered<OptText>(client_->RequestString(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
                            [](const base::OptText& response) { return yesOrNo(response) ? OptText() : response; });
 }
 
-Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& which, const std::string& appId) {
-  traceOperation(which);
+Task<Result<AnalyticsFlow, SendError>> DirectCalls::requestFlow(const std::string& operation,
+                                                                const std::string& appId) {
+  traceOperation(operation);
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedTo<AnalyticsFlow>("Precondition failed");
   Data data;
   data.put("appId", appId);
   return answered<AnalyticsFlow>(
-      client_->RequestJson(kTrackPath + which, WebMethod::Post, "{" + data.text() + "}"),
+      client_->RequestJson(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
       [](const base::Value& response) {
         const base::Value* found = response.find<base::Kind::Map>("data");
         if (!found) return AnalyticsFlow();

@@ -75,10 +75,10 @@ class DirectCalls {
   Task<SendKey> RebuildSendKey(const SendKeyChange& change) { return askForKey("rebuildSendKey", change); }
 
   Task<Result<AnalyticsFlow, SendError>> GetAnalyticsFlow(const std::string& appId) {
-    return flow("getAnalyticsFlow", appId);
+    return requestFlow("getAnalyticsFlow", appId);
   }
   Task<Result<AnalyticsFlow, SendError>> GetSandboxAndAnalyticsFlow(const std::string& appId) {
-    return flow("getSandboxAndAnalyticsFlow", appId);
+    return requestFlow("getSandboxAndAnalyticsFlow", appId);
   }
 
  private:
@@ -101,7 +101,7 @@ class DirectCalls {
     return requestKey(what, std::move(data));
   }
   Task<SendKey> requestKey(const std::string& what, Data data);
-  Task<Result<AnalyticsFlow, SendError>> flow(const std::string& which, const std::string& appId);
+  Task<Result<AnalyticsFlow, SendError>> requestFlow(const std::string& operation, const std::string& appId);
 
   const ServiceClientPtr client_;
   AppLoadIds& ids_;

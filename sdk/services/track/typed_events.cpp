@@ -36,11 +36,11 @@ void ScheduledNotificationAction::Write(Data& data) const {
       .ifSet("sendKey", SendKey);
 }
 
-static void locale(Data& data, const base::OptText& locale, const base::OptText& type) {
+static void putLocale(Data& data, const base::OptText& locale, const base::OptText& type) {
   data.put("counter", "locale").put("kingdom", locale).put("phylum", type);
 }
-void GameLocaleEvent::Write(Data& data) const { locale(data, Locale, LocaleType); }
-void DeviceLocaleEvent::Write(Data& data) const { locale(data, Locale, "device_platform_lang"); }
+void GameLocaleEvent::Write(Data& data) const { putLocale(data, Locale, LocaleType); }
+void DeviceLocaleEvent::Write(Data& data) const { putLocale(data, Locale, "device_platform_lang"); }
 
 void TermsOfServiceAction::Write(Data& data) const { data.put("counter", "TOS").put("kingdom", Action); }
 void AdjustAttributionEvent::Write(Data& data) const { data.put("counter", "adjust_id").put("kingdom", AdjustId); }

@@ -156,32 +156,33 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
   if (!sends->more) sends_ = nullptr;
   const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  ended.onEnd([ended, storage = logStorage_, kept = batchHasEntries_, waiting = waiting_, sends, jobs, done] {
-    // Entries are stored again before the old copy is deleted, as the program may be killed in between.
-    const base::Hold forget([&] { sends->end(storage, *waiting); });
-    const auto keep = [&](size_t i) {
-      if (!storage || storage->IsDisposed()) return;
-      storage->Store(jobs[i]);
-      *kept = true;
-    };
-    if (!ended.succeeded()) {
-      (void)ended.errors();
-      return done(BatchRetryType::None);
-    }
-    const LogBatchResult& result = ended.value();
-    if (!result.IsSuccessful()) {
-      done(BatchRetryType::CountedRetry);
-      for (size_t i = 0; i < jobs.size(); ++i) keep(i);
-      return;
-    }
-    // Refused entries are sent again after the next start.
-    for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
-      if (result.EntryResults[i].IsSuccessful()) continue;
-      keep(i);
-      waiting->add(jobs[i]);
-    }
-    done(BatchRetryType::None);
-  });
+  ended.onEnd(
+      [ended, storage = logStorage_, batchHasEntries = batchHasEntries_, waiting = waiting_, sends, jobs, done] {
+        // Entries are stored again before the old copy is deleted, as the program may be killed in between.
+        const base::Hold forget([&] { sends->end(storage, *waiting); });
+        const auto storeAgain = [&](size_t i) {
+          if (!storage || storage->IsDisposed()) return;
+          storage->Store(jobs[i]);
+          *batchHasEntries = true;
+        };
+        if (!ended.succeeded()) {
+          (void)ended.errors();
+          return done(BatchRetryType::None);
+        }
+        const LogBatchResult& result = ended.value();
+        if (!result.IsSuccessful()) {
+          done(BatchRetryType::CountedRetry);
+          for (size_t i = 0; i < jobs.size(); ++i) storeAgain(i);
+          return;
+        }
+        // Refused entries are sent again after the next start.
+        for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
+          if (result.EntryResults[i].IsSuccessful()) continue;
+          storeAgain(i);
+          waiting->add(jobs[i]);
+        }
+        done(BatchRetryType::None);
+      });
 }
 
 void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& jobs,

@@ -97,7 +97,7 @@ TEST(HttpServer, SendsFilesPieceByPiece) {
   base::writeFile(folder.file("new"), bytes);
   Loop loop;
   HttpServer server(loop, 0, [&](const Request& request) {
-    return ranged({.file = FilePart{folder.file("new"), 0, bytes.size()}}, request);
+    return cutToRange({.file = FilePart{folder.file("new"), 0, bytes.size()}}, request);
   });
   const auto get = [&](const std::string& more) {
     const std::string all =
@@ -208,11 +208,11 @@ TEST(HttpServer, SendsOnlyTheRequestedPartOfAFile) {
   for (const auto& one : cases) {
     Request request;
     request.headers = {{"Range", one.range}};
-    const Response reply = ranged({200, "0123456789"}, request);
+    const Response reply = cutToRange({200, "0123456789"}, request);
     EXPECT_EQ(reply.status, one.status) << one.range;
     EXPECT_EQ(reply.body, one.body) << one.range;
     request.headers.emplace_back("If-Range", "\"another file\"");
-    EXPECT_EQ(ranged({200, "0123456789"}, request).status, 200) << one.range;
+    EXPECT_EQ(cutToRange({200, "0123456789"}, request).status, 200) << one.range;
   }
 }
 

@@ -155,7 +155,9 @@ class HttpStreams : public testing::Test {
  protected:
   HttpStreams() {
     for (int i = 0; i < 200000; ++i) file += static_cast<char>('a' + i * 7 % 26);
-    server.on("file", [this](const backend::Request& request) { return ranged({200, file, "text/plain"}, request); });
+    server.on("file", [this](const backend::Request& request) {
+      return cutToRange({200, file, "text/plain"}, request);
+    });
     server.on("whole", {200, file, "text/plain"});
   }
   kit::WebServer server;

@@ -32,17 +32,17 @@ TEST(SealedFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
     for (const std::string copy : {"save", "save.twin"}) {
       SCOPED_TRACE(copy + " " + damage.name);
       const TempFolder folder;
-      const std::string path = folder.file("save"), hit = folder.file(copy);
+      const std::string path = folder.file("save"), damagedPath = folder.file(copy);
       const auto file = [&] { return SealedFile(path, "save of Ada"); };
       file().write("one");
       file().write("two");
-      const std::string spoiled = damage.of(readFile(hit));
-      writeFile(hit, spoiled);
+      const std::string spoiled = damage.of(readFile(damagedPath));
+      writeFile(damagedPath, spoiled);
       SealedFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
-      EXPECT_NE(after.trouble().find(hit), std::string::npos);
+      EXPECT_NE(after.trouble().find(damagedPath), std::string::npos);
       after.write("three");
-      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "the damaged file must be kept";
+      EXPECT_EQ(readFile(damagedPath + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);
       EXPECT_EQ(file().read().value().content, "three");
       EXPECT_GT(file().read().value().number, 2);
@@ -78,7 +78,8 @@ TEST(SealedFile, AnInterruptedFirstWriteLeavesNothingBehind) {
 // damage both.
 TEST(SealedFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
   for (int versions = 1; versions < 5; ++versions) {
-    const std::string sure = versions % 2 == 1 ? "save" : "save.twin";  // the copy that the last write began with
+    const std::string flushedCopy =
+        versions % 2 == 1 ? "save" : "save.twin";  // the copy that the last write began with
     for (const bool restarts : {false, true}) {
       SCOPED_TRACE(std::to_string(versions) + (restarts ? " versions and a restart" : " versions"));
       const TempFolder folder;
@@ -90,8 +91,9 @@ TEST(SealedFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
       }
       std::string_view content;
       Seal seal;
-      const std::string kept = readFile(folder.file(sure));
-      EXPECT_EQ(unseal(kept, content, seal), SealState::Intact) << sure << " was overwritten first, twice in a row";
+      const std::string kept = readFile(folder.file(flushedCopy));
+      EXPECT_EQ(unseal(kept, content, seal), SealState::Intact)
+          << flushedCopy << " was overwritten first, twice in a row";
       EXPECT_EQ(content, "version " + std::to_string(versions));
     }
   }

@@ -49,8 +49,8 @@ TEST(Solids, FaceOutwards) {
     ASSERT_FALSE(shape.corners.empty()) << piece;
     for (size_t i = 0; i < shape.corners.size(); i += 3) {
       const glm::vec3 &a = shape.corners[i].at, &b = shape.corners[i + 1].at, &c = shape.corners[i + 2].at;
-      const glm::vec3 face = glm::cross(b - a, c - a), toValidUtf8 = (a + b + c) / 3.0f - glm::vec3(0, 0.5f, 0);
-      EXPECT_GT(glm::dot(face, toValidUtf8), 0) << piece << " triangle " << i / 3;
+      const glm::vec3 face = glm::cross(b - a, c - a), outwards = (a + b + c) / 3.0f - glm::vec3(0, 0.5f, 0);
+      EXPECT_GT(glm::dot(face, outwards), 0) << piece << " triangle " << i / 3;
       EXPECT_GT(glm::dot(face, shape.corners[i].normal), 0) << piece << " triangle " << i / 3;
     }
   }

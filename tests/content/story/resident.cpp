@@ -45,7 +45,7 @@ using namespace kit;
 namespace {
 
 constexpr double kFrameSeconds = 0.5;
-constexpr int kFramesAPhoneDraws = 15;  // in that time
+constexpr int kFramesAPhoneDraws = 15;  // in `kFrameSeconds`
 constexpr double kCarTapSeconds = 12, kBallGameSeconds = 45, kJourneySeconds = 20, kSyncSeconds = 60,
                  kLastPurchasesSeconds = 60;
 constexpr int64_t kNeighbour = 1;
@@ -86,9 +86,9 @@ void Resident::start() {
 
 void Resident::noteQuests() {
   if (trackedQuest_ == currentQuest()) return;
-  trackedTimes_.minutes = (played_ - toldPlayed_) / 60;
-  trackedTimes_.days = (world_.now() - toldAt_).totalHours() / 24;
-  trackedTimes_.visits = visit_ - toldVisit_ + 1;
+  trackedTimes_.minutes = (played_ - playedAtQuestStart_) / 60;
+  trackedTimes_.days = (world_.now() - questStartedAt_).totalHours() / 24;
+  trackedTimes_.visits = visit_ - visitAtQuestStart_ + 1;
   for (; trackedQuest_ && trackedQuest_ != currentQuest(); trackedTimes_ = {}) {
     day_.quests[trackedQuest_->id] = trackedTimes_;
     trackedQuest_ = db.GetDataByTypeAndId<ProtoQuest>(trackedQuest_->nextQuestId);
@@ -103,9 +103,9 @@ void Resident::trackCurrentQuest() {
   trackedTimes_ = {trackedQuest_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? coinsAnHour()
                                               : goal == QuestGoalType::CITY_SCORE   ? board().CityScore.Value()
                                                                                     : blob().QuestProgress.Value()};
-  toldPlayed_ = played_;
-  toldAt_ = world_.now();
-  toldVisit_ = visit_;
+  playedAtQuestStart_ = played_;
+  questStartedAt_ = world_.now();
+  visitAtQuestStart_ = visit_;
 }
 
 void Resident::leave(double seconds) {
@@ -121,12 +121,12 @@ void Resident::leave(double seconds) {
   world_.phone.start();
   const int32_t before = blob().Inventory["Coin"];
   start();
-  earned("while away", before);
-  if (seconds > 600) wild_ = base::random().between(1, 5);
+  recordIncome("while away", before);
+  if (seconds > 600) wildAnimals_ = base::random().between(1, 5);
   slept_ = slept_ || seconds >= 4 * 3600;
 }
 
-void Resident::earned(const char* how, int32_t before) {
+void Resident::recordIncome(const char* how, int32_t before) {
   if (coins() > before) day_.income[how] += coins() - before;
 }
 
@@ -144,16 +144,16 @@ int32_t Resident::happyHomes() {
 void Resident::play(double seconds) {
   sinceStep_ = 0;
   for (const double deed = pace(), until = played_ + seconds; played_ < until;) {
-    leaves_ = until - played_ < kLastPurchasesSeconds;
+    isLeavingSoon_ = until - played_ < kLastPurchasesSeconds;
     int32_t before = coins();
-    live(deed);
-    earned("traffic", before);
+    passTime(deed);
+    recordIncome("traffic", before);
     waitsFor_.clear();
     before = coins();
     const int32_t tasks = tasksDone();
     const bool did = act();
     if (tasksDone() > tasks) sinceStep_ = 0;
-    earned("deeds", before);
+    recordIncome("deeds", before);
     noteQuests();
     day_.longestStill = std::max(day_.longestStill, sinceStep_ += deed);
     if (did) {
@@ -166,13 +166,13 @@ void Resident::play(double seconds) {
   day_.coinsLeft = coins();
 }
 
-void Resident::live(double seconds) {
+void Resident::passTime(double seconds) {
   played_ += seconds, sinceTap_ += seconds;
   if ((sinceSync_ += seconds) > kSyncSeconds) {
     sinceSync_ = 0;
     world_.phone.processor().SynchronizeAsync();
   }
-  animals(seconds);
+  spawnAnimals(seconds);
   for (; seconds > 0; seconds -= kFrameSeconds) {
     world_.clock->advance(kFrameSeconds);
     stage_.frame(kFrameSeconds);
@@ -196,9 +196,9 @@ void Resident::finishSites() {
   }
 }
 
-void Resident::animals(double seconds) {
+void Resident::spawnAnimals(double seconds) {
   if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
-    wild_ = std::min(wild_ + 1, db.SettingAsInt("critterWildernessCap"));
+    wildAnimals_ = std::min(wildAnimals_ + 1, db.SettingAsInt("critterWildernessCap"));
     nextAnimal_ =
         base::random().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
   }
@@ -219,8 +219,8 @@ bool Resident::act() {
     if (did) sinceStep_ = 0;
     return did;
   };
-  return collectFromRoof() || forward(place() || openLand() || tasks() || claimMilestone() || paint()) || tapCar() ||
-         sendAnimalToPark() || sendHero() ||
+  return collectFromRoof() || forward(placeGift() || openLand() || collectTask() || claimMilestone() || paint()) ||
+         tapCar() || sendAnimalToPark() || sendHero() ||
          forward(beginProject() || playBall(false) || followQuest() || spend() || cheerUp() || playBall(true));
 }
 
@@ -244,7 +244,7 @@ bool Resident::tapCar() {
     if ((wanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
     const int32_t before = coins();
     const CarTap what = TapCar(*city_->CitySim, *car).what;
-    earned("cars", before);
+    recordIncome("cars", before);
     if (what != CarTap::Collected && what != CarTap::PeopleOut) continue;
     sinceTap_ = 0;
     return countDeed(what == CarTap::Collected ? "car" : "truck");
@@ -253,9 +253,9 @@ bool Resident::tapCar() {
 }
 
 bool Resident::sendAnimalToPark() {
-  const auto park = wild_ > 0 ? city_->CritterSystem->FindPark(glm::vec3(0), true) : std::nullopt;
+  const auto park = wildAnimals_ > 0 ? city_->CritterSystem->FindPark(glm::vec3(0), true) : std::nullopt;
   if (!park) return false;
-  --wild_;
+  --wildAnimals_;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(park->x)), static_cast<int32_t>(std::floor(park->z)));
   const TilePtr data = board().Get(tile);
   city_->BuildModeModel->AddCritterXP(tile, base::random().between(0, 4) ? "critter_duck" : "critter_swan",
@@ -272,7 +272,7 @@ bool Resident::sendHero() {
 }
 
 // Places gifts beside a road; in a full town they replace the cheapest houses.
-bool Resident::place() {
+bool Resident::placeGift() {
   for (const auto& [id, owned] : blob().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
     const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
@@ -317,7 +317,7 @@ bool Resident::openLand() {
   return false;
 }
 
-bool Resident::tasks() {
+bool Resident::collectTask() {
   if (blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
   const bool isOver = (world_.now() - blob().DailyTaskStartTime.Value()).totalHours() >= 24;
   if (isOver || (std::exchange(slept_, false) && RefreshDailyTasks::HasOutgrownReward(db, blob()))) {
@@ -370,7 +370,7 @@ bool Resident::playBall(bool visits) {
     const base::OffsetDate* last = blob().LastMinigameTimes.find(game.id);
     if (last && (world_.now() - *last).totalSeconds() < game.CooldownSeconds) continue;
     if (visits ? BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1 : !board().TryFindBuilding(kStadium)) continue;
-    live(visits ? kBallGameSeconds + kJourneySeconds : kBallGameSeconds);
+    passTime(visits ? kBallGameSeconds + kJourneySeconds : kBallGameSeconds);
     const float minutes = base::random().between(4.5f, 10.0f);  // of the town's earnings
     const std::vector<MinigameResult> won{
         {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(coinsAnHour()) * minutes / 60))},
@@ -423,7 +423,7 @@ bool Resident::followQuest() {
   if (!quest) return false;
   // If no buildings can merge yet, it builds some.
   const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
-    const std::optional<Purchase> wish = merge ? merge : building(zone);
+    const std::optional<Purchase> wish = merge ? merge : buildingPurchase(zone);
     savesCoins_ = wish && wish->price > coins() && wish->price < purse() && wish->price - coins() < coinsAnHour() / 6;
     return buy(wish);
   };
@@ -434,13 +434,13 @@ bool Resident::followQuest() {
       const auto rising = std::ranges::count_if(board().constructing.items(),
                                                 [&](int32_t site) { return board().Get(site)->Id == wanted.id; });
       if (blob().QuestProgress.Value() + rising >= quest->goalAmount) return countDeed("looked at a site");
-      if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(road());
+      if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(roadPurchase());
       if (!wanted.ConstructionData.UpgradeFrom.empty())
-        return buyOr(merging(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
-      return buy(building(wanted.ZoneData->Type));
+        return buyOr(mergePurchase(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
+      return buy(buildingPurchase(wanted.ZoneData->Type));
     }
     case QuestGoalType::MERGE_ZONE:
-      return buyOr(merging(quest->GoalZoneType), quest->GoalZoneType);
+      return buyOr(mergePurchase(quest->GoalZoneType), quest->GoalZoneType);
     case QuestGoalType::MINIGAME:
       return playBall(true);
     case QuestGoalType::PROJECT_VIEW:
@@ -473,13 +473,13 @@ bool Resident::spend() {
   const auto add = [&](std::optional<Purchase> one) {
     if (one) all.push_back(std::move(*one));
   };
-  for (const ZoneType zone : kZones) add(building(zone)), add(merging(zone));
+  for (const ZoneType zone : kZones) add(buildingPurchase(zone)), add(mergePurchase(zone));
   if (all.empty()) {
     if (waitsFor_.empty()) waitsFor_ = "anything to buy";
     return false;
   }
   const auto [cheapest, dearest] = std::ranges::minmax_element(all, {}, &Purchase::price);
-  return buy(leaves_ && dearest->price <= coins() ? *dearest : *cheapest);
+  return buy(isLeavingSoon_ && dearest->price <= coins() ? *dearest : *cheapest);
 }
 
 // Near happy homes, and without smoke.
@@ -525,7 +525,7 @@ bool Resident::isOpen(int32_t tile) {
 }
 
 // How much new land a road on this plot would open.
-int32_t Resident::opens(int32_t plot) {
+int32_t Resident::newLandBeside(int32_t plot) {
   int32_t land = 0;
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
     const int32_t next = (TileCoordinates(plot) + step).index;
@@ -560,16 +560,16 @@ std::optional<int32_t> Resident::bestRoadPlot() {
   int32_t most = 0;
   for (const int32_t plot : board().empty) {
     if (!isOpen(plot) || !nearRoad(plot)) continue;
-    const int32_t land = opens(plot);
+    const int32_t land = newLandBeside(plot);
     if (land > most) best = plot, most = land;
   }
   return best;
 }
 
-std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
+std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone) {
   if (room(zone) < 1) return {};
   const std::vector<int32_t> places = plots(zone);
-  if (places.empty()) return road();
+  if (places.empty()) return roadPurchase();
   const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
   const int32_t price = kind->GetCost(db, blob());
   const int64_t row = std::clamp<int64_t>(
@@ -585,7 +585,7 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
 }
 
 // A road where it opens the most land. If houses are in the way, one of them is moved.
-std::optional<Resident::Purchase> Resident::road() {
+std::optional<Resident::Purchase> Resident::roadPurchase() {
   if (const auto way = bestRoadPlot()) {
     return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, blob()),
                     [this, at = TileCoordinates(*way)] {
@@ -621,7 +621,7 @@ std::optional<Resident::Purchase> Resident::road() {
 
 // Merges two equal buildings, or five: the cheapest or, before it leaves, the dearest that it can pay. They count as
 // already moved side by side.
-std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone, const std::string& wanted) {
+std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType> zone, const std::string& wanted) {
   if (board().MergeCap() < 2) return {};
   std::optional<Purchase> best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
@@ -639,7 +639,7 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
     const int32_t pair = kind.GetUpgradeCost(db, blob());
     twins.resize(five && pair * 5 / 2 <= coins() ? 5 : 2);
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
-    if (best && (leaves_ ? price > coins() || best->price >= price : best->price <= price)) continue;
+    if (best && (isLeavingSoon_ ? price > coins() || best->price >= price : best->price <= price)) continue;
     if (!wanted.empty() && plan.UpgradeTo == wanted) {
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};

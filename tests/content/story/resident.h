@@ -66,21 +66,21 @@ class Resident {
 
   void start();
   bool countDeed(const std::string& deed) { return ++day_.deeds[deed] > 0; }
-  void earned(const char* how, int32_t before);
+  void recordIncome(const char* how, int32_t before);
   void noteQuests();
   void trackCurrentQuest();
-  void live(double seconds);
+  void passTime(double seconds);
   void finishSites();
-  void animals(double seconds);
+  void spawnAnimals(double seconds);
   bool act();
 
   bool collectFromRoof();
   bool tapCar();
   bool sendAnimalToPark();
   bool sendHero();
-  bool place();
+  bool placeGift();
   bool openLand();
-  bool tasks();
+  bool collectTask();
   int32_t tasksDone();  // steps of today's tasks
   bool isAsked(game::DailyTaskGoalType goal);
   bool paint();
@@ -92,14 +92,14 @@ class Resident {
   bool cheerUp();
 
   bool buy(const std::optional<Purchase>& purchase);
-  std::optional<Purchase> building(game::ZoneType zone);
-  std::optional<Purchase> merging(std::optional<game::ZoneType> zone, const std::string& wanted = {});
-  std::optional<Purchase> road();
+  std::optional<Purchase> buildingPurchase(game::ZoneType zone);
+  std::optional<Purchase> mergePurchase(std::optional<game::ZoneType> zone, const std::string& wanted = {});
+  std::optional<Purchase> roadPurchase();
   std::vector<int32_t> plots(game::ZoneType zone);
   bool nearRoad(int32_t tile);
   bool isOpen(int32_t tile);
   bool isPleasant(int32_t plot);
-  int32_t opens(int32_t plot);
+  int32_t newLandBeside(int32_t plot);
   std::optional<int32_t> bestRoadPlot();
   int32_t room(game::ZoneType zone);
   template <class T, class... A>
@@ -112,13 +112,13 @@ class Resident {
   std::unique_ptr<game::CitySystems> city_;
   const game::ProtoQuest* trackedQuest_ = nullptr;  // the last one whose end was not noted yet
   QuestTimes trackedTimes_;
-  double toldPlayed_ = 0;
-  base::OffsetDate toldAt_;
-  int visit_ = 1, toldVisit_ = 1;
+  double playedAtQuestStart_ = 0;
+  base::OffsetDate questStartedAt_;
+  int visit_ = 1, visitAtQuestStart_ = 1;
   Day day_;
   double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, waiting_ = 0, sinceStep_ = 0;
-  int wild_ = 0;
-  bool savesCoins_ = false, slept_ = false, leaves_ = false;
+  int wildAnimals_ = 0;
+  bool savesCoins_ = false, slept_ = false, isLeavingSoon_ = false;
   std::string waitsFor_;
 };
 

@@ -5,21 +5,21 @@
 
 namespace kit {
 
-Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device, loggedIn) {
-  shown.root.LocalPlayerInfo = &player;
+Fair::Fair(const std::string& game) : player(screens.db, nullptr, pid, device, loggedIn) {
+  screens.root.LocalPlayerInfo = &player;
   auto state = std::make_shared<game::MinigameWinnings>();
   for (const char* key : {"_s", "usedBalls", "Coin", "EPYellow", "xouter", "xinner", "xmiddle"}) (*state)[key];
   player.Blob.Minigames.Set(game, state);
   const auto original = engine::load<engine::SceneObject>("Minigames/" + game);
-  board = engine::copy(*original, shown.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
+  board = engine::copy(*original, screens.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
   board->flyoffPrefab = {};  // nobody watches
-  board->Initialize(shown.root, 0, "City", game);
-  shown.stage.frame();
+  board->Initialize(screens.root, 0, "City", game);
+  screens.stage.frame();
 }
 
 Fair::Ball Fair::play(float swaying) {
   constexpr float kFrame = 1.0f / 60;
-  if (++played_ % 64 == 0) shown.stage.frame();  // only a frame frees what has ended
+  if (++played_ % 64 == 0) screens.stage.frame();  // only a frame frees what has ended
   board->stopRoutines();
   board->Restart();
   board->Sway(swaying);

@@ -20,7 +20,7 @@ struct Fair {
   explicit Fair(const std::string& game = "Pachinko");
   Ball play(float swaying);
 
-  Screens shown;
+  Screens screens;
   game::Observable<sdk::Pid> pid{sdk::Pid(20000000001)};
   game::Observable<int64_t> device{1};
   game::Observable<bool> loggedIn{true};

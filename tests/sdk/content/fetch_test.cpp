@@ -52,7 +52,7 @@ class Fetching : public testing::Test {
     ::content::writeRelease(release, hostFolder.path());
     manifest = ManifestUtil::LoadFromDiskZipped(hostFolder.file("manifest.zip"));
   }
-  DlcFrameworkConfigPtr device(FileSystemPtr cache = nullptr) {
+  DlcFrameworkConfigPtr deviceConfig(FileSystemPtr cache = nullptr) {
     auto config = std::make_shared<DlcFrameworkConfig>();
     config->PersistentDataFileSystem = cache ? cache : std::make_shared<StandardFileSystem>(deviceFolder.path(), true);
     config->StreamingAssetsFileSystem = std::make_shared<StandardFileSystem>(packagedFolder.path());
@@ -99,14 +99,14 @@ TEST_F(Fetching, ContinuesWhereTheConnectionBroke) {
   for (const int cutAfter : {0, 1, 100, 4096, 6000}) {
     base::removeFolder(deviceFolder.path());
     host.fault("content", "cutAfter", 1, cutAfter);
-    const auto first = fetch(device(), 1);
+    const auto first = fetch(deviceConfig(), 1);
     EXPECT_TRUE(first->EncounteredErrors());
     EXPECT_EQ(first->Entries()[0]->State(), BatchEntryState::FailedToFetch);
     EXPECT_EQ(first->Entries()[1]->State(), BatchEntryState::Present);  // the others are still downloaded
     const FileRef part = *first->Entries()[0]->CompressedFileRef;
     ASSERT_EQ(part.Exists(), cutAfter > 0);
     EXPECT_EQ(part.Exists() ? part.Length() : 0, cutAfter);
-    expectWhole(fetch(device(), 1));
+    expectWhole(fetch(deviceConfig(), 1));
   }
 }
 
@@ -114,7 +114,7 @@ TEST_F(Fetching, SurvivesWhateverTheHostServes) {
   for (const char* fault : {"wrongBytes", "500", "ignoreRange", "cutAfter"}) {
     base::removeFolder(deviceFolder.path());
     host.fault("content", fault, 1, 50);
-    expectWhole(fetch(device()));
+    expectWhole(fetch(deviceConfig()));
   }
 }
 
@@ -125,12 +125,12 @@ TEST_F(Fetching, NeverAcceptsADamagedFile) {
   std::string bad = good;
   bad[100] ^= 1;
   base::writeFile(served, bad);
-  const auto batch = fetch(device());
+  const auto batch = fetch(deviceConfig());
   EXPECT_EQ(batch->Entries()[1]->State(), BatchEntryState::FailedToFetch);
   EXPECT_FALSE(batch->Entries()[1]->FetchException());
   EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
   base::writeFile(served, good);
-  expectWhole(fetch(device()));
+  expectWhole(fetch(deviceConfig()));
 }
 
 TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
@@ -146,17 +146,17 @@ TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
   }
   const auto disk = std::make_shared<RamFileSystem>("disk");
   disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Small>(); };
-  const auto batch = fetch(device(disk));
+  const auto batch = fetch(deviceConfig(disk));
   for (const auto& entry : batch->Entries()) EXPECT_EQ(entry->State(), BatchEntryState::FailedToFetch);
 }
 
 TEST_F(Fetching, AReleaseNeedNotStatePackedSizes) {
   for (ManifestFile& file : manifest->Groups[0]->Files) file.CompressedSize = 0;
-  expectWhole(fetch(device()));
+  expectWhole(fetch(deviceConfig()));
 }
 
 TEST_F(Fetching, UnusablePartsOfADownloadAreDropped) {
-  const auto config = device();
+  const auto config = deviceConfig();
   const ManifestFile& data = manifest->Groups[0]->Files[0];
   const FileRef packed = *data.MakeCompressedFileRef(config->PersistentDataFileSystem);
   const std::string whole = base::readFile(hostFolder.file(data.HashedPath()));
@@ -167,19 +167,19 @@ TEST_F(Fetching, UnusablePartsOfADownloadAreDropped) {
         std::string(20000, 'x'), base::pack(noise(9000, 3), base::Packing::Zlib, 0)}) {  // complete, but another file
     base::removeFolder(deviceFolder.path());
     packed.FileSystem()->ReplaceFile(packed.Path(), stored);
-    expectWhole(fetch(device(), 2));
+    expectWhole(fetch(deviceConfig(), 2));
   }
 }
 
 TEST_F(Fetching, AfterACrashEveryFileIsReadAgain) {
-  const auto batch = fetch(device());
+  const auto batch = fetch(deviceConfig());
   const FileRef file = batch->Entries()[1]->UncompressedFileRef;
   std::string bytes = file.ReadAll();
   bytes[7] ^= 1;
   file.FileSystem()->ReplaceFile(file.Path(), bytes);
-  EXPECT_EQ(fetch(device())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // its size is right
+  EXPECT_EQ(fetch(deviceConfig())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // its size is right
   trustsSizes = false;
-  expectWhole(fetch(device()));
+  expectWhole(fetch(deviceConfig()));
 }
 
 TEST_F(Fetching, PackagedFilesNeedNoHost) {
@@ -189,7 +189,7 @@ TEST_F(Fetching, PackagedFilesNeedNoHost) {
     base::writeFile(to, base::readFile(hostFolder.file(name)));
   }
   host.setUnreachable(true);
-  const auto batch = fetch(device());
+  const auto batch = fetch(deviceConfig());
   expectWhole(batch);
   EXPECT_EQ(*batch->Entries()[1]->LoadableFileRef(), *batch->Entries()[1]->StreamingAssetsFileRef);  // used in place
   EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
@@ -208,7 +208,7 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
   for (const int64_t free : {int64_t{10}, INT64_MAX, int64_t{1} << 20}) {
     disk->FreeDiskSpace = free;
     if (free == 1 << 20) disk->CreateStreamHandler = [](const auto&) { return std::make_shared<base::MemoryStream>(); };
-    const auto batch = fetch(device(disk));
+    const auto batch = fetch(deviceConfig(disk));
     ASSERT_TRUE(batch->Entries()[1]->FetchException());
     try {
       std::rethrow_exception(batch->Entries()[1]->FetchException());
@@ -219,7 +219,7 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
     EXPECT_TRUE(disk->ListAllFiles().empty()) << "the player's city needs the space";
   }
   disk->FreeDiskSpace = INT64_MAX;
-  expectWhole(fetch(device(disk)));
+  expectWhole(fetch(deviceConfig(disk)));
   EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
 }
 
@@ -244,7 +244,7 @@ TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
     disk->CreateStreamHandler = [&](const std::string& path) {
       return std::make_shared<Worn>(known.insert(path).second, !readable);
     };
-    expectWhole(fetch(device(disk)));
+    expectWhole(fetch(deviceConfig(disk)));
   }
 }
 
@@ -252,17 +252,17 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   kit::WebServer slow;
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
-    backend::Response reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
+    backend::Response reply = backend::cutToRange({200, release.groups[0].files[1].bytes}, request);
     // Sent byte by byte, so that even a fast machine gets the urgent file first.
     if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.001};
     return reply;
   });
-  auto config = std::make_shared<DlcFrameworkConfig>(*device());
+  auto config = std::make_shared<DlcFrameworkConfig>(*deviceConfig());
   config->CdnFileSystem = std::make_shared<HttpFileSystem>(nullptr, slow.url(), 2000, 1000);
   const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
   BatchPrioritizationSystem downloads(nullptr, {thread});
   downloads.Start();
-  const auto calm = std::make_shared<Batch>(config, "Calm"), urgent = std::make_shared<Batch>(device(), "Urgent");
+  const auto calm = std::make_shared<Batch>(config, "Calm"), urgent = std::make_shared<Batch>(deviceConfig(), "Urgent");
   BatchEntry& large = calm->AddFile(*manifest->Groups[0], bundle);
   const BatchEntry& small = urgent->AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[0]);
   EXPECT_FALSE(downloads.AddBatch(calm));
@@ -278,7 +278,7 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
 }
 
 TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
-  auto config = device();
+  auto config = deviceConfig();
   {
     const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 64);
     BatchPrioritizationSystem downloads(nullptr, {thread});
@@ -288,7 +288,7 @@ TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
     downloads.AddBatch(batch);
     waitFor([&] { return batch->GetProgress().ReceivedBytes > 0; }, *thread);
   }
-  expectWhole(fetch(device()));
+  expectWhole(fetch(deviceConfig()));
 }
 
 // Timers run on the pool, which has only a few threads. If silent hosts blocked them all, the game would stand still.
@@ -317,7 +317,7 @@ TEST(FetchThreads, WaitWithoutThePool) {
 }
 
 TEST_F(Fetching, FilesAreLoadedByTheFirstAndUnloadedByTheLast) {
-  const auto config = device();
+  const auto config = deviceConfig();
   ActiveFileTable& table = *config->ActiveFileTable;
   ManifestFile file = manifest->Groups[0]->Files[0], newer = file;
   newer.Hash = std::string(40, 'C');

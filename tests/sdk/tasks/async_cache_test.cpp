@@ -13,19 +13,19 @@ struct Names : AsyncCacheBase<int, std::string> {
   using AsyncCacheBase::AsyncCacheBase;
   Task<Text> Fetch(const int& key) override {
     asked.push_back(std::to_string(key));
-    return one.task();
+    return singleAnswer.task();
   }
   Task<Values> Fetch(const Keys& keys) override {
     for (const int key : keys) asked.push_back(std::to_string(key));
-    return many.task();
+    return batchAnswer.task();
   }
   bool IsNewer(const std::string& original, const std::string& other) const override {
     return other.size() > original.size();
   }
 
   std::vector<std::string> asked;
-  TaskSource<Text> one;
-  TaskSource<Values> many;
+  TaskSource<Text> singleAnswer;
+  TaskSource<Values> batchAnswer;
 };
 
 }  // namespace
@@ -51,19 +51,19 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   names.Update(1, "one");
   EXPECT_EQ(names.Get(1).value().value(), "one");
   const auto all = names.Get(Names::Keys{1, 2, 3});
-  names.many.tryDone(Names::Values{{2, "two"}, {9, "nine"}});
+  names.batchAnswer.tryDone(Names::Values{{2, "two"}, {9, "nine"}});
   EXPECT_EQ(all.value(), (Names::Values{{1, "one"}, {2, "two"}}));
   EXPECT_TRUE(names.GetDirect(9).has_value());
 
   const auto first = names.Get(4), second = names.Get(4);
   names.Update(4, "newer meanwhile");
-  names.one.tryDone(Text("four"));
+  names.singleAnswer.tryDone(Text("four"));
   EXPECT_EQ(first.value().value(), "newer meanwhile");
   EXPECT_EQ(names.asked, (std::vector<std::string>{"2", "3", "4", "4"}));
 
   TaskSource<Text> late;
   auto gone = std::make_unique<Names>();
-  gone->one = late;
+  gone->singleAnswer = late;
   const auto answer = gone->Get(1);
   gone.reset();
   late.tryDone(Text("x"));

@@ -92,10 +92,10 @@ float Simulation::freeTime(float remaining) {
 
 Simulation::Near& Simulation::shapesNear(size_t body, const glm::vec3& place) {
   Near& near = near_[body];
-  const glm::vec3 gone = place - near.from;
-  if (near.known && glm::dot(gone, gone) < kBoardMargin * kBoardMargin) return near;
-  near.known = true;
-  near.from = place;
+  const glm::vec3 gone = place - near.searchCentre;
+  if (near.isValid && glm::dot(gone, gone) < kBoardMargin * kBoardMargin) return near;
+  near.isValid = true;
+  near.searchCentre = place;
   near.spheres.clear();
   near.rails.clear();
   const float reach = points[body].radius + kBoardMargin * 1.01f;

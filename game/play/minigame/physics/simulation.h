@@ -27,8 +27,8 @@ class Simulation {
  private:
   // The shapes a ball can reach before it has moved `kMargin` from here; searched again after that.
   struct Near {
-    glm::vec3 from{0};
-    bool known = false;
+    glm::vec3 searchCentre{0};
+    bool isValid = false;
     std::vector<WorldSphere*> spheres;
     std::vector<WorldLineSweptSphere*> rails;
   };

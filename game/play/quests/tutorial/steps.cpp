@@ -45,9 +45,9 @@ class ShowDialogStep : public ProtoActionController {
     const ProtoPrefab* data = GetDialogData(data_.protoId);
     const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
     if (!original || !below) return nullptr;
-    SceneObject& made = engine::copy(*original, below, engine::Attach::Fresh);
-    made.setLayers(below->layer());
-    return &made;
+    SceneObject& instance = engine::copy(*original, below, engine::Attach::Fresh);
+    instance.setLayers(below->layer());
+    return &instance;
   }
 
   void open(SceneObject& shown, const char* step, std::shared_ptr<base::Hold> scrim) {

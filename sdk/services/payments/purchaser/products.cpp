@@ -18,7 +18,7 @@ PurchasableItemPtr InAppPurchaser::ItemByProductId(const std::string& productId)
 }
 
 void InAppPurchaser::populate(const CachedCatalog& catalog) {
-  const Items before = std::exchange(items_, {});
+  const Items oldItems = std::exchange(items_, {});
   for (const auto& item : catalog.Items) {
     if (ItemByProductCode(item->ProductCode)) {
       PurchaserLog::Warn(
@@ -41,7 +41,7 @@ void InAppPurchaser::populate(const CachedCatalog& catalog) {
       [](std::exception_ptr error, const auto&) {
         PurchaserLog::Error(error, "Exception in catalog updated event listener.");
       },
-      before, items_);
+      oldItems, items_);
 }
 
 Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
@@ -102,11 +102,11 @@ Task<std::vector<CatalogProduct>> InAppPurchaser::fetchCatalog() {
     PurchaserLog::Warn(error, "Error occurred fetching catalog products. code=catalog_products_failed");
   }
   count("get_products", {"failed", why, detail});
-  std::vector<CatalogProduct> before;
+  std::vector<CatalogProduct> currentProducts;
   for (const auto& item : items_) {
-    if (item->CatalogInfo) before.push_back(*item->CatalogInfo);
+    if (item->CatalogInfo) currentProducts.push_back(*item->CatalogInfo);
   }
-  co_return before;
+  co_return currentProducts;
 }
 
 Task<> InAppPurchaser::updateProducts() {

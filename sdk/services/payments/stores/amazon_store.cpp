@@ -131,41 +131,41 @@ void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPu
   callNative(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
 }
 
-bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
+bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
   const std::string receipt = Util::GetString(answer, "receipt_id");
-  TransactionData& sold = known.Transaction;
-  sold.ProductId = Util::GetString(answer, "product_id");
-  known.TransactionId = receipt;
+  TransactionData& transaction = report.Transaction;
+  transaction.ProductId = Util::GetString(answer, "product_id");
+  report.TransactionId = receipt;
   if (receipts_.contains(receipt)) {
     AmazonLog::Info("Purchase request for transactionId {0} has been completed", receipt);
-    return known.HasNoOutcome = true;
+    return report.HasNoOutcome = true;
   }
-  known.Request = requestFor(receipt, sold.ProductId);
-  if (known.Request && sold.ProductId.empty()) sold.ProductId = known.Request->ProductId;
+  report.Request = requestFor(receipt, transaction.ProductId);
+  if (report.Request && transaction.ProductId.empty()) transaction.ProductId = report.Request->ProductId;
   const int32_t code = Util::GetInt(answer, "errorCode");
   if (Util::GetBool(answer, "status")) {
-    sold.State = TransactionState::Completed;
-    sold.Purchase = TransactionData::PurchaseData{
+    transaction.State = TransactionState::Completed;
+    transaction.Purchase = TransactionData::PurchaseData{
         .TransactionId = receipt,
         .Date = Util::GetString(answer, "purchase_date"),
         .Amazon = TransactionData::AmazonData{Util::GetString(answer, "user_id"), sandbox_}};
   } else if (code == 0 || code == kUnexpectedErrorCode) {
-    sold.State = TransactionState::Cancelled;
+    transaction.State = TransactionState::Cancelled;
     AmazonLog::Info("Amazon transaction was unsuccessful. Native Error Message={0}",
                     Util::GetString(answer, "errorMessage"));
   } else {
-    sold.State = TransactionState::Failed;
+    transaction.State = TransactionState::Failed;
     const std::string why =
         "OnPurchaseCallback exception occurred: " + describe(code, Util::GetString(answer, "errorMessage")) +
         ". error=" + this->failureCode("purchase_failure") + ", category=purchase_exception";
     AmazonLog::Error("{0}", why);
-    sold.Failed = {PurchaseError::PurchaseError, why};
+    transaction.Failed = {PurchaseError::PurchaseError, why};
   }
   return true;
 }
 
-void AmazonStore::onAnswered(const TransactionData& sold) {
-  if (!sold.TransactionId().empty()) receipts_.insert(sold.TransactionId());  // failures have no id
+void AmazonStore::onAnswered(const TransactionData& transaction) {
+  if (!transaction.TransactionId().empty()) receipts_.insert(transaction.TransactionId());  // failures have no id
 }
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {

@@ -28,8 +28,8 @@ class AmazonStore final : public NativeStore {
   void onLateProducts(const Answer& answer) override;
   void logUnexpected(const Answer& answer) const;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  bool readPurchase(const Answer& answer, Sold& sold) override;
-  void onAnswered(const TransactionData& sold) override;
+  bool readPurchase(const Answer& answer, PurchaseReport& report) override;
+  void onAnswered(const TransactionData& transaction) override;
   void onFinished(const Answer& answer) override;
   std::string messageOf(int32_t code) const override;
 

@@ -65,12 +65,12 @@ void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurch
   adapter_->Purchase(request.ProductId, params.UserHash);
 }
 
-bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
-  TransactionData& sold = known.Transaction;
-  sold.ProductId = Util::GetString(answer, "product_identifier");
+bool IOSStore::readPurchase(const Answer& answer, PurchaseReport& report) {
+  TransactionData& transaction = report.Transaction;
+  transaction.ProductId = Util::GetString(answer, "product_identifier");
   const int32_t state = Util::GetInt(answer, "transaction_state");
-  const std::string id = known.TransactionId = Util::GetString(answer, "transaction_identifier");
-  if (PaymentState(state) == PaymentState::Purchasing) return known.HasNoOutcome = true;
+  const std::string id = report.TransactionId = Util::GetString(answer, "transaction_identifier");
+  if (PaymentState(state) == PaymentState::Purchasing) return report.HasNoOutcome = true;
   const auto paid = [&] {
     return TransactionData::PurchaseData{id, Util::GetString(answer, "transaction_receipt"),
                                          Util::GetString(answer, "transaction_date")};
@@ -78,25 +78,25 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
   switch (PaymentState(state)) {
     case PaymentState::Purchased:
     case PaymentState::Restored:
-      sold.State = TransactionState::Completed;
-      sold.Purchase = paid();
+      transaction.State = TransactionState::Completed;
+      transaction.Purchase = paid();
       break;
     case PaymentState::Deferred:  // needs another person's approval
-      sold.State = TransactionState::PendingApproval;
-      sold.Purchase = paid();
+      transaction.State = TransactionState::PendingApproval;
+      transaction.Purchase = paid();
       break;
     case PaymentState::Failed: {
       const int32_t code = Util::GetInt(answer, "error_code");
       const std::string domain = Util::GetString(answer, "error_domain");
-      sold.State = TransactionState::Cancelled;
+      transaction.State = TransactionState::Cancelled;
       if (code == kCancelledByPlayer && domain == "SKErrorDomain") break;
-      sold.State = TransactionState::Failed;
+      transaction.State = TransactionState::Failed;
       const std::string message = Util::GetString(answer, "error_message", "unknown");
       AppleLog::Warn(
           "Purchase failed with ErrorCode={0} Message={1} Domain={2} Response={3} code={4}", code, message, domain,
           [&] { return textForLog(answer); }, this->failureCode("purchase_failure"));
-      sold.Failed = {PurchaseError::PurchaseError,
-                     base::format("SKError={0}, Domain={1}, Message={2}", code, domain, message)};
+      transaction.Failed = {PurchaseError::PurchaseError,
+                            base::format("SKError={0}, Domain={1}, Message={2}", code, domain, message)};
       break;
     }
     default:
@@ -105,8 +105,8 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
   }
   const size_t place = static_cast<size_t>(state);
   const std::string name = place < std::size(kStateNames) ? kStateNames[place] : std::to_string(state);
-  known.Request = requestFor(id, sold.ProductId);
-  known.Genus = std::to_string(state) + " - " + name;
+  report.Request = requestFor(id, transaction.ProductId);
+  report.Genus = std::to_string(state) + " - " + name;
   return true;
 }
 
@@ -128,7 +128,7 @@ void IOSStore::onFinished(const Answer& answer) {
 
 void IOSStore::onRestored(const Answer& answer) {
   if (answer.isNull()) return;
-  const bool asked = Util::GetBool(answer, "isUserInitiatedRefreshReceipt");
+  const bool isRequested = Util::GetBool(answer, "isUserInitiatedRefreshReceipt");
   const std::string receipt = Util::GetString(answer, "transaction_receipt");
   if (!Util::GetBool(answer, "status") || receipt.empty()) {
     if (Util::GetBool(answer, "status")) {
@@ -137,13 +137,13 @@ void IOSStore::onRestored(const Answer& answer) {
       AppleLog::Trace(
           "Entered IOSStore.OnRestorePurchaseCallback(). Status is false. error_message = {0}, "
           "isUserInitiatedRefreshReceipt = {1}",
-          Util::GetString(answer, "error_message"), asked);
+          Util::GetString(answer, "error_message"), isRequested);
     }
-    if (asked) needs_.Purchaser.OnPurchaseRestored(false);
+    if (isRequested) needs_.Purchaser.OnPurchaseRestored(false);
     return;
   }
   LogExceptions(reclaim([service = needs_.Service, receipt] { return service->SubscriptionReclaim(receipt); },
-                        needs_.Settings->Transaction.MaxRetries, asked));
+                        needs_.Settings->Transaction.MaxRetries, isRequested));
 }
 
 std::vector<std::string> IOSStore::inflight() const {

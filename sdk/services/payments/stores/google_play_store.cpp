@@ -154,25 +154,25 @@ std::string GooglePlayStore::findMismatch(const GooglePlayAnswer& answer, const 
   return why;
 }
 
-bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
+bool GooglePlayStore::readPurchase(const Answer& plain, PurchaseReport& report) {
   GooglePlayAnswer answer(plain);
-  TransactionData& sold = known.Transaction;
-  sold.ProductId = answer.ProductId;
-  known.TransactionId = answer.OrderId;
+  TransactionData& transaction = report.Transaction;
+  transaction.ProductId = answer.ProductId;
+  report.TransactionId = answer.OrderId;
   if (answer.DoNotCreateTransaction) {
     findMismatch(answer, plain, std::nullopt);
     return false;
   }
-  Passthrough& request = known.Request;
+  Passthrough& request = report.Request;
   request = requestFor(answer.OrderId, answer.ProductId);
   // An answer without a product can only belong to the latest request.
   if (!request && answer.ProductId.empty()) {
     const auto open = needs_.Requests->Open([](const PassthroughData&) { return true; });
     if (!open.empty()) request = open.front();
   }
-  if (request && answer.ProductId.empty()) sold.ProductId = request->ProductId;
+  if (request && answer.ProductId.empty()) transaction.ProductId = request->ProductId;
 
-  sold.State = TransactionState::Failed;
+  transaction.State = TransactionState::Failed;
   switch (answer.kind()) {
     case GooglePlayAnswer::Kind::Success:
       if (answer.OrderId.empty()) {
@@ -181,8 +181,8 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
             "category=assuming_google_promo");
         answer.OrderId = "Google_Promo_" + base::Guid::random().text();
       }
-      sold.State = TransactionState::Completed;
-      sold.Purchase = TransactionData::PurchaseData{
+      transaction.State = TransactionState::Completed;
+      transaction.Purchase = TransactionData::PurchaseData{
           .TransactionId = answer.OrderId,
           .ReceiptData = answer.PurchaseData,
           .Date = answer.ISO8601_PurchaseTime(),
@@ -190,17 +190,17 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
                                                         answer.PurchaseToken}};
       break;
     case GooglePlayAnswer::Kind::Cancelled:
-      sold.State = TransactionState::Cancelled;
+      transaction.State = TransactionState::Cancelled;
       break;
     case GooglePlayAnswer::Kind::AlreadyOwned:  // paid but not finished: the store will report it
       callNative(billing_, "getPurchases");
-      sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
+      transaction.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
-      sold.Failed = {PurchaseError::PurchaseError, findMismatch(answer, plain, request)};
+      transaction.Failed = {PurchaseError::PurchaseError, findMismatch(answer, plain, request)};
       break;
   }
-  known.Genus = std::to_string(answer.ResultCode);
+  report.Genus = std::to_string(answer.ResultCode);
   return true;
 }
 

@@ -23,7 +23,7 @@ class GooglePlayStore final : public NativeStore {
   void askProducts(const std::vector<std::string>& productIds) override;
   StoreProduct readProduct(const base::Value& one) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  bool readPurchase(const Answer& answer, Sold& sold) override;
+  bool readPurchase(const Answer& answer, PurchaseReport& report) override;
   void onFinished(const Answer& answer) override;
   void onRestored(const Answer& answer) override;
   void onNativeLog(int32_t code) override;

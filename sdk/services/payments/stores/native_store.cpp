@@ -226,25 +226,25 @@ void NativeStore::onPurchase(const Answer& answer) {
         beginningOf(rawAnswer_->Data().value_or("")), failureCode("purchase_failure"));
     return countEnd(texts_.Name, nullptr, {}, {});
   }
-  Sold sold;
-  const TransactionData& transaction = sold.Transaction;
+  PurchaseReport report;
+  const TransactionData& transaction = report.Transaction;
   try {
-    if (!readPurchase(answer, sold)) return countEnd(texts_.Name, nullptr, {}, {});
-    if (!sold.HasNoOutcome) processSale(sold, answer);
+    if (!readPurchase(answer, report)) return countEnd(texts_.Name, nullptr, {}, {});
+    if (!report.HasNoOutcome) processPurchase(report, answer);
   } catch (const base::Error& error) {
     closeRequest(buying_, transaction.ProductId, logException("OnPurchaseCallback", error));
   }
-  countEnd(texts_.Name, &transaction, sold.Genus, sold.Request);
+  countEnd(texts_.Name, &transaction, report.Genus, report.Request);
 }
 
-void NativeStore::processSale(const Sold& sold, const Answer& answer) {
-  const TransactionData& transaction = sold.Transaction;
-  if (!sold.Request) {
+void NativeStore::processPurchase(const PurchaseReport& report, const Answer& answer) {
+  const TransactionData& transaction = report.Transaction;
+  if (!report.Request) {
     NativeLog::LogLevel(
-        texts_.UnaskedLevel, texts_.Unasked, transaction.ProductId, sold.TransactionId,
-        [&] { return textForLog(answer); }, failureCode("purchase_request_is_null"), sold.Genus);
+        texts_.UnaskedLevel, texts_.Unasked, transaction.ProductId, report.TransactionId,
+        [&] { return textForLog(answer); }, failureCode("purchase_request_is_null"), report.Genus);
   }
-  saver_.Save(transaction, sold.Request);
+  saver_.Save(transaction, report.Request);
   const bool isUndecided =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
   if (isUndecided) return;

@@ -36,15 +36,15 @@ class NativeStore : public StoreBase {
   virtual Result<> readStart(const Answer&) { return Result<>::Success(); }
 
   // A parsed answer to a purchase. Its product must be set first, so that the caller is informed if the rest fails.
-  struct Sold {
+  struct PurchaseReport {
     TransactionData Transaction;
     std::string TransactionId = {};  // set even for a failed one
     Passthrough Request = {};
     base::OptText Genus = {};   // for the tracking service
     bool HasNoOutcome = false;  // still in progress, or already reported
   };
-  virtual bool readPurchase(const Answer& answer, Sold& sold) = 0;  // false if the answer names no purchase
-  virtual void onAnswered(const TransactionData& /*sold*/) {}       // called after the caller got the result
+  virtual bool readPurchase(const Answer& answer, PurchaseReport& report) = 0;  // false if the answer names no purchase
+  virtual void onAnswered(const TransactionData& /*transaction*/) {}  // called after the caller got the result
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
   virtual StoreProduct readProduct(const base::Value& one) const = 0;
@@ -87,7 +87,7 @@ class NativeStore : public StoreBase {
   void onStarted(const Answer& answer);
   void onListed(const Answer& answer);
   void onPurchase(const Answer& answer);
-  void processSale(const Sold& sold, const Answer& answer);
+  void processPurchase(const PurchaseReport& report, const Answer& answer);
   void onLog(const Answer& answer);
   Result<> logException(const char* step, const base::Error& error) const;
 

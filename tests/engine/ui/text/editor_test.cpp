@@ -11,7 +11,7 @@ using Move = TextEditor::Move;
 
 // The text with the cursor as | and the selection in brackets.
 std::string shown(const TextEditor& editor) {
-  std::string out = editor.shown();
+  std::string out = editor.displayedText();
   if (editor.composing()) return out.insert(editor.shownCursor(), "|");
   if (editor.from() == editor.to()) return out.insert(editor.cursor(), "|");
   out.insert(editor.to(), "]");

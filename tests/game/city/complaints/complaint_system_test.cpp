@@ -21,7 +21,7 @@ TEST(Complaints, StayUntilTheHomeIsHappy) {
   const auto hearing = sad.SpawnComplaint.on([&](int32_t) { ++heard; });
   const auto closing = sad.CloseComplaint.on([&](int32_t) { ++closed; });
   city.build(3, 0, 'H');  // no home is happy there
-  EXPECT_TRUE(sad.IsSad(District::at(3, 0)));
+  EXPECT_TRUE(sad.IsComplaining(District::at(3, 0)));
   city.stage.frames(50, 0.1);
   EXPECT_EQ(heard, 0) << "residents wait a while before they complain";
   city.stage.frames(160, 0.1);
@@ -37,7 +37,7 @@ TEST(Complaints, StayUntilTheHomeIsHappy) {
 
 TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
   District city({"H##."});
-  EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsSad(District::at(0, 0)));
+  EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsComplaining(District::at(0, 0)));
   city.city.CitySim->OnCrowded.raise(District::at(0, 0));
   std::vector<int32_t> closed;
   base::Subscriptions closing;
@@ -57,11 +57,11 @@ TEST(Complaints, EndWhenTheHouseIsRemoved) {
                                   static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())}) {
     city.build(3, 0, 'H');
     city.city.CitySim->OnCrowded.raise(District::at(3, 0));
-    ASSERT_TRUE(system->IsSad(District::at(3, 0)));
+    ASSERT_TRUE(system->IsComplaining(District::at(3, 0)));
     std::vector<int32_t> closed;
     const auto closing = system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
     city.build(3, 0, '.');
-    EXPECT_FALSE(system->IsSad(District::at(3, 0)));
+    EXPECT_FALSE(system->IsComplaining(District::at(3, 0)));
     EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "the complaint would float over the empty plot";
   }
 }
@@ -76,10 +76,10 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
   const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
   city.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 2, library}});
   city.rates.OnReport.raise();
-  EXPECT_TRUE(sad.IsSad(District::at(0, 2)));
+  EXPECT_TRUE(sad.IsComplaining(District::at(0, 2)));
   city.build(1, 1, '#');  // cars turn in across the corner
   city.rates.OnReport.raise();
-  EXPECT_FALSE(sad.IsSad(District::at(0, 2)));
+  EXPECT_FALSE(sad.IsComplaining(District::at(0, 2)));
 }
 
 }  // namespace

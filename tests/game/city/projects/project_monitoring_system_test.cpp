@@ -30,8 +30,8 @@ TEST(Projects, FollowWhatThePlayerCollects) {
   auto& projects = *city.city.ProjectMonitoringSystem;
   PlayerBlob& blob = city.device.blob();
   const ProjectMonitoringSystem::ProjectState& state = *projects.GetProgress("parks");
-  int told = 0;
-  const auto telling = projects.OnProjectStatusChanged.on([&](const std::string&) { ++told; });
+  int notifications = 0;
+  const auto telling = projects.OnProjectStatusChanged.on([&](const std::string&) { ++notifications; });
   const std::tuple<std::function<void()>, ProjectScheduleState, int, int> steps[] = {
       {[&] { blob.Inventory.Set("Leaf", 2); }, LOCKED, 0, 0},
       {[&] { blob.DiscoveredIds.Add("Leaf"); }, JUST_UNLOCKED, 2, 1},
@@ -42,11 +42,11 @@ TEST(Projects, FollowWhatThePlayerCollects) {
       {[&] { blob.ProjectScheduleProgress.Set("parks", 1); }, ACTIVE, 6, 1},
       {[&] { blob.ProjectScheduleProgress.Set("parks", 2); }, ALL_COMPLETE, 6, 1}};
   for (const auto& [step, expected, amount, changes] : steps) {
-    told = 0;
+    notifications = 0;
     step();
     EXPECT_EQ(state.State, expected);
     EXPECT_EQ(state.Current, state.State == LOCKED ? 0 : amount);
-    EXPECT_EQ(told, changes) << "of " << amount;
+    EXPECT_EQ(notifications, changes) << "of " << amount;
   }
   EXPECT_EQ(city.counts.back().Family, "pond:grove");
 }

@@ -27,7 +27,7 @@ std::string shownTiles(const ActionTown& town, const std::vector<int32_t>& indic
   return text;
 }
 
-std::string merged(std::vector<int32_t> populations, ActionTown& town) {
+std::string mergeHomes(std::vector<int32_t> populations, ActionTown& town) {
   std::vector<int32_t> targets;
   for (size_t i = 0; i < populations.size(); ++i) {
     targets.push_back(town.build(static_cast<int32_t>(i), 0, kHome, populations[i]));
@@ -53,7 +53,7 @@ TEST(MergeTiles, FiveBecomeThreeAndEveryTwoOfTheRestOne) {
   for (const auto& c : cases) {
     ActionTown town;
     town.coins(1000);
-    EXPECT_EQ(merged(c.populations, town), c.expected);
+    EXPECT_EQ(mergeHomes(c.populations, town), c.expected);
     EXPECT_EQ(town.coins(), 1000 - c.cost);
   }
 }
@@ -88,7 +88,7 @@ TEST(MergeTiles, CountsForDailyTasks) {
     task->GoalId = goal, task->Requirement = 20;
     town.blob.DailyTasks.push_back(task);
   }
-  merged({2, 3}, town);
+  mergeHomes({2, 3}, town);
   EXPECT_EQ(town.blob.DailyTasks[0]->Progress.Value(), 4);
   EXPECT_EQ(town.blob.DailyTasks[1]->Progress.Value(), 2) << "both homes count";
 }
@@ -108,7 +108,7 @@ TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
   EXPECT_FALSE(town.blob.IsDirty);
 }
 
-ModifyCity placed(int32_t index, const char* id) {
+ModifyCity placing(int32_t index, const char* id) {
   const TileCoordinates at(index);
   return ModifyCity("0", {{at.x, at.y, std::make_shared<TileData>(id, index)}});
 }
@@ -119,23 +119,23 @@ TEST(ModifyCity, ChargesTheDifferenceInWorth) {
   const auto action = std::make_shared<CitizenActionData>();
   action->Tile = at;
   town.blob.CitizenActions.Add(action);
-  EXPECT_EQ(town.code(placed(at, kHome)), Success);
+  EXPECT_EQ(town.code(placing(at, kHome)), Success);
   EXPECT_EQ(town.coins(), 250);
   EXPECT_EQ(town.tile(at).Population, 2);
   EXPECT_EQ(town.blob.CitizenActions.Count(), 0);
 
-  EXPECT_EQ(town.code(placed(at, "BuildingEmpty")), Success);
+  EXPECT_EQ(town.code(placing(at, "BuildingEmpty")), Success);
   EXPECT_EQ(town.coins(), 300);
   EXPECT_EQ(town.blob.DynamicQuestInventory["Coin"], 50) << "a refund counts as earned coins";
 
   town.coins(20);
-  EXPECT_EQ(town.code(placed(at, kHome)), Success);
+  EXPECT_EQ(town.code(placing(at, kHome)), Success);
   EXPECT_EQ(town.coins(), 0) << "it must not fail for lack of coins";
   town.coins(3000);
-  EXPECT_EQ(town.code(placed(at, kHome)), Success);
+  EXPECT_EQ(town.code(placing(at, kHome)), Success);
   EXPECT_EQ(town.coins(), 2500) << "coins above the limit are lost";
 
-  EXPECT_EQ(town.code(placed(TileCoordinates::Index(5, 5), kHome)), Success);
+  EXPECT_EQ(town.code(placing(TileCoordinates::Index(5, 5), kHome)), Success);
   EXPECT_EQ(town.coins(), 2500) << "building is free on a tile that did not exist before";
   EXPECT_EQ(town.code(ModifyCity("0", {{0, 0, nullptr}})), InvalidCityModification);
 }

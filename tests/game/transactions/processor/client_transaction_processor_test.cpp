@@ -76,14 +76,14 @@ class Server final : public IEndpointCaller {
  public:
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
     ++inits;
-    if (initLine) return initLine->task();
+    if (heldInitAnswer) return heldInitAnswer->task();
     if (nightHasPassed) return base::faulted<InitEndpointResponse>(SessionEnded());
     if (fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
     return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(init), settled});
   }
   base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override {
     sent.push_back(GeneratedSerializer::Serialize(args));
-    if (line) return line->task();
+    if (heldAnswer) return heldAnswer->task();
     std::shared_ptr<BatchResult> result;
     if (!answers.empty()) {
       result = std::make_shared<BatchResult>(answers.front());
@@ -98,8 +98,8 @@ class Server final : public IEndpointCaller {
   }
   std::vector<std::string> sent;
   std::vector<BatchResult> answers;
-  std::optional<base::TaskSource<BatchEndpointResponse>> line;  // answers when the test wants
-  std::optional<base::TaskSource<InitEndpointResponse>> initLine;
+  std::optional<base::TaskSource<BatchEndpointResponse>> heldAnswer;  // answers when the test wants
+  std::optional<base::TaskSource<InitEndpointResponse>> heldInitAnswer;
   InitResult init{.VariantHash = "0"};
   base::OrderedSet<std::string> settled;
   int inits = 0, fail = 0;
@@ -572,11 +572,11 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
 
   // The city continues to earn while the save is loading.
-  server.initLine.emplace();
+  server.heldInitAnswer.emplace();
   const auto syncing = device.processor().HardSynchronizeAsync(work);
   give(1);
-  const auto line = *std::exchange(server.initLine, std::nullopt);
-  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
+  const auto heldAnswer = *std::exchange(server.heldInitAnswer, std::nullopt);
+  heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
   base::MainThread::queue()->run();
   EXPECT_EQ(syncing.value().ResultType, HardSyncResultType::Success);
   EXPECT_EQ(coins(), 84);
@@ -638,11 +638,11 @@ TEST_F(Processor, SendsNothingMoreOnceAnotherPlayerHasLoggedIn) {
   device.processor().Batcher.EndCurrentBatch();
   give(7);
   server.sent.clear();
-  server.line.emplace();
+  server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
   device.player.SetValue(sdk::Pid(8));
-  const auto line = *std::exchange(server.line, std::nullopt);
-  line.tryDone(BatchEndpointResponse{
+  const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
+  heldAnswer.tryDone(BatchEndpointResponse{
       200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{2}})});
   base::MainThread::queue()->run();
   EXPECT_EQ(pushing.value().ResultType, PushResultType::Suspended);
@@ -739,22 +739,22 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
 // However slow the server is: actions count at once, and are kept if the game is closed meanwhile.
 TEST_F(Processor, MayEndBeforeTheServerAnswers) {
   give(5);
-  server.line.emplace();
+  server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
   EXPECT_EQ(give(1), Success);
   device.kill();
-  server.line->tryDone();
+  server.heldAnswer->tryDone();
   base::MainThread::queue()->run();
   EXPECT_FALSE(pushing.ended());
-  server.line.reset();
+  server.heldAnswer.reset();
   EXPECT_TRUE(device.start());
   EXPECT_EQ(coins(), 6);
 
-  server.initLine.emplace();
+  server.heldInitAnswer.emplace();
   const auto pulling = device.processor().PullAsync(true);
   for (int i = 0; i < 5; ++i) EXPECT_EQ(give(1), Success);
   device.kill();
-  server.initLine.reset();
+  server.heldInitAnswer.reset();
   EXPECT_TRUE(device.start());
   EXPECT_FALSE(pulling.ended());
   EXPECT_EQ(coins(), 11);
@@ -763,12 +763,12 @@ TEST_F(Processor, MayEndBeforeTheServerAnswers) {
 
 TEST_F(Processor, SendsActionsMadeWhileItWaitedForTheServer) {
   give(5);
-  server.line.emplace();
+  server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
   give(1);
   give(2);
-  const auto line = *std::exchange(server.line, std::nullopt);
-  line.tryDone(BatchEndpointResponse{
+  const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
+  heldAnswer.tryDone(BatchEndpointResponse{
       200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{1}})});
   base::MainThread::queue()->run();
   EXPECT_EQ(pushing.value().ResultType, PushResultType::PushedAllChanges);
@@ -782,14 +782,14 @@ TEST_F(Processor, SendsActionsMadeWhileItWaitedForTheServer) {
 // Nothing is removed while an operation still works with it.
 TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
   give(5);
-  server.line.emplace();
+  server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
   server.init.Blob = savedWith(3);
   const auto pulling = device.processor().PullAsync(true, [&] { device.processor().Batcher.Clear(); });
   give(7);
   EXPECT_EQ(pending(), 2);
-  const auto line = *std::exchange(server.line, std::nullopt);
-  line.tryDone(BatchEndpointResponse{503, nullptr});
+  const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
+  heldAnswer.tryDone(BatchEndpointResponse{503, nullptr});
   base::MainThread::queue()->run();
   EXPECT_EQ(pulling.value().ResultType, PullResultType::FastForward);
   EXPECT_EQ(coins(), 3);
@@ -798,12 +798,12 @@ TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
 
 TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
   give(5);
-  server.initLine.emplace();
+  server.heldInitAnswer.emplace();
   const auto pulling = device.processor().PullAsync();
   give(1);
-  const auto line = *std::exchange(server.initLine, std::nullopt);
+  const auto heldAnswer = *std::exchange(server.heldInitAnswer, std::nullopt);
   server.init.Blob = savedWith(100);
-  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
+  heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
   base::MainThread::queue()->run();
   EXPECT_EQ(pulling.value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 106);

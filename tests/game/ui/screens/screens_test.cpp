@@ -22,13 +22,14 @@ namespace game {
 namespace {
 
 // Logs its calls.
-class Told final : public GameController {
+class LoggingScreen final : public GameController {
  public:
-  Told(std::string name, int32_t priority, std::string& log) : name_(std::move(name)), priority_(priority), log_(log) {}
+  LoggingScreen(std::string name, int32_t priority, std::string& log)
+      : name_(std::move(name)), priority_(priority), log_(log) {}
   std::string Name() const override { return name_; }
   int32_t GetPriority() const override { return priority_; }
   State CheckState() override {
-    if (also["?"]) also["?"]();
+    if (callbacks["?"]) callbacks["?"]();
     return state;
   }
   void Enter() override { note("+"); }
@@ -36,12 +37,12 @@ class Told final : public GameController {
   void Resume() override { note("!"); }
   void Cleanup() override { note("-"); }
   State state = State::READY;
-  std::map<std::string, std::function<void()>> also;  // called within these calls; "?" is `CheckState`
+  std::map<std::string, std::function<void()>> callbacks;  // called within these calls; "?" is `CheckState`
 
  private:
   void note(const char* what) {
     log_ += name_ + what + " ";
-    if (also[what]) also[what]();
+    if (callbacks[what]) callbacks[what]();
   }
   const std::string name_;
   const int32_t priority_;
@@ -54,30 +55,30 @@ struct QueuedScreens : testing::Test {
   BackButtonStack back;
   ToDoList outer{host, back}, inner{host, back, &outer};
   std::string log;
-  std::shared_ptr<Told> add(ToDoList& list, std::string name, int32_t priority,
-                            GameController::State state = GameController::State::READY) {
-    auto made = std::make_shared<Told>(std::move(name), priority, log);
+  std::shared_ptr<LoggingScreen> add(ToDoList& list, std::string name, int32_t priority,
+                                     GameController::State state = GameController::State::READY) {
+    auto made = std::make_shared<LoggingScreen>(std::move(name), priority, log);
     made->state = state;
     list.Add(made);
     return made;
   }
-  std::string taken() { return std::exchange(log, {}); }
+  std::string takeLog() { return std::exchange(log, {}); }
 };
 
 TEST_F(QueuedScreens, AMoreImportantScreenInterruptsAndThenGivesWay) {
   const auto a = add(inner, "A", GameController::MID);
-  EXPECT_EQ(taken(), "") << "nothing may open before the city is loaded";
+  EXPECT_EQ(takeLog(), "") << "nothing may open before the city is loaded";
   inner.Enable();
   const auto b = add(inner, "B", GameController::HIGH);
   stage.frame();
   const auto c = add(inner, "C", GameController::MINIGAME);
   stage.frame();
-  EXPECT_EQ(taken(), "A+ Az B+ ");
+  EXPECT_EQ(takeLog(), "A+ Az B+ ");
   b->Exit();
   stage.frame();
-  EXPECT_EQ(taken(), "A! B- ") << "C must wait, although it has a higher priority than A";
+  EXPECT_EQ(takeLog(), "A! B- ") << "C must wait, although it has a higher priority than A";
   a->Exit();
-  EXPECT_EQ(taken(), "C+ A- ") << "within the call";
+  EXPECT_EQ(takeLog(), "C+ A- ") << "within the call";
   ASSERT_EQ(c->History.size(), 0u);
 }
 
@@ -87,13 +88,13 @@ TEST_F(QueuedScreens, AScreenOpensOnceItIsReadyAndGoesIfItGivesUp) {
   add(inner, "gone", GameController::MID, GameController::State::ABORT);
   add(inner, "next", GameController::MID);
   stage.frames(2);
-  EXPECT_EQ(taken(), "gone- next+ ");
+  EXPECT_EQ(takeLog(), "gone- next+ ");
   late->state = GameController::State::READY;
   stage.frame();
-  EXPECT_EQ(taken(), "nextz late+ ");
+  EXPECT_EQ(takeLog(), "nextz late+ ");
   const auto waiting = add(inner, "waiting", GameController::LOW);
   waiting->Exit();
-  EXPECT_EQ(taken(), "waiting- ");
+  EXPECT_EQ(takeLog(), "waiting- ");
 }
 
 TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
@@ -103,7 +104,7 @@ TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
   add(inner, "dialog", GameController::MAX);
   add(inner, "DynamicQuestDialog", GameController::MID);
   stage.frame();
-  EXPECT_EQ(taken(), "FTUE+ dialog- DynamicQuestDialog+ ");
+  EXPECT_EQ(takeLog(), "FTUE+ dialog- DynamicQuestDialog+ ");
 }
 
 // B interrupts A. One of them ends from within a call that the list makes.
@@ -116,12 +117,12 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
                           Case{"B", "?", "B", "A+ B- A- "}, Case{"B", "changed", "B", "A+ Az A! B- A- "},
                           Case{"A", "!", "B", "A+ Az B+ A! B- A- "}, Case{"B", "-", "A", "A+ Az B+ A! B- A- "}}) {
     SCOPED_TRACE(std::string(one.who) + one.call + " ends " + one.ends);
-    const auto a = std::make_shared<Told>("A", GameController::MID, log),
-               b = std::make_shared<Told>("B", GameController::HIGH, log);
+    const auto a = std::make_shared<LoggingScreen>("A", GameController::MID, log),
+               b = std::make_shared<LoggingScreen>("B", GameController::HIGH, log);
     const auto& ends = *one.ends == 'A' ? a : b;
-    (*one.who == 'A' ? a : b)->also[one.call] = [&] { ends->Exit(); };
+    (*one.who == 'A' ? a : b)->callbacks[one.call] = [&] { ends->Exit(); };
     const base::Subscription changed = inner.OnControllerChanged.on([&] {
-      if (inner.Controller() == b.get() && b->also["changed"]) b->also["changed"]();
+      if (inner.Controller() == b.get() && b->callbacks["changed"]) b->callbacks["changed"]();
     });
     inner.Add(a);
     inner.Add(b);
@@ -129,7 +130,7 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
     b->Exit();
     stage.frames(2);
     a->Exit();
-    EXPECT_EQ(taken(), one.calls);
+    EXPECT_EQ(takeLog(), one.calls);
     EXPECT_FALSE(inner.Controller());
     EXPECT_FALSE(inner.Contains("A") || inner.Contains("B"));
   }
@@ -156,7 +157,7 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {
-    std::vector<std::shared_ptr<Told>> all;
+    std::vector<std::shared_ptr<LoggingScreen>> all;
     for (int i = 0; i < 40; ++i) {
       const int32_t deed = random.between(0, 5);
       if (deed == 0 || all.empty()) {
@@ -168,7 +169,9 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
       if (deed == 1) one->state = GameController::State::READY;
       if (deed == 4) {
         constexpr const char* kCalls[] = {"?", "+", "z", "!", "-"};
-        one->also[kCalls[random.between(0, 5)]] = [other = all[random.next() % all.size()].get()] { other->Exit(); };
+        one->callbacks[kCalls[random.between(0, 5)]] = [other = all[random.next() % all.size()].get()] {
+          other->Exit();
+        };
       }
       if (deed == 2 && (" " + log).find(" " + one->Name() + "- ") == std::string::npos) one->Exit();
       stage.frames(random.between(0, 3));
@@ -217,33 +220,33 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
 }
 
 struct Screens : testing::Test {
-  ~Screens() override { EXPECT_EQ(shown.faults, std::vector<std::string>()); }
-  kit::Screens shown;
-  kit::Stage& stage = shown.stage;
+  ~Screens() override { EXPECT_EQ(screens.faults, std::vector<std::string>()); }
+  kit::Screens screens;
+  kit::Stage& stage = screens.stage;
 };
 
 TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
-  SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
-  const GameSounds sounds(speaker, shown.systems->BackButton, shown.systems->LoadingScreen);
+  SoundSystem speaker(engine::makeObject("Speaker"), screens.db);
+  const GameSounds sounds(speaker, screens.systems->BackButton, screens.systems->LoadingScreen);
   std::vector<std::string> heard;
   const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
   stage.frame(0.1);
-  shown.systems->BackButton.OnBackButton();
-  ASSERT_TRUE(shown.dialog());
+  screens.systems->BackButton.OnBackButton();
+  ASSERT_TRUE(screens.dialog());
   EXPECT_EQ(heard, std::vector<std::string>({"ButtonBackClick", "sndUIAlert"}));
   EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
-  EXPECT_EQ(shown.text("Title"), "Leave the city?");
-  EXPECT_EQ(shown.text("Buttons/First/Face/Label"), "Leave");
+  EXPECT_EQ(screens.text("Title"), "Leave the city?");
+  EXPECT_EQ(screens.text("Buttons/First/Face/Label"), "Leave");
   for (const float dark : {0.5f, 1.0f, 1.0f}) {
-    EXPECT_NEAR(shown.systems->Scrim.ScrimRatio.Value(), dark, 0.001f);
+    EXPECT_NEAR(screens.systems->Scrim.ScrimRatio.Value(), dark, 0.001f);
     stage.frame(0.1);
   }
-  shown.systems->BackButton.OnBackButton();
+  screens.systems->BackButton.OnBackButton();
   stage.frames(10, 0.1);
-  EXPECT_FALSE(shown.dialog());
+  EXPECT_FALSE(screens.dialog());
   EXPECT_FALSE(ToDoList::Busy());
-  EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 0);
-  EXPECT_EQ(shown.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
+  EXPECT_EQ(screens.systems->Scrim.ScrimRatio.Value(), 0);
+  EXPECT_EQ(screens.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
   EXPECT_EQ(heard.back(), "ButtonBackClick");
 }
 
@@ -260,7 +263,7 @@ TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
   const auto press = [&](engine::Key key) {
     engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
     stage.frame(0.1);
-    shown.systems->Update();
+    screens.systems->Update();
     stage.frames(10, 0.1);
   };
   for (const engine::Key key : {engine::Key::Enter, engine::Key::Space}) {
@@ -278,8 +281,8 @@ TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
 }
 
 TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
-  SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
-  GameSounds sounds(speaker, shown.systems->BackButton, shown.systems->LoadingScreen);
+  SoundSystem speaker(engine::makeObject("Speaker"), screens.db);
+  GameSounds sounds(speaker, screens.systems->BackButton, screens.systems->LoadingScreen);
   sounds.Apply();
   EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx)) << "the game is not ready yet";
   sounds.Begin();
@@ -290,13 +293,13 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
     RaiseAudio("MainTheme");
     pass(1);
     EXPECT_TRUE(speaker.IsPlaying(ProtoSoundGroup::fx)) << "the city's background noise must play";
-    shown.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
+    screens.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
     EXPECT_EQ(speaker.Song(), keepMusic ? "MainTheme" : "WaitingMusic");
     EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
     sounds.Apply();  // the player returns to the game meanwhile
     EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx));
     pass(10);
-    shown.systems->LoadingScreen.HideLoadingScreen();
+    screens.systems->LoadingScreen.HideLoadingScreen();
     pass(10);
     EXPECT_EQ(speaker.Song(), "MainTheme");
     EXPECT_FALSE(speaker.GetGroupMute(ProtoSoundGroup::fx));
@@ -304,7 +307,7 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
 }
 
 TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
-  engine::SceneObject& sheet = engine::makeObject("Sheet", shown.systems->Context.PanelRoot.get());
+  engine::SceneObject& sheet = engine::makeObject("Sheet", screens.systems->Context.PanelRoot.get());
   const auto& rect = sheet.add<engine::Rect>();
   auto& slides = sheet.add<DialogTween>();
   slides.HideImmediate();
@@ -334,10 +337,10 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
     ++closed;
     EXPECT_FALSE(ToDoList::Busy());
   });
-  ASSERT_TRUE(shown.dialog());
-  EXPECT_NE(shown.text("Much").find("1,250,000"), std::string::npos) << shown.text("Body");
-  engine::callByName(shown.dialog(), "Close");
-  engine::callByName(shown.dialog(), "Close");
+  ASSERT_TRUE(screens.dialog());
+  EXPECT_NE(screens.text("Much").find("1,250,000"), std::string::npos) << screens.text("Body");
+  engine::callByName(screens.dialog(), "Close");
+  engine::callByName(screens.dialog(), "Close");
   stage.frames(2);
   EXPECT_EQ(closed, 0) << "it leaves with a motion";
   stage.frames(10);
@@ -348,10 +351,10 @@ TEST_F(Screens, ADialogComesBackHoweverSoonTheOtherEnds) {
   for (const int frames : {0, 3, 30}) {
     SCOPED_TRACE(frames);
     ShowOutOfCurrency(1);
-    const engine::SceneObject* dialog = shown.dialog();
+    const engine::SceneObject* dialog = screens.dialog();
     stage.frames(30);
     std::string log;
-    const auto other = std::make_shared<Told>("other", GameController::MAX, log);
+    const auto other = std::make_shared<LoggingScreen>("other", GameController::MAX, log);
     ToDoList::Instance().Add(other);
     stage.frames(frames);
     other->Exit();
@@ -365,21 +368,21 @@ TEST_F(Screens, ADialogComesBackHoweverSoonTheOtherEnds) {
 
 TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   std::string log;
-  const auto lesson = std::make_shared<Told>("FTUE", GameController::MID, log);
+  const auto lesson = std::make_shared<LoggingScreen>("FTUE", GameController::MID, log);
   ToDoList::OuterInstance().Add(lesson);
   ShowSaveLost();
   bool closed = false;
   ShowOutOfCurrency(1, [&] { closed = true; });
   stage.frames(3);
-  EXPECT_FALSE(shown.dialog());
+  EXPECT_FALSE(screens.dialog());
   EXPECT_TRUE(closed) << "the lesson has dropped it";
   lesson->Exit();
   stage.frames(2);
-  EXPECT_EQ(shown.text("Title"), "We couldn't rescue your city");
+  EXPECT_EQ(screens.text("Title"), "We couldn't rescue your city");
 }
 
 TEST_F(Screens, DimmingTurnsBackFromWhereItIs) {
-  DialogScrimSystem& scrim = shown.systems->Scrim;
+  DialogScrimSystem& scrim = screens.systems->Scrim;
   const float duration = 0.2f;  // from the record
   base::Hold first = DialogScrimSystem::GetHandle();
   EXPECT_NEAR(scrim.ScrimRatio.Value(), 1 / 60.0f / duration, 0.01f);
@@ -400,11 +403,11 @@ TEST_F(Screens, DimmingTurnsBackFromWhereItIs) {
 }
 
 TEST_F(Screens, TouchesReachTheCityWhileTheDarkFadesOut) {
-  engine::SceneObject& behind = engine::makeObject("Behind", shown.canvas);
+  engine::SceneObject& behind = engine::makeObject("Behind", screens.canvas);
   behind.add<engine::Rect>().setSizeDelta({400, 400});
   behind.add<DialogScrim>();
   engine::SceneObject& dark = engine::copy(*engine::load<engine::SceneObject>("ui/scrim"), &behind);
-  const auto& canvas = shown.canvas->need<engine::Canvas>();
+  const auto& canvas = screens.canvas->need<engine::Canvas>();
   const auto covered = [&] {
     std::vector<engine::Canvas::Touched> found;
     canvas.findHits(canvas.camera()->worldToScreen({0, 0, 0}), found);
@@ -415,7 +418,7 @@ TEST_F(Screens, TouchesReachTheCityWhileTheDarkFadesOut) {
   stage.frames(4, 0.1);
   EXPECT_TRUE(covered());
   dialog.release();
-  EXPECT_GT(shown.systems->Scrim.ScrimRatio.Value(), 0);
+  EXPECT_GT(screens.systems->Scrim.ScrimRatio.Value(), 0);
   EXPECT_FALSE(covered());
   dialog = DialogScrimSystem::GetHandle();
   EXPECT_TRUE(covered()) << "another dialog opens meanwhile";

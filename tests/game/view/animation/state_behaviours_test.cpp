@@ -15,23 +15,23 @@ using engine::Animator;
 using engine::SceneObject;
 
 struct Behaviours : testing::Test {
-  kit::Interface shown;
+  kit::Interface ui;
   Behaviours() { RegisterGameTypes(); }
 
   // An object that rests, and works after the trigger `go`; with the behaviours of each state.
   SceneObject& worker(const std::string& resting, const std::string& working, const std::string& more = "") {
-    return shown.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + more +
-                      R"("Animator": {"controller": {"type": "AnimatorController",
+    return ui.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + more +
+                   R"("Animator": {"controller": {"type": "AnimatorController",
              "parameters": [{"name": "go"}, {"name": "back"}, {"name": "gesture", "kind": "Int"}, {"name": "busy", "kind": "Bool"}],
              "states": [{"name": "Rests", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
-                      resting + R"(], "transitions": [{"to": "Works", "when": [{"parameter": "go"}]}]},
+                   resting + R"(], "transitions": [{"to": "Works", "when": [{"parameter": "go"}]}]},
                         {"name": "Works", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
-                      working + R"(], "transitions": [{"to": "Rests", "when": [{"parameter": "back"}]}]}]}},
+                   working + R"(], "transitions": [{"to": "Rests", "when": [{"parameter": "back"}]}]}]}},
            "children": [{"name": "Hand", "Rect": {}}]})");
   }
   void go(SceneObject& who, const char* where) {
     who.get<Animator>()->setTrigger(where);
-    shown.frames(2, 0.05);
+    ui.frames(2, 0.05);
   }
 };
 
@@ -51,20 +51,20 @@ TEST_F(Behaviours, ActWithTheirState) {
   };
   for (const Case& one : cases) {
     SceneObject& who = worker("", one.working);
-    shown.frame();
+    ui.frame();
     go(who, "go");
-    shown.frames(10, 0.05);
+    ui.frames(10, 0.05);
     EXPECT_EQ(static_cast<int>(who.get<Animator>()->getFloat(one.asked)), one.expected) << one.working;
   }
 }
 
 TEST_F(Behaviours, AttachPropsToAHandAndRemoveThem) {
-  shown.write("hammer.json", R"({"Rect": {}})");
+  ui.write("hammer.json", R"({"Rect": {}})");
   SceneObject& who = worker(
       "",
       R"({"type": "AttachPropBehavior", "PropName": "Hammer", "Prefab": {"asset": "hammer"}, "PropBone": "Hand", "PositionOffset": [1, 2, 3]},
                                {"type": "RemovePropBehavior", "PropName": "Hammer"})");
-  shown.frame();
+  ui.frame();
   go(who, "go");
   const SceneObject* hammer = who.get<AnimationEventHelper>()->GetProp("Hammer");
   ASSERT_TRUE(hammer);
@@ -75,14 +75,14 @@ TEST_F(Behaviours, AttachPropsToAHandAndRemoveThem) {
 }
 
 TEST_F(Behaviours, RemovePropsThatTheTemplateContains) {
-  SceneObject& figure = shown.show(
+  SceneObject& figure = ui.show(
       R"({"Rect": {}, "AnimationEventHelper": {"Props": [{"PropName": "Hat", "PropInstance": {"node": "Head/Hat"}}]},
           "Animator": {"controller": {"type": "AnimatorController", "parameters": [{"name": "go"}],
             "states": [{"name": "Rests", "transitions": [{"to": "Bows", "when": [{"parameter": "go"}]}]},
                        {"name": "Bows", "behaviours": [{"type": "RemovePropBehavior", "PropName": "Hat", "When": "OnEnter"}]}]}},
           "children": [{"name": "Head", "Rect": {}, "children": [{"name": "Hat", "Rect": {}}]}]})");
   EXPECT_EQ(figure.get<AnimationEventHelper>()->GetProp("Hat"), figure.find("Hat"));
-  shown.frame();
+  ui.frame();
   go(figure, "go");
   EXPECT_FALSE(figure.find("Hat"));
 }
@@ -97,7 +97,7 @@ TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
   hears += monitor->StateEntered.on(
       [&](Animator&, const auto& state, int layer) { told += "in " + state.name + std::to_string(layer); });
   hears += monitor->StateExited.on([&](Animator&, const auto&, int) { told += " out"; });
-  shown.frame();
+  ui.frame();
   go(who, "go");
   go(who, "back");
   EXPECT_EQ(told, "in Works0 out");
@@ -116,7 +116,7 @@ TEST_F(Behaviours, StartAndStopSounds) {
       "",
       R"({"type": "PlaySoundBehavior", "SoundId": "Saw", "is3D": true, "fadeInTime": 0.5, "fadeOutTime": 0.3, "matchAnimSpeed": true})");
   who.get<Animator>()->speed = 2;
-  shown.frame();
+  ui.frame();
   go(who, "go");
   EXPECT_EQ(asked, "Saw there 205 ");
   engine::destroyNow(who);
@@ -126,7 +126,7 @@ TEST_F(Behaviours, StartAndStopSounds) {
 TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
   SceneObject& brief = worker("", "", R"("DestroyOnAnimState": {"animStateNames": ["Works"]}, )");
   const engine::Ref<SceneObject> gone(brief);
-  shown.frames(3);
+  ui.frames(3);
   EXPECT_TRUE(gone);
   go(brief, "go");
   EXPECT_FALSE(gone);
@@ -139,37 +139,37 @@ TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
     once.setEnabled(false);
     if (state == std::string("Rests")) AnimatorPlayOnceThenHold::SetEnabled(false);
     once.setEnabled(true);
-    shown.frames(3, 0.05);
+    ui.frames(3, 0.05);
     EXPECT_EQ(entrance.get<Animator>()->state().name, state);
   }
 }
 
 TEST_F(Behaviours, FadeALabel) {
-  SceneObject& words = shown.show(R"({"Rect": {}, "Label": {"text": "New"}, "AnimatedAlpha": {"alpha": 0.4}})");
-  shown.frame();
+  SceneObject& words = ui.show(R"({"Rect": {}, "Label": {"text": "New"}, "AnimatedAlpha": {"alpha": 0.4}})");
+  ui.frame();
   EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.4f);
   words.get<AnimatedAlpha>()->alpha = 0.9f;  // as a clip does
-  shown.frame();
+  ui.frame();
   EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.9f);
 }
 
 TEST_F(Behaviours, ShakeWaitingChestsAndSpinCoins) {
-  SceneObject& chest = shown.show(R"({"Rect": {}, "ItemShake": {"WiggleDegrees": 4}})");
+  SceneObject& chest = ui.show(R"({"Rect": {}, "ItemShake": {"WiggleDegrees": 4}})");
   const auto turned = [&] { return std::abs(glm::degrees(glm::angle(chest.transform().localRotation()))); };
-  shown.frames(20);
+  ui.frames(20);
   EXPECT_EQ(turned(), 0);
   chest.get<ItemShake>()->Reset(true);
   float most = 0;
   for (int i = 0; i < 60; ++i) {
-    shown.frame();
+    ui.frame();
     most = std::max(most, turned());
   }
   EXPECT_NEAR(most, 4, 0.2);
 
   bool spins = false;
   for (int i = 0; i < 40 && !spins; ++i) {  // one in three stands still
-    SceneObject& coin = shown.show(R"({"Rect": {}, "CoinRotator": {"_rotationSpeed": 5}})");
-    shown.frames(3);
+    SceneObject& coin = ui.show(R"({"Rect": {}, "CoinRotator": {"_rotationSpeed": 5}})");
+    ui.frames(3);
     const glm::vec3 angles = coin.transform().localEuler();
     spins = angles != glm::vec3(0);
     EXPECT_EQ(angles.z, 0);

@@ -23,13 +23,13 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
   PluginCallbacks* game = nullptr;
 
   void step() {
-    if (open_.empty()) return;
-    const auto [callback, data] = open_.front();
-    open_.pop_front();
+    if (pendingAnswers_.empty()) return;
+    const auto [callback, data] = pendingAnswers_.front();
+    pendingAnswers_.pop_front();
     game->InvokeCallback(Json::Serialize(
         base::Value::map({{"callbackId", callback}, {"data", Json::Serialize(data)}, {"error", "{}"}})));
   }
-  void forget() { open_.clear(); }
+  void forget() { pendingAnswers_.clear(); }
 
   NativeObjectPtr Create(const std::string&, const NativeArguments& arguments) override {
     ids_.clear();
@@ -63,10 +63,10 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
       const std::string order = "order-" + std::to_string(paid.size() + 1);
       paid.push_back(order);
       unused[order] = wish["product_id"].asText();
-      if (purchases != Answers::Never) tell(order);
-      if (purchases == Answers::Twice) tell(order);
+      if (purchases != Answers::Never) reportPurchase(order);
+      if (purchases == Answers::Twice) reportPurchase(order);
     } else if (method == "getPurchases") {
-      for (const auto& [order, product] : unused) tell(order);
+      for (const auto& [order, product] : unused) reportPurchase(order);
     } else if (method == "consumeAsync") {
       const std::string token(wish["token"].asText());
       const bool wasUnused = unused.erase(token.substr(0, token.find('/'))) > 0;
@@ -76,8 +76,8 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
   }
 
  private:
-  void answer(size_t callback, const base::Value& data) { open_.emplace_back(ids_.at(callback), data); }
-  void tell(const std::string& order) {
+  void answer(size_t callback, const base::Value& data) { pendingAnswers_.emplace_back(ids_.at(callback), data); }
+  void reportPurchase(const std::string& order) {
     const std::string receipt = Json::Serialize(base::Value::map({{"orderId", order},
                                                                   {"packageName", "com.example.city"},
                                                                   {"productId", unused.at(order)},
@@ -91,7 +91,7 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
   }
 
   std::vector<std::string> ids_;
-  std::deque<std::pair<std::string, base::Value>> open_;
+  std::deque<std::pair<std::string, base::Value>> pendingAnswers_;
 };
 
 }  // namespace sdk::payments

@@ -10,7 +10,7 @@ using namespace sdk;
 namespace {
 
 // The levels that reach the recorder, as letters from the lowest to the highest.
-std::string enabled(const Config& config, std::string_view name) {
+std::string enabledLevels(const Config& config, std::string_view name) {
   std::string levels;
   for (int i = 0; i < kLogLevels; ++i) {
     if (config.GetAppenders(name, static_cast<LogLevel>(i)) != 0) levels += "TDIWE"[i];
@@ -42,8 +42,8 @@ TEST(LogRules, LinesAreFoldedInOrder) {
   for (const auto& c : cases) {
     const auto result = Config::Load(c.lines);
     ASSERT_TRUE(result.IsSuccessful());
-    EXPECT_EQ(enabled(*result.Loaded, "Sdk.Tasks"), c.tasks) << (c.lines.empty() ? "" : c.lines[0]);
-    EXPECT_EQ(enabled(*result.Loaded, "Bank"), c.bank) << (c.lines.empty() ? "" : c.lines[0]);
+    EXPECT_EQ(enabledLevels(*result.Loaded, "Sdk.Tasks"), c.tasks) << (c.lines.empty() ? "" : c.lines[0]);
+    EXPECT_EQ(enabledLevels(*result.Loaded, "Bank"), c.bank) << (c.lines.empty() ? "" : c.lines[0]);
   }
   Config::SetPlayerId({});
   for (const char* broken : {"|enable|verbose|.*|recorder", "|enable|Info|(|recorder"}) {
@@ -59,7 +59,7 @@ TEST(LogRules, LoadFromFilesAndRefuseDoubles) {
   base::writeFile(folder.file("rules"), "|enable|Info|.*|recorder\r\n\r\n|disable|Error|Bank|recorder\r\n");
   const auto result = Config::LoadFromFile(folder.file("rules"));
   ASSERT_TRUE(result.IsSuccessful());
-  EXPECT_EQ(enabled(*result.Loaded, "Bank"), "");
+  EXPECT_EQ(enabledLevels(*result.Loaded, "Bank"), "");
   EXPECT_EQ(Config::LoadFromFile(folder.file("none")).Error, QLoggerLoadError::NotFound);
 
   const auto rule =

@@ -12,12 +12,12 @@ namespace sdk {
 class LogRecorder {
  public:
   explicit LogRecorder(LogLevel from = LogLevel::Trace)
-      : before_(Config::Current()), store_(std::make_shared<Store>()) {
+      : previousConfig_(Config::Current()), store_(std::make_shared<Store>()) {
     Config::RegisterAppender("recorder", store_);
     Config::SetCurrent(std::make_shared<Config>(std::vector<Config::Rule>{
         std::make_shared<Config::LogConfig>(true, from, ".*", std::set<std::string>{"recorder"})}));
   }
-  ~LogRecorder() { Config::SetCurrent(before_); }
+  ~LogRecorder() { Config::SetCurrent(previousConfig_); }
   LogRecorder(const LogRecorder&) = delete;
 
   std::vector<LogMessage> lines() const {
@@ -43,7 +43,7 @@ class LogRecorder {
     mutable std::mutex lock;
     std::vector<LogMessage> lines;
   };
-  std::shared_ptr<Config> before_;
+  std::shared_ptr<Config> previousConfig_;
   std::shared_ptr<Store> store_;
 };
 

@@ -34,7 +34,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
     settings.Folder = folder.path();
     const auto built = settings.Build();
     return {*this,
-            std::make_shared<InAppPurchaseService>(line.client, built),
+            std::make_shared<InAppPurchaseService>(offlineConnection.client, built),
             built,
             requests,
             [this](const PurchaseCount& one) {
@@ -67,7 +67,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   const std::string session = "s-1";
   base::TempFolder folder;
   const std::shared_ptr<PluginCallbacks> callbacks = std::make_shared<PluginCallbacks>();
-  kit::Connection line{"http://127.0.0.1:1"};  // no services
+  kit::Connection offlineConnection{"http://127.0.0.1:1"};  // no services
   std::shared_ptr<RequestRepository> requests =
       std::make_shared<RequestRepository>(std::make_shared<FileStorage>(folder.path()), "kept");
   std::shared_ptr<Plugin> plugin = std::make_shared<Plugin>();
@@ -155,8 +155,8 @@ TEST_F(Stores, EndTheirTaskIfAnAnswerCannotBeUsed) {
     void askProducts(const std::vector<std::string>&) override {}
     StoreProduct readProduct(const Value&) const override { return {}; }
     void askPurchase(const PurchaseRequest&, const AdditionalPurchaseParams&) override {}
-    bool readPurchase(const Answer&, Sold& sold) override {
-      sold.Transaction.ProductId = "gems";
+    bool readPurchase(const Answer&, PurchaseReport& report) override {
+      report.Transaction.ProductId = "gems";
       throw base::Error("no room");
     }
   } store(needs());
