@@ -458,6 +458,7 @@ void MergeHandleViewModel::MergeButton() {
   track("merge", std::to_string(heldGround_->GroupSize()));
   track("apply", {}, heldGround_->GroupSize());
   phase_ = Phase::Merges;
+  releaseCamera();  // another finger may still carry the building
   isResting.SetValue(false);
   heldGround_.reset();
   screen->HideTip();

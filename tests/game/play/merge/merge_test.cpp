@@ -355,6 +355,24 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
   EXPECT_EQ(handle->Held().Target(), kTwin);
 }
 
+// The price beside the house can be tapped while another finger still holds it there.
+TEST_F(Merging, ASecondFingerMergesAHouseThatTheFirstStillCarries) {
+  constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
+  buildTwins(kHeld, kTwin);
+  MergeHandleViewModel* handle = pickUp(kHeld);
+  ASSERT_TRUE(handle);
+  const engine::Camera& camera = *UIContext::Instance().CityCamera;
+  engine::PointerEvent finger;
+  finger.position = finger.pressPosition = glm::vec2(camera.worldToScreen({-6.5f, 0, 0.5f}));
+  handle->OnDragStarted(finger);
+  finger.position = glm::vec2(camera.worldToScreen({-5.5f, 0, 0.5f}));
+  handle->OnDragMoved(finger);
+  handle->MergeButton();
+  ASSERT_TRUE(handle->IsMerging());
+  handle->OnDragMoved(finger);
+  EXPECT_TRUE(until([&] { return buildingAt(kTwin) == "BuildingHomeBasic_1"; }));
+}
+
 // The floating house hides its twin, so the ground below it is not what the player looks at.
 TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-4, 0);
