@@ -1,20 +1,16 @@
 #include "game/play/merge/merge_handle.h"
 
 #include <algorithm>
-#include <cmath>
-#include <glm/geometric.hpp>
 #include <set>
 
 #include "base/data/per_run.h"
 #include "engine/device/input.h"
-#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
 #include "game/city/complaints/complaint_system.h"
-#include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -31,39 +27,15 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/ui/context/ui_context.h"
-#include "game/view/board_touch.h"
-#include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/grow.h"
-#include "game/view/life/mood.h"
-#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 using engine::Ref;
 using engine::SceneObject;
-
-namespace {
-// Height above the ground while it moves or covers something, and where it can stay; speed of the change.
-constexpr float kHoverHeight = 0.7f, kRestHeight = 0.15f, kRiseRate = 12;
-constexpr float kFollowShare = 0.125f;       // of the distance, per step
-constexpr float kRefusedColourShare = 0.5f;  // share of its colours where it cannot be placed
-constexpr float kArrivedTiles = 0.01f;
-// A moving building leans: degrees for each tile per second, and how quickly it follows a change.
-constexpr float kLeanPerSpeed = 2.2f, kMostLeanDegrees = 13, kLeanRate = 9;
-}  // namespace
-
-bool Follower::Step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
-  constexpr float kStepSeconds = 1.0f / 60;
-  glm::vec2 offset = place - target;
-  for (time += seconds; time >= kStepSeconds; time -= kStepSeconds) offset *= 1 - power;
-  const bool arrived = glm::dot(offset, offset) < kArrivedTiles * kArrivedTiles;
-  place = arrived ? target : target + offset;
-  return arrived;
-}
 
 MergeHandleViewModel* MergeHandleViewModel::Active() { return engine::singleton<MergeHandleViewModel>.get(); }
 
@@ -82,17 +54,10 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   engine::singleton<MergeHandleViewModel> = this;
   root_->GameboardCameraSystem->Press();  // stops following anything
   focusBefore_ = root_->GameboardCameraSystem->FocusPoint.Value();
-  place_ = unsnappedPlace_ = place.value_or(MiddleAt(*held_, held_->Target()));
-  footprintCentre_ = MiddleAt(*held_, held_->Target());
-  const BoardModels models = BoardModelsOf(*root_);
-  model_ = MakeBuilding(models, held_->Data(), {}, object());
-  if (model_) {
-    model_->transform().setLocalPosition({0, 0, 0});
-    if (!held_->IsNew() && ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).AffectedByHappiness())
-      Mood::Furnish(*model_, root_->HappinessSystem->GetHappiness(held_->Origin().index));
-    MaterialMapper::Instance().RemapMaterials(*model_, MaterialMapType::BEND);
-  }
+  const glm::vec2 middle = MiddleAt(*held_, held_->Target());
+  model_ = std::make_unique<HeldModel>(*root_, *held_, object(), place.value_or(middle));
   heldGround_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
+  drag_ = std::make_unique<HeldDrag>(*root_);
   object().add<engine::PickBox>();
   Initialize();
   listen(root_->GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
@@ -107,11 +72,10 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
   });
-  if (model_) roof_ = HeightOfRoof(*model_);
-  updateFootprint();
+  refresh();
   showBubbles();
   refresh();
-  placeModel(0);
+  placeFootprint(middle);
   if (held_->IsNew()) GrowIn(object());
 }
 
@@ -135,14 +99,14 @@ void MergeHandleViewModel::showBubbles() {
     return &bubble;
   };
   // A building just lifted rests for one frame before the finger drags it: no time to show buttons.
-  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHoverHeight, [this, restingFrames = 0]() mutable {
+  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", 0, [this, restingFrames = 0]() mutable {
     restingFrames = isResting.Value() && !IsMerging() ? restingFrames + 1 : 0;
     return restingFrames > 2;
   });
   foot_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
-  const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
+  const SceneObject* roof = model_->Object() ? model_->Object()->find("CoinAnchor") : nullptr;
   const float high = roof ? roof->transform().localPosition().y : 0.5f;
   GuitarPick* merging =
       spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
@@ -152,113 +116,44 @@ void MergeHandleViewModel::showBubbles() {
 
 // ---- the ground below
 
-void MergeHandleViewModel::updateFootprint() {
+void MergeHandleViewModel::refresh() {
+  if (IsMerging() || !heldGround_) return;
   auto* box = object().get<engine::PickBox>();
   box->centre = {0, 0.4f, 0};
   box->size = {static_cast<float>(held_->Width()), 1.2f, static_cast<float>(held_->Depth())};
-  if (model_) model_->transform().setLocalEuler({0, YawOf(held_->Rotation()), 0});
-  refresh();
-}
-
-void MergeHandleViewModel::refresh() {
-  if (IsMerging() || !heldGround_) return;
   heldGround_->Refresh();
   numMergeTargets.SetValue(heldGround_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
   if (panel_ && held_->CanMerge()) panel_->Initialize(*root_, *this, held_->Target());
   BuildTipViewModel::Refresh();
-  updateFade();
+  model_->Refresh(*held_);
   settled_ = false;
-}
-
-void MergeHandleViewModel::updateFade() {
-  if (!model_ || std::exchange(faded_, !held_->Fits()) == !held_->Fits()) return;
-  MaterialMapper& looks = MaterialMapper::Instance();
-  looks.RestoreMaterials(*model_, faded_ ? MaterialMapType::BEND : MaterialMapType::FADE);
-  looks.RemapMaterials(*model_, faded_ ? MaterialMapType::FADE : MaterialMapType::BEND);
-  engine::setValue(*model_, "_Fade", faded_ ? kRefusedColourShare : 1.0f);
 }
 
 // ---- touches
 
-std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
-  const auto& camera = UIContext::Instance().CityCamera;
-  if (!camera) return std::nullopt;
-  const engine::Ray ray = camera->ray(point);
-  if (ray.direction.y > -0.001f) return std::nullopt;
-  const glm::vec3 hit =
-      root_->ShownBoard->root.transform().toLocal(ray.from - ray.direction * (ray.from.y / ray.direction.y));
-  float x = hit.x, z = hit.z;
-  root_->GameboardModel->ConstrainTapCoord(x, z);
-  return glm::vec2(x, z);
-}
-
-bool MergeHandleViewModel::isUnder(glm::vec2 point) const {
+static bool isUnder(const SceneObject& object, glm::vec2 point) {
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().findHits(point, hits);
-  return std::ranges::any_of(hits, [&](const engine::Hit& hit) { return hit.object.get() == &object(); });
+  return std::ranges::any_of(hits, [&](const engine::Hit& hit) { return hit.object.get() == &object; });
 }
 
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // With two fingers, one may stay down far from the building after it was returned.
-  if (!isInHand() || (dragged_ && !isUnder(event.pressPosition))) return;
+  if (!isInHand() || (drag_->HasStarted() && !isUnder(object(), event.pressPosition))) return;
   isResting.SetValue(false);
   refusedAt_.reset();
-  const auto ground = groundAt(event.pressPosition);
-  // A stored building is centred on the finger; one from the board keeps the point where it was grabbed.
-  grabOffset_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
-  dragging_ = dragged_ = true;
   wasMovedByTap_ = false;
-  root_->GameboardCameraSystem->Press();
-}
-
-// The tile where the building would be put down. Usually this is the ground under the building, not under the finger:
-// the finger holds the roof, and the ground seen there belongs to the next tile. But the floating building seems to
-// cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that,
-// unless the finger is on the ground below the building, too.
-TileCoordinates MergeHandleViewModel::targetTileAt(glm::vec2 finger, glm::vec2 ground) const {
-  const auto tileBelow = [&](glm::vec2 middle) {
-    const glm::vec2 first = middle - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
-    return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
-  };
-  const TileCoordinates below = tileBelow(unsnappedPlace_);
-  const auto& camera = UIContext::Instance().CityCamera;
-  const glm::vec2 inside = ground - glm::vec2(below.x, below.y);
-  const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held_->Width()) &&
-                           inside.y < static_cast<float>(held_->Depth());
-  if (pointsThere || below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
-  const BoardModels models = BoardModelsOf(*root_);
-  const auto pointed = TouchedHouse(camera->ray(finger), *root_->ShownBoard, models);
-  if (pointed && held_->MatchesAt(*pointed)) return *pointed;
-  constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
-  const glm::vec3 floats =
-      root_->ShownBoard->root.transform().toWorld({unsnappedPlace_.x, kHoverHeight, unsnappedPlace_.y});
-  const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
-  const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
-  return held_->MatchesAt(hidden) && glm::distance(*covered, MiddleAt(*held_, hidden)) < kCoversTiles ? hidden : below;
+  drag_->Start(*held_, event.pressPosition, model_->Place());
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
-  if (!dragging_) return;
-  const auto ground = groundAt(event.position);
-  if (!ground) return;
-  unsnappedPlace_ = *ground + grabOffset_;
-  const TileCoordinates tile = targetTileAt(event.position, *ground);
-  if (!(tile == held_->Target())) {
-    held_->MoveTo(tile);
-    refresh();
-    isOverTwin_ = held_->CanMerge() && event.delta != glm::vec2(0);
-  }
-  // The board does not slide away below a building that has arrived. One that passes while the finger rests at the edge
-  // does not stop it.
-  if (!isOverTwin_) ScrollAtEdge(*root_, event);
+  if (drag_->IsActive() && drag_->Move(*held_, event)) refresh();
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
-  if (!dragging_) return;
-  dragging_ = false;
-  root_->GameboardCameraSystem->EndDrag();
+  if (!drag_->End()) return;
   settled_ = false;
   const auto touches = engine::input().touches();
   const bool takenAway = std::ranges::any_of(
@@ -266,21 +161,16 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (takenAway) Interrupt();
 }
 
-// Otherwise the camera would seem to be held by a finger until the next touch.
-void MergeHandleViewModel::releaseCamera() {
-  if (std::exchange(dragging_, false)) root_->GameboardCameraSystem->EndDrag();
-}
-
 void MergeHandleViewModel::Interrupt() {
   if (!isInHand()) return;
   const bool waitsForPlayer =
       held_->IsNew() && held_->DropOutcome() != HeldBuilding::Drop::Nothing;  // for the player's tick
-  releaseCamera();
+  drag_->End();
   if (!waitsForPlayer) held_->MoveTo(held_->Origin());
-  unsnappedPlace_ = MiddleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.
-  BringReturnedIntoView(*root_, unsnappedPlace_, held_->IsNew() ? unsnappedPlace_ : focusBefore_);
+  const glm::vec2 place = MiddleAt(*held_, held_->Target());
+  BringReturnedIntoView(*root_, place, held_->IsNew() ? place : focusBefore_);
 }
 
 void MergeHandleViewModel::onPaused(bool paused) {
@@ -288,17 +178,17 @@ void MergeHandleViewModel::onPaused(bool paused) {
 }
 
 void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
-  if (!isInHand() || dragging_ || tile == held_->Target()) return;
+  if (!isInHand() || drag_->IsActive() || tile == held_->Target()) return;
   isResting.SetValue(false);
   refusedAt_.reset();
   wasMovedByTap_ = true;
   held_->MoveTo(tile);
-  unsnappedPlace_ = MiddleAt(*held_, tile);
   refresh();
   RaiseAudio("Move");
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
     SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
-    made.transform().setLocalPosition({unsnappedPlace_.x, 0.1f, unsnappedPlace_.y});
+    const glm::vec2 place = MiddleAt(*held_, tile);
+    made.transform().setLocalPosition({place.x, 0.1f, place.y});
   }
 }
 
@@ -308,52 +198,48 @@ void MergeHandleViewModel::onUpdate() {
   if (!isInHand() || !held_) return;
   if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles have changed
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  const glm::vec2 before = place_, snapped = MiddleAt(*held_, held_->Target());
+  const glm::vec2 snapped = MiddleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
   const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford
                      : held_->CanMerge()            ? rules.MatchingBuildingCannotAfford
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
-  const bool followsFinger = dragging_ && !snaps;
-  const bool arrived =
-      follow_.Step(seconds, place_, followsFinger ? unsnappedPlace_ : snapped, followsFinger ? 1 : kFollowShare);
+  const bool followsFinger = drag_->IsActive() && !snaps;
+  const bool rests = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_->Fits() &&
+                     held_->Replaced().empty();
+  const bool arrived = model_->Step(seconds, followsFinger ? drag_->Place() : snapped, followsFinger, rests);
   const bool fits = held_->DropOutcome() != HeldBuilding::Drop::Nothing;
-  footprintCentre_ = fits || !dragging_ ? snapped : unsnappedPlace_;
-  if (seconds > 0) {
-    const glm::vec2 wanted = (place_ - before) / seconds * kLeanPerSpeed;
-    const float length = glm::length(wanted);
-    const glm::vec2 bounded = length > kMostLeanDegrees ? wanted * (kMostLeanDegrees / length) : wanted;
-    lean_ += (bounded - lean_) * std::min(1.0f, kLeanRate * seconds);
-  }
-  placeModel(seconds);
+  placeFootprint(fits || !drag_->IsActive() ? snapped : drag_->Place());
   heldGround_->Lean(seconds);
-  if (arrived && !dragging_ && !settled_) arrive();
+  if (arrived && !drag_->IsActive() && !settled_) arrive();
 }
 
-void MergeHandleViewModel::placeModel(float seconds) {
-  const bool restsOnGround = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_ &&
-                             held_->Fits() && held_->Replaced().empty();
-  height_ += ((restsOnGround ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
-  transform().setLocalPosition({place_.x, height_, place_.y});
-  if (foot_) foot_->transform().setLocalPosition({0, -height_, 0});
-  transform().setLocalEuler({lean_.y, 0, -lean_.x});
-  heldGround_->Place(footprintCentre_);
-  const glm::vec2 offset = footprintCentre_ - place_;
+void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
+  if (foot_) foot_->transform().setLocalPosition({0, -transform().localPosition().y, 0});
+  heldGround_->Place(middle);
+  const glm::vec2 offset = middle - model_->Place();
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  if (!screen || !held_) return;
+  if (!screen) return;
   screen->SetPosition(transform().position());
   screen->SetFootprint(static_cast<int32_t>(held_->Width()), static_cast<int32_t>(held_->Depth()));
 }
 
 void MergeHandleViewModel::arrive() {
   settled_ = true;
-  updateStates();
-  const bool refused = held_->DropOutcome() == HeldBuilding::Drop::Nothing;
+  const HeldBuilding::Drop drop = held_->DropOutcome();
+  canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
+  const bool overTwin = held_->CanMerge() && held_->FindObstacle() != HeldBuilding::Obstacle::Lesson;
+  canRotate.SetValue(!overTwin);  // even if the merge is too expensive
+  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || NeedsConfirmation());
+  canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
+  canCancel.SetValue(!held_->IsNew());
+  isResting.SetValue(true);
+  const bool refused = drop == HeldBuilding::Drop::Nothing;
   if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
   const bool waitsForPlayer = held_->IsNew()
-                                  ? !refused || !dragged_
+                                  ? !refused || !drag_->HasStarted()
                                   : held_->Target() == held_->Origin() || canSwap.Value() || NeedsConfirmation();
   if (!waitsForPlayer) ConfirmButton();
 }
@@ -374,17 +260,6 @@ bool MergeHandleViewModel::IsCostly() const {
 }
 
 bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (wasMovedByTap_ && costsAtLeast(0)); }
-
-void MergeHandleViewModel::updateStates() {
-  const HeldBuilding::Drop drop = held_->DropOutcome();
-  canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
-  const bool overTwin = held_->CanMerge() && held_->FindObstacle() != HeldBuilding::Obstacle::Lesson;
-  canRotate.SetValue(!overTwin);  // even if the merge is too expensive
-  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || NeedsConfirmation());
-  canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
-  canCancel.SetValue(!held_->IsNew());
-  isResting.SetValue(settled_ && !dragging_ && !IsMerging());
-}
 
 // ---- results
 
@@ -410,6 +285,15 @@ static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
   return "";
 }
 
+// Roads are cheap and quickly laid again.
+static bool replacesBuilding(const ModelRoot& root, const HeldBuilding& held) {
+  return std::ranges::any_of(held.Replaced(), [&](const TilePtr& gone) {
+    return gone->Id != held.Data().Id && gone->ZoneType(*root.ProtoDB) != ZoneType::ROAD &&
+           ProtoBuilding::Find(*root.ProtoDB, gone->Id.value_or(""))
+                   .GetCost(*root.ProtoDB, *root.GameboardModel->Blob()) > 0;
+  });
+}
+
 void MergeHandleViewModel::ConfirmButton() {
   if (!isInHand()) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
@@ -424,22 +308,13 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Merge:
       return MergeButton();
     default:
-      if (replacesBuilding())
+      if (replacesBuilding(*root_, *held_))
         return AskToReplace(NamesOfReplaced(*root_->ProtoDB, *held_), [self = Ref<MergeHandleViewModel>(*this)] {
           if (self) self->replace();
         });
       putDown(*screen);
       screen->Close();
   }
-}
-
-// Roads are cheap and quickly laid again.
-bool MergeHandleViewModel::replacesBuilding() const {
-  return std::ranges::any_of(held_->Replaced(), [this](const TilePtr& gone) {
-    return gone->Id != held_->Data().Id && gone->ZoneType(*root_->ProtoDB) != ZoneType::ROAD &&
-           ProtoBuilding::Find(*root_->ProtoDB, gone->Id.value_or(""))
-                   .GetCost(*root_->ProtoDB, *root_->GameboardModel->Blob()) > 0;
-  });
 }
 
 void MergeHandleViewModel::replace() {
@@ -458,13 +333,13 @@ void MergeHandleViewModel::MergeButton() {
   track("merge", std::to_string(heldGround_->GroupSize()));
   track("apply", {}, heldGround_->GroupSize());
   phase_ = Phase::Merges;
-  releaseCamera();  // another finger may still carry the building
+  drag_->End();  // another finger may still carry the building
   isResting.SetValue(false);
   heldGround_.reset();
   screen->HideTip();
   root_->ShownBoard->merge.ClearMergeHighlights();
   screen->CarryOut([this](BuildModeModel::Done done) {
-    PlayMerge(*root_, std::move(held_), model_, std::move(done));
+    PlayMerge(*root_, std::move(held_), model_->Object(), std::move(done));
     return true;
   });
   screen->Close();
@@ -515,7 +390,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
          .delay = 0.05f,
          .paints = false});
   held_->AddToPlan();
-  if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), roof_));
+  if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->Roof()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
   root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
   if (swaps) root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
@@ -566,14 +441,13 @@ void MergeHandleViewModel::RotateButton() {
   track("rotate");
   RaiseAudio("Move");
   held_->Rotate();
-  unsnappedPlace_ = MiddleAt(*held_, held_->Target());
   isResting.SetValue(false);
-  updateFootprint();
+  refresh();
 }
 
 void MergeHandleViewModel::onDestroyed() {
   if (engine::singleton<MergeHandleViewModel>.getUntilRemoved() == this) {
-    releaseCamera();
+    drag_->End();
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->OnHandEmptied();
   }
   GuitarPick::Kill(object());

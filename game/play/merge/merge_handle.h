@@ -6,7 +6,9 @@
 #pragma once
 
 #include "engine/ui/pointer/pointer_handlers.h"
+#include "game/play/merge/held_drag.h"
 #include "game/play/merge/held_ground.h"
+#include "game/play/merge/held_model.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {
@@ -16,14 +18,6 @@ class GameController;
 class MergeController;
 class MergePanelViewModel;
 struct ModelRoot;
-
-// Follows a target in steps of 1/60 second, each covering the share `power` of the remaining distance; 1 arrives at
-// once.
-struct Follower {
-  float time = 0;
-  // True on arrival.
-  bool Step(float seconds, glm::vec2& place, glm::vec2 target, float power);
-};
 
 class MergeHandleViewModel final : public ViewModelBase,
                                    public engine::IDragStartHandler,
@@ -47,7 +41,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   // The same for a merge by a tap, which has not shown the price on its way there.
   bool NeedsConfirmation() const;
   const glm::vec2& FocusBefore() const { return focusBefore_; }  // of the camera, when the building was picked up
-  glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
+  glm::vec3 Top() const { return transform().position() + glm::vec3(0, model_->Roof(), 0); }
 
   // ---- what is possible at its current place ----
   Observable<bool> isResting{false}, isHoveringAndCanMerge{false};
@@ -79,43 +73,30 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool isInHand() const { return phase_ == Phase::InHand; }
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
-  void updateFootprint();
-  void refresh();     // call when the ground below has changed
-  void updateFade();  // pales it where it cannot be placed
-  void updateStates();
+  void refresh();  // call when the ground below has changed
   void arrive();
-  void releaseCamera();
-  void placeModel(float seconds);
-  bool replacesBuilding() const;
+  void placeFootprint(glm::vec2 middle);
   void replace();
   void putDown(MergeController& screen);
   void store();
   void track(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
-  std::optional<glm::vec2> groundAt(glm::vec2 point) const;
-  bool isUnder(glm::vec2 point) const;
-  TileCoordinates targetTileAt(glm::vec2 finger, glm::vec2 ground) const;  // the ground seen at the finger
   void moveToTap(TileCoordinates tile);
   bool costsAtLeast(int32_t coins) const;
 
-  engine::Ref<engine::SceneObject> model_, foot_;  // foot_: on the ground below it, where its buttons are
   std::weak_ptr<GameController> screen_;
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;
+  std::unique_ptr<HeldModel> model_;
   std::unique_ptr<HeldGround> heldGround_;
+  std::unique_ptr<HeldDrag> drag_;
+  engine::Ref<engine::SceneObject> foot_;  // on the ground below it, where its buttons are
   engine::Ref<MergePanelViewModel> panel_;
 
-  glm::vec2 place_{0}, unsnappedPlace_{0}, grabOffset_{0};  // middles, on the board
-  glm::vec2 footprintCentre_{0};
   glm::vec2 focusBefore_{0};
-  Follower follow_;
-  float height_ = 0, roof_ = 1;
-  glm::vec2 lean_{0};
   Phase phase_ = Phase::InHand;
-  bool dragging_ = false, dragged_ = false;  // now; ever
-  bool settled_ = false;                     // it has arrived above its place
-  bool wasMovedByTap_ = false;               // a tap has sent it to its place
-  bool isOverTwin_ = false;                  // the finger has carried it to a matching building
-  bool faded_ = false, cityChanged_ = false;
+  bool settled_ = false;        // it has arrived above its place
+  bool wasMovedByTap_ = false;  // a tap has sent it to its place
+  bool cityChanged_ = false;
   std::optional<TileCoordinates> refusedAt_;  // already told why not there
 };
 

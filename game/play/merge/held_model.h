@@ -1,0 +1,36 @@
+// The model of a held building: it moves to the place that `Step` gets in each frame, floats or rests there, and leans
+// while it moves. `Refresh` turns it with the building, and pales it where it cannot be placed.
+#pragma once
+
+#include <glm/vec2.hpp>
+
+#include "engine/scene/object.h"
+#include "game/city/tools/held_building.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class HeldModel {
+ public:
+  static constexpr float kHoverHeight = 0.7f;  // above the ground, while it moves or covers something
+
+  // `hand`: the object that moves, and carries the model. `place`: the middle of the building on the board.
+  HeldModel(const ModelRoot& root, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place);
+
+  void Refresh(const HeldBuilding& held);
+  // True on arrival. `atOnce`: does not lag behind.
+  bool Step(float seconds, glm::vec2 target, bool atOnce, bool rests);
+  glm::vec2 Place() const { return place_; }
+  float Roof() const { return roof_; }                                        // its height
+  const engine::Ref<engine::SceneObject>& Object() const { return object_; }  // null if the content has none
+
+ private:
+  engine::SceneObject& hand_;
+  engine::Ref<engine::SceneObject> object_;
+  glm::vec2 place_, lean_{0};
+  float height_ = 0, roof_ = 1, stepTime_ = 0;
+  bool isPale_ = false;
+};
+
+}  // namespace game
