@@ -1,6 +1,6 @@
-// The finger that drags a held building: it says where the building hangs, and moves it to the tile that the player
-// means. Pass it each touch between `Start` and `End`; meanwhile it holds the camera, and scrolls the board at the edge
-// of the screen.
+// The finger that drags a held building: tells where the building hangs, and moves it to the tile that the player
+// means. Between `Start` and `End`, call `Move` for each event of the finger; it also scrolls the board at the edge of
+// the screen.
 #pragma once
 
 #include <glm/vec2.hpp>

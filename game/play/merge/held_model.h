@@ -1,5 +1,5 @@
-// The model of a held building: it moves to the place that `Step` gets in each frame, floats or rests there, and leans
-// while it moves. `Refresh` turns it with the building, and pales it where it cannot be placed.
+// The model of a held building: call `Step` in each frame to move it towards its target, where it floats or rests; it
+// leans while it moves. `Refresh` turns it with the building, and pales it where the building cannot be placed.
 #pragma once
 
 #include <glm/vec2.hpp>

@@ -43,7 +43,7 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
                                                  std::unique_ptr<HeldBuilding> held, std::optional<glm::vec2> place) {
   SceneObject& object = engine::makeObject("Held", &root.ShownBoard->root);
   auto& handle = object.add<MergeHandleViewModel>();
-  handle.screen_ = screen.weak_from_this();
+  handle.screen_ = std::static_pointer_cast<MergeController>(screen.shared_from_this());
   handle.root_ = &root;
   handle.held_ = std::move(held);
   handle.begin(place);
@@ -219,7 +219,7 @@ void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
   heldGround_->Place(middle);
   const glm::vec2 offset = middle - model_->Place();
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
-  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  const auto screen = screen_.lock();
   if (!screen) return;
   screen->SetPosition(transform().position());
   screen->SetFootprint(static_cast<int32_t>(held_->Width()), static_cast<int32_t>(held_->Depth()));
@@ -296,7 +296,7 @@ static bool replacesBuilding(const ModelRoot& root, const HeldBuilding& held) {
 
 void MergeHandleViewModel::ConfirmButton() {
   if (!isInHand()) return;
-  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  const auto screen = screen_.lock();
   if (!screen) return;
   switch (held_->DropOutcome()) {
     case HeldBuilding::Drop::Nothing: {
@@ -318,14 +318,14 @@ void MergeHandleViewModel::ConfirmButton() {
 }
 
 void MergeHandleViewModel::replace() {
-  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  const auto screen = screen_.lock();
   if (!isInHand() || !screen || held_->DropOutcome() != HeldBuilding::Drop::Move) return;
   putDown(*screen);
   screen->Close();
 }
 
 void MergeHandleViewModel::MergeButton() {
-  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  const auto screen = screen_.lock();
   if (!isInHand() || !screen || held_->DropOutcome() != HeldBuilding::Drop::Merge) return;
   if (NeedsConfirmation())
     confirmedCostly->insert(
@@ -400,7 +400,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
 // replaces something.
 void MergeHandleViewModel::GiveWay() {
   if (!isInHand()) return;
-  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  const auto screen = screen_.lock();
   const bool isFree = held_->DropOutcome() == HeldBuilding::Drop::Move && held_->Replaced().empty();
   if (screen && held_->IsNew() && isFree) putDown(*screen);
   phase_ = Phase::Ended;
@@ -410,7 +410,7 @@ void MergeHandleViewModel::GiveWay() {
 void MergeHandleViewModel::CancelButton() {
   if (!isInHand()) return;
   phase_ = Phase::Ended;
-  if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
+  if (const auto screen = screen_.lock()) screen->TryClose();
 }
 
 void MergeHandleViewModel::StoreButton() {
@@ -430,7 +430,7 @@ void MergeHandleViewModel::store() {
   // restored.
   heldGround_->CancelSwapPreview();
   phase_ = Phase::Ended;
-  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  const auto screen = screen_.lock();
   if (!screen) return;
   screen->Apply();
   screen->Close();
@@ -448,7 +448,7 @@ void MergeHandleViewModel::RotateButton() {
 void MergeHandleViewModel::onDestroyed() {
   if (engine::singleton<MergeHandleViewModel>.getUntilRemoved() == this) {
     drag_->End();
-    if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->OnHandEmptied();
+    if (const auto screen = screen_.lock()) screen->OnHandEmptied();
   }
   GuitarPick::Kill(object());
   heldGround_.reset();

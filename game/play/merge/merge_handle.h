@@ -14,7 +14,6 @@
 namespace game {
 
 class GuitarPick;
-class GameController;
 class MergeController;
 class MergePanelViewModel;
 struct ModelRoot;
@@ -83,7 +82,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void moveToTap(TileCoordinates tile);
   bool costsAtLeast(int32_t coins) const;
 
-  std::weak_ptr<GameController> screen_;
+  std::weak_ptr<MergeController> screen_;
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;
   std::unique_ptr<HeldModel> model_;
