@@ -1,6 +1,6 @@
-// A building in the player's hand: it follows the finger, shows its footprint on the ground, and makes matching
-// buildings lean towards it. HeldBuilding has the rules. When released, it does what is possible there; if the player
-// has to choose, it rests with its buttons beside it.
+// A building in the player's hand: what is possible where it is, and what its buttons do. HeldBuilding has the rules,
+// HeldDrag follows the finger, HeldModel and HeldGround show the building and the ground below it. When released, it
+// does what is possible there; if the player has to choose, it rests with its buttons beside it.
 //
 // A call, a dialog or a second finger returns it to its old place. A new one stays if it can be built where it is.
 #pragma once
@@ -72,7 +72,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool isInHand() const { return phase_ == Phase::InHand; }
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
-  void refresh();  // call when the ground below has changed
+  void refresh();  // call when it has moved or turned, or the ground below has changed
   void arrive();
   void placeFootprint(glm::vec2 middle);
   void replace();
