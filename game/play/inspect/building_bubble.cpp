@@ -311,7 +311,7 @@ std::string InspectRowViewModel::GetValue() const {
     case InspectRow::ARRIVING:
       return hourly(rates.guests);
     case InspectRow::LEAVING:  // without the cars added by happiness, which are in the mood row
-      return hourly(rates.fromCars.empty() ? rates.neutralCars : rates.cars);
+      return hourly(rates.neutralCars);
     case InspectRow::MOOD:
       return mood();
     case InspectRow::PEOPLE:

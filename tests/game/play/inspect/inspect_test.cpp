@@ -6,6 +6,7 @@
 #include "engine/ui/label.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
@@ -21,8 +22,10 @@
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/district/district.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -164,9 +167,15 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
 }
 
 TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
-  constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1);
+  constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1), kHome(-5, 2);
+  const auto looksSad = [&] {
+    return std::ranges::any_of(root.ShownBoard->city.GetBuilding(kHome)->all<HappinessSettings>(),
+                               [](const HappinessSettings* piece) { return piece->Level1 && !piece->Level2; });
+  };
+  EXPECT_TRUE(looksSad());
   put("BuildingPark_0", kPark);
-  stage.frames(120);
+  stage.frames(300);
+  EXPECT_FALSE(looksSad());
   const RoadGlow& lights = root.ShownBoard->glow;
   root.GameboardInputSystem->Inspect(kPark);
   int frames = 0;
@@ -174,6 +183,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   EXPECT_NEAR(frames, 100, 4);  // the wait, the first tile, and the step to the next one
   auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
   EXPECT_EQ(bubble.SliderText(), "<sprite name=\"xpcritter\"> 0/8");
+  EXPECT_EQ(bubble.SliderFill(), 0);
   EXPECT_EQ(bubble.CityScore(), 2);
   close();
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
@@ -186,6 +196,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
 
   ShowHappinessInspect();  // the happiness of all parks
   stage.frames(120);
+  EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(4, 0));
   EXPECT_GT(lights.LevelOf(kBeside), 0);
   const auto faces = [] {
     return std::ranges::count_if(engine::World::current().all<GuitarPick>(), [](const GuitarPick* pick) {
@@ -211,7 +222,9 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
   root.GameboardCameraSystem->Zoom.SetValue(0.55f);
   ShowHappinessInspect();
   stage.frames(120);
+  EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(0, 4)) << "there is no park";
   close();
+  EXPECT_EQ(root.GameboardCameraSystem->ExtraZoom.Value(), 0);
   glm::vec2 seen(0);
   for (const int32_t home : root.GameboardModel->happinessTargets) {
     const TileCoordinates at(home);
@@ -351,6 +364,7 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more."), std::string::npos);
   EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
       << told["InfoCarsArrive"];
+  EXPECT_EQ(bubble.GetPoints().find("coin"), std::string::npos) << "coins have a row of their own";
 }
 
 TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
@@ -386,6 +400,48 @@ TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
     rows.insert(row->GetLocKey());
   EXPECT_EQ(rows.count("InfoRates"), 1u);
   EXPECT_EQ(rows.count("InfoCarsSent"), 0u);
+}
+
+// If trips earned nothing, a home would tell how many there are, apart from those that the park adds.
+TEST_F(Inspecting, EachNumberStandsBesideItsName) {
+  constexpr TileCoordinates kHome(-5, 2), kPark(-5, 0), kStadium(-5, -2), kSign(4, 1);
+  put("BuildingPark_0", kPark);
+  put("BuildingStadiumSoccer", kStadium);
+  kit::editable<ProtoCityLootTable>(*root.ProtoDB, "CarSentLoot")->FixedDrops.clear();
+  const auto rowsOf = [&](TileCoordinates tile) {
+    root.CitySimFast->Recalculate();
+    EXPECT_TRUE(city.until([&] { return !root.CitySimFast->Simulating(); }));
+    look(tile);
+    std::string rows;
+    for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
+      rows += row->GetLocKey() + " " + row->GetIcon() + " " + row->GetValue() + "|";
+    close();
+    return rows;
+  };
+  EXPECT_EQ(rowsOf(kHome),
+            "InfoCarsSent  24|InfoHappiness happy <sprite name=\"park\"> 1  <sprite name=\"car\"> +2|"
+            "InfoPopulation citizen 4|InfoCityScore star 1|");
+  EXPECT_EQ(rowsOf(kStadium),
+            "InfoMinigame icon_minigame now|InfoRates icon_coin 0|InfoCarsArrive ui_icon_inspectpop_homes 0|"
+            "InfoCityScore star 15|");
+  EXPECT_EQ(rowsOf(kSign), "InfoSubdivision star 100|");
+  for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
+    const TileCoordinates beside(kHome.index + step);
+    if (root.GameboardModel->empty.contains(beside.index)) put("BuildingFactory_0", beside);
+  }
+  EXPECT_NE(rowsOf(kHome).find("InfoHappiness sad sooty"), std::string::npos);
+}
+
+TEST_F(Inspecting, ANeighboursHouseCannotBeTurned) {
+  GameboardModel& board = *root.GameboardModel;
+  board.Visit(sdk::Pid(int64_t{42}), board.Blob(), "0", board.City());
+  stage.frames(60);
+  look(shop);
+  ASSERT_EQ(city.top(), "BuildingInspect");
+  EXPECT_FALSE(panel().ShouldShowRotate());
+  const int32_t turned = board.Get(shop)->Rotation;
+  panel().OnRotateButton();
+  EXPECT_EQ(board.Get(shop)->Rotation, turned);
 }
 
 TEST_F(Inspecting, AFireStationSaysIfNoRoadLeadsThere) {
@@ -432,7 +488,7 @@ TEST_F(Inspecting, AHomeThatCannotBeReachedSaysWhy) {
   EXPECT_EQ(panel().GetWords(), "Small, warm and full of people.") << "cars turn in across the corner";
 }
 
-TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
+TEST_F(Inspecting, AnInspectedCarStaysInSightAndTheSheetShrinksWithItsLastButton) {
   const std::shared_ptr<Car> car = onItsWay();
   ASSERT_TRUE(car);
   ShowCarInspect(car);
@@ -441,6 +497,10 @@ TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
   for (int i = 0; i < 600 && car->SecondsUnderWay() < car->PlannedTrip().Seconds() - 1; ++i) {
     stage.frame(0.05);
     ASSERT_EQ(button.activeSelf(), room.activeSelf()) << "the button would cover the text";
+    const glm::vec2 place = car->Sample().position,
+                    seen(UIContext::Instance().CityCamera->worldToViewport({place.x, 0, place.y}));
+    if (i == 20) root.GameboardCameraSystem->LookAtMe(place + glm::vec2(9, 9), 0.1f);
+    ASSERT_TRUE(i < 60 || (seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1)) << "the car has left the picture";
   }
 }
 
@@ -526,7 +586,7 @@ TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
 
 TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   const auto data = std::make_shared<CitizenData>();
-  data->Id = "CitizenGardener", data->Number = 1;
+  data->Id = "CitizenGardener", data->Number = 1, data->Level = 2;
   root.LocalPlayerInfo->Blob.Citizens.Add(data);
   Heroes& heroes = root.CitySim->Heroes;
   heroes.PickAllCitizens = true;
@@ -554,9 +614,12 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   EXPECT_LT(besideCard(), 5) << "the panel must start at the person";
   stage.frames(70);
   EXPECT_EQ(hero->Sample().position, place);
-  engine::SceneObject* card =
-      UIContext::Instance().DialogRoot->below<InspectCitizenViewModel>()->object().find("Actions");
-  auto* wish = card->below<InspectCitizenActionCell>();
+  const auto wishOnCard = [] {
+    engine::SceneObject* card =
+        UIContext::Instance().DialogRoot->below<InspectCitizenViewModel>()->object().find("Actions");
+    return card->below<InspectCitizenActionCell>();
+  };
+  InspectCitizenActionCell* wish = wishOnCard();
   ASSERT_TRUE(wish);
   EXPECT_EQ(wish->GetRewardAmount(), 1);
   wish->OnButtonPressed();  // the town has no park
@@ -565,6 +628,14 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   close();
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_NE(hero->Sample().position, place);
+
+  hero->SetActions({"PainterSketches"});  // needs no building
+  root.GameboardInputSystem->InspectCitizen(hero);
+  stage.frames(70);
+  wishOnCard()->OnButtonPressed();
+  stage.frames(60);
+  EXPECT_FALSE(root.GameboardInputSystem->IsInspecting()) << "the hero has gone to work";
+  EXPECT_FALSE(hero->IsPicked());
 }
 
 }  // namespace
