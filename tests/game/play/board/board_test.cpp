@@ -162,6 +162,17 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
 }
 
+TEST_F(Play, ANeighboursHouseCannotBeLifted) {
+  start.startAt("Quest007");  // the player's own can
+  GameboardModel& board = *root->GameboardModel;
+  board.Visit(sdk::Pid(int64_t{42}), board.Blob(), "0", board.City());
+  stage.frames(60);
+  fingers.down(at(-5, 2));
+  stage.frames(60);
+  EXPECT_FALSE(MergeHandleViewModel::Active());
+  fingers.up(at(-5, 2));
+}
+
 // A call comes in.
 TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);

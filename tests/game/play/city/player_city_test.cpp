@@ -33,6 +33,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
+#include "game/ui/pickups/doober.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
@@ -71,7 +72,10 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
   EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "new residents must show their mood";
+  bool isWarned = false;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { isWarned |= sound.id == "No"; });
   dragBuilding({-5, 0}, {-5, -1});
+  EXPECT_TRUE(isWarned) << "no road leads there";
   EXPECT_EQ(buildingAt(-5, 0), "BuildingEmpty");
   EXPECT_EQ(buildingAt(-5, -1), "BuildingHomeBasic_0");
   dragBuilding({-5, -1}, {-4, 0});
@@ -251,9 +255,10 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   const engine::Ref<engine::SceneObject> car(life.ViewOf(*hint.TaggedCar()));
   ASSERT_TRUE(car);
   EXPECT_TRUE(bubbleOver(*car));
-  root->City->CarTapReminder->ConsumeCarTapReminder();
+  stage.app->world().first<CityLife>()->Touch(*hint.TaggedCar());
   stage.frames(2);
   EXPECT_FALSE(bubbleOver(*car));
+  EXPECT_TRUE(stage.app->world().first<UIDoober>()) << "its coins fly to the purse";
 
   for (int cars = 0; cars < 9; ++cars)
     root->CitySim->UseCar(TileCoordinates(-5, 2).index);  // after many cars, a truck comes
@@ -337,6 +342,16 @@ TEST_F(Play, OnlyWallsHaveGates) {
   EXPECT_FALSE(hasGate(true) || hasGate(false));
 }
 
+TEST_F(Play, AGateOpensForACarAndClosesBehindIt) {
+  for (const char* flag : {"cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+  engine::Ref<engine::SceneObject> gate;
+  EXPECT_TRUE(start.until([&] {
+    gate = engine::Ref<engine::SceneObject>(stage.app->world().find("Gate(Clone)"));
+    return gate && gate->transform().localScale().y > 0.6f;
+  }));
+  EXPECT_TRUE(start.until([&] { return !gate; }));
+}
+
 TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
   const TileCoordinates first(-5, 0), second(-4, 0);
   const auto library = std::make_shared<TileData>("BuildingLibrary", 0),
@@ -359,6 +374,8 @@ TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {
   root->TransactionProcessor->TroubleReported.raise(SaveTrouble::Disk);
   EXPECT_TRUE(notice->object().find("Toast")->active());
   EXPECT_EQ(notice->object().child<engine::Label>("Toast/Label").text(), T("Dialogs", "SaveTroubleDisk"));
+  stage.frames(120, 0.1);
+  EXPECT_FALSE(notice->object().find("Toast")->active()) << "it must not cover the city for ever";
 }
 
 TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
