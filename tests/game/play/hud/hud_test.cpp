@@ -358,6 +358,8 @@ TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
   save.Set("Coin", save["Coin"] - 40);
   EXPECT_EQ(wallet.GetPaidTime(), 0);
   EXPECT_EQ(wallet.GetPaid(), 40);
+  save.Set("Coin", save["Coin"] - 2);
+  EXPECT_EQ(wallet.GetPaid(), 42) << "both belong to one purchase";
 }
 
 TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
@@ -369,6 +371,7 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   city.stage.frames(2);
   reached.SetValue(1);
   EXPECT_FALSE(gift.active());
+  EXPECT_FLOAT_EQ(UIRootViewModel::Instance()->PopulationMilestoneRatio(), 0.5f) << "halfway from 40 to 80";
   HUDTween::Show("BuildTip");
   city.stage.frame();
   HUDTween::Hide("BuildTip");
@@ -377,6 +380,9 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   EXPECT_TRUE(gift.active()) << "the server refused the gift";
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
+  UIRootViewModel::Instance()->OnPopulationPressed();
+  EXPECT_TRUE(city.until([&] { return ToDoList::Busy(); }));
+  EXPECT_EQ(city.top(), "PopulationInfoDialog") << "the new people are not in the save yet";
 }
 
 TEST_F(Hud, OnePopulationGiftFollowsAnother) {
@@ -399,6 +405,9 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_FALSE(TellIfPurseFull(*city.root, 50));
   EXPECT_TRUE(TellIfPurseFull(*city.root, 51));
   EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
+  city.stage.frames(2);
+  EXPECT_EQ(UIContext::Instance().DialogRoot->find("Title")->get<engine::Label>()->text(),
+            T("Dialogs", "PurseSmall_Title"));
   city.root->GameboardModel->City()->TileDict.begin()->second->Population = 60;
   kit::acceptSave(*city.root->TransactionProcessor);
   city.root->GameboardModel->Population.SetValue(60);
@@ -478,6 +487,19 @@ TEST_F(Hud, ATownWhoseTitleNeedsMorePeopleInANewReleaseKeepsIt) {
   ShowPopulationInfo();
   city.stage.frames(3);
   EXPECT_EQ(city.find("Since")->get<engine::Label>()->text(), "120");
+  EXPECT_EQ(city.find("Next")->get<engine::Label>()->text(), "1,200");
+}
+
+TEST_F(Hud, TheScoreSaysWhatItOpens) {
+  const int32_t needed = city.root->LandSubdivisionSystem->NextArea()->UnlockAmount;
+  for (const auto& [score, words] : {std::pair(needed - 1, "new land opens"), {needed, "It has opened new land"}}) {
+    city.root->GameboardModel->CityScore.SetValue(score);
+    Tooltip::Show(*city.find("HUD/Safe/TopBar"), {}, "ScoreTooltip", "", "CityScoreTip");
+    city.stage.frames(2);
+    const std::string said = Tooltip::Shown()->find("Body")->get<engine::Label>()->text();
+    EXPECT_NE(said.find(words), std::string::npos) << said;
+    Tooltip::Hide();
+  }
 }
 
 TEST_F(Hud, AWidgetInsideAHiddenPanelCanBeHidden) {
