@@ -22,6 +22,7 @@
 #include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/build_all_controller.h"
+#include "game/play/merge/build_cost.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
@@ -878,6 +879,9 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipStorage"));
   root->GameboardInputSystem->OnClick.raise({-5, 2});
   EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", buildingAt({-5, 2}) + "_name"));
+  stage.frames(60);
+  const engine::SceneObject& bubbles = *UIContext::Instance().GuitarPickRoot;
+  EXPECT_EQ(bubbles.below<FrostingToolViewModel>(engine::Search::All)->ConfirmIcon(), "bulldozer");
   root->GameboardInputSystem->OnClick.raise({-3, 1});
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipCutsStreet"));
 }
@@ -921,6 +925,13 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
   EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipPlaced")) << "the last text has to fade first";
   stage.frames(30);
   EXPECT_EQ(tip->GetShownText(), tip->GetText());
+
+  plan.ClearPlanning();
+  plan.BuildMode.SetValue(BuildModeType::ERASE);
+  plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipErase"));
+  root->GameboardModel->AddCurrency("Coin", 1'000'000);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPurseFull")) << "the refund would be lost";
 }
 
 TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {
@@ -1011,6 +1022,8 @@ TEST_F(Merging, TheTipDescribesThePlan) {
   auto* box = find("Tools")->get<BuildModeViewModel>();
   ASSERT_TRUE(box);
   BuildModeModel& plan = *root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
+  stage.frames(30);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   EXPECT_EQ(box->GetPlanned(), "1 home");
   plan.Set({-4, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
@@ -1019,6 +1032,11 @@ TEST_F(Merging, TheTipDescribesThePlan) {
     purse.Set("Coin", plan.GetPlanningCost() - missing);
     EXPECT_EQ(box->GetMissing(), missing);
     EXPECT_EQ(box->CannotAfford(), missing > 0);
+    EXPECT_EQ(box->CanPay.Value(), missing == 0);
+    stage.frames(90);
+    using enum BuildCostViewModel::CostState;
+    EXPECT_EQ(box->object().below<BuildCostViewModel>(engine::Search::All)->GetCostState(),
+              missing > 0 ? CANNOT_AFFORD : CAN_AFFORD);
     if (missing == 0) continue;
     box->OnApplyButton();
     stage.frames(30);
