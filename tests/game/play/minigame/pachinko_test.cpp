@@ -8,12 +8,15 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/screens/played_city.h"
@@ -165,6 +168,12 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
     city.stage.frames(30);
   }
   schedule.ProjectChoices = own;
+  city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1'200'000);
+  int32_t coins = 0;
+  open()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
+    if (prize.id == "Coin") coins = std::max(coins, prize.amount);
+  });
+  EXPECT_EQ(coins, 10'000) << "half a minute of what the city earns";
 }
 
 // The board may let the player's button decide whether such a ball counts for its pocket.
@@ -201,6 +210,18 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
 }
 
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
+  city.root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(
+          city.root->GameboardModel->CityId.Value(),
+          std::vector<ModifyCityAction>{{-5, -2, std::make_shared<TileData>("BuildingStadiumSoccer", 7)}}))
+      .value();
+  city.stage.frames(5);
+  const auto bubble = [&]() -> GuitarPick* {
+    for (GuitarPick* one : city.stage.app->world().all<GuitarPick>())
+      if (one->object().name() == "MinigameGuitarPick") return one;
+    return nullptr;
+  };
+  EXPECT_TRUE(bubble());
   MinigamePachinko* game = open();
   game->object().each<MinigameCollisionSphere>(
       [](MinigameCollisionSphere& prize) { prize.id = "Coin", prize.amount = 450; });
@@ -237,12 +258,20 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     city.stage.clock->advance(over ? 20 : rest - 10);
     city.stage.frames(30);
     EXPECT_EQ(offered, over);
+    EXPECT_EQ(bubble() != nullptr, over);
   }
   bool isNewDay = false;
   const base::Subscription day = games.OnMinigameRollOver.on([&] { isNewDay = true; });
   city.stage.clock->advance(MinigameDay::SecondsUntilTomorrow());
   city.stage.frames(30);
   EXPECT_TRUE(isNewDay) << "the lists of neighbours must show their new games";
+  city.skipDialogs();
+  engine::PointerEvent tap;
+  bubble()->OnPointerClicked(tap);
+  city.stage.frames(30);
+  ASSERT_EQ(city.top(), "GenericConfirmDialog");
+  const std::string asked = UIContext::Instance().DialogRoot->find("Body")->get<engine::Label>()->text();
+  EXPECT_NE(asked.find("Your purse is full"), std::string::npos) << asked;
 }
 
 }  // namespace
