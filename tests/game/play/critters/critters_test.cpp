@@ -87,9 +87,12 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   }
   ASSERT_TRUE(edge && inland);
   const auto isMarked = [](const Animal* animal) { return !GuitarPick::OwnedBy(animal->object()).empty(); };
-  city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
-                                 std::make_shared<TileData>("BuildingPark_0", 1));
-  city.root->BuildModeModel->ApplyPlanning({});
+  const TileCoordinates park(board.empty.items().front());
+  const auto build = [&](const char* what) {
+    city.root->BuildModeModel->Set(park, std::make_shared<TileData>(what, 1));
+    city.root->BuildModeModel->ApplyPlanning({});
+  };
+  build("BuildingPark_0");
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), *edge);
   city.frames(1, 0.02);
   EXPECT_FALSE(isMarked(engine::World::current().first<Animal>()));
@@ -103,6 +106,9 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
     const glm::vec3 at = ducks[1]->transform().position();
     ASSERT_TRUE(animals.IsInland({static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))}));
   }
+  build("BuildingEmpty");
+  city.frames(3, 0.1);
+  EXPECT_FALSE(isMarked(ducks[1])) << "there is no park to take it to";
 }
 
 TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {

@@ -584,6 +584,10 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   const int32_t target = gauges[0]->GetTargetProgress();
   EXPECT_GT(target, 0);
   EXPECT_FALSE(gauges[0]->IsComplete());
+  for (const bool isOffered : {false, true}) {
+    city.root->ScreenRequests->CanPlayAtNeighbours.SetValue(isOffered);
+    EXPECT_EQ(HUDTween::Showing("DynamicQuestDialogHint"), isOffered) << "a neighbour's game";
+  }
   dialog.OnComplete();
   EXPECT_EQ(dialog.GetState(), DynamicQuestDialogViewModel::State::NORMAL);
   for (const auto* goal : {&wish.goal1, &wish.goal2}) {

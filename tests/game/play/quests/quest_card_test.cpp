@@ -1,4 +1,5 @@
 // The card of the current quest.
+#include "engine/draw/light.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
@@ -27,6 +28,8 @@ TEST_F(QuestCards, TheCardTeachesABasicOnce) {
   EXPECT_EQ(top(), "DiagramDialog");
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top().empty(); }));
+  city.stage.frames(30);
+  EXPECT_EQ(engine::globalValues().getFloat(engine::propertyId("_BehindScreen"), 0), 0) << "the city stays pale";
   explain("Quest056");
   EXPECT_EQ(top(), "");
   ASSERT_TRUE(Tooltip::Shown());
@@ -95,6 +98,14 @@ TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
   EXPECT_EQ(card.GetRootPosition().x, x);
   ASSERT_TRUE(until([&] { return card.IsDone(); }));
   EXPECT_EQ(top(), "") << "the player must see it before somebody speaks";
+}
+
+TEST_F(QuestCards, TheCardCountsWhatTheCityEarnsInAnHour) {
+  const auto quests = db.GetDataByType<ProtoQuest>();
+  const ProtoQuest& quest = *std::ranges::find(quests, QuestGoalType::COINS_PER_HOUR, &ProtoQuest::goalType);
+  city.startAt(quest.id);
+  city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", quest.goalAmount / 5);
+  EXPECT_TRUE(until([&] { return std::abs(card.GetProgressRatio() - 0.2f) < 0.01f; })) << card.GetCount();
 }
 
 // Players who come several times a day see such a card more than once.

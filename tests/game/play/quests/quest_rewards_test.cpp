@@ -99,6 +99,14 @@ TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), draggedTo), 0.5f);
 }
 
+TEST_F(QuestRewards, TheCameraComesBackFromABalloonThatNobodyTaps) {
+  const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  const glm::vec2 before = camera.FocusPoint.Value();
+  const engine::RoutineRef shows = sendBalloon();
+  ASSERT_TRUE(city.until([&] { return !shows.running(); }));
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), before), 0.1f);
+}
+
 TEST_F(QuestRewards, AScreenEndsTheCamerasFlightBesideABalloon) {
   const engine::RoutineRef shows = sendBalloon();
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
