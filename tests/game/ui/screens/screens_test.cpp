@@ -10,6 +10,7 @@
 #include "engine/ui/rect.h"
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
+#include "game/shell/words.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/out_of_currency.h"
@@ -379,6 +380,13 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   lesson->Exit();
   stage.frames(2);
   EXPECT_EQ(screens.text("Title"), "We couldn't rescue your city");
+  for (const auto& [isFull, news] : {std::pair(true, "LocalSaveFailure_Dialog"), {false, "SaveUnwritable"}}) {
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(30);
+    ShowLocalSaveFailure(isFull);
+    stage.frames(2);
+    EXPECT_EQ(screens.text("Title"), T("Dialogs", std::string(news) + "_Title"));
+  }
 }
 
 TEST_F(Screens, DimmingTurnsBackFromWhereItIs) {

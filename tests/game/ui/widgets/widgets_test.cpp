@@ -126,7 +126,10 @@ TEST_F(Pieces, ASecondTapClosesATooltip) {
     shown.stage.frames(2);
     EXPECT_EQ(Tooltip::Shown() != nullptr, opens);
   }
-  Tooltip::Hide();
+  shown.systems->BackButton.OnBackButton();
+  shown.stage.frames(2);
+  EXPECT_FALSE(Tooltip::Shown());
+  EXPECT_FALSE(ToDoList::Busy()) << "only the next press asks whether to leave";
 }
 
 TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {
