@@ -162,6 +162,16 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
 }
 
+TEST_F(Play, ATapOnTheSeaClosesTheCardOfABuilding) {
+  root->GameboardInputSystem->Inspect({-8, -2});
+  stage.frames(70);
+  ASSERT_TRUE(root->GameboardInputSystem->IsInspecting());
+  camera->transform().setPosition({-40, 9, 0});
+  camera->transform().setEuler({89, 0, 0});
+  fingers.tap(glm::vec2(engine::screenSize()) * glm::vec2(0.1f, 0.7f));
+  EXPECT_TRUE(start.until([&] { return !root->GameboardInputSystem->IsInspecting(); }));
+}
+
 TEST_F(Play, ANeighboursHouseCannotBeLifted) {
   start.startAt("Quest007");  // the player's own can
   GameboardModel& board = *root->GameboardModel;

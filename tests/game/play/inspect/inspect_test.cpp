@@ -346,8 +346,9 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   const auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
   const BuildingRates& rates = bubble.Rates();
   ASSERT_FALSE(rates.fromGuests.empty());
-  std::map<std::string, std::string> told;
+  std::map<std::string, std::string> told, shown;
   for (InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>()) {
+    shown[row->GetLocKey()] = row->GetValue();
     engine::PointerEvent tap;
     row->object().get<TooltipButton>()->OnPointerClicked(tap);
     const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<InspectTooltipViewModel>() : nullptr;
@@ -364,6 +365,7 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more."), std::string::npos);
   EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
       << told["InfoCarsArrive"];
+  EXPECT_EQ(shown["InfoCarsArrive"], std::to_string(RoundRateForDisplay(rates.guests)));
   EXPECT_EQ(bubble.GetPoints().find("coin"), std::string::npos) << "coins have a row of their own";
 }
 
