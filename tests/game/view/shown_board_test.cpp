@@ -18,12 +18,14 @@
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
 #include "game/data/records/building.h"
+#include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/view/board_touch.h"
+#include "game/view/color_palette.h"
 #include "game/view/combined_scale.h"
 #include "game/view/life/bounce.h"
 #include "game/view/springs_up.h"
@@ -71,10 +73,13 @@ class ShownCity : public testing::Test {
       }
       area.SignCoordinate = ProtoTileCoordinate{2, 5};
       plan.Subdivisions.push_back(area);
-      ProtoSubdivision later{"hill", 900, SubdivisionType::LockedCityScore};
-      later.Tiles = {{12, 5}};
-      later.SignCoordinate = later.Tiles.front();
-      plan.Subdivisions.push_back(later);
+      for (int32_t x = 12; x < 15; ++x) {
+        ProtoSubdivision later{"hill" + std::to_string(x), 900 + x, SubdivisionType::LockedCityScore};
+        later.Tiles = {{x, 5}};
+        later.SignCoordinate = later.Tiles.front();
+        plan.Subdivisions.push_back(later);
+      }
+      content.add<ProtoColorPalette>("violet").PaletteAssetPath = "Palettes/home_violet";
       look("BuildingHomeBasic_1", ZoneType::HOME, "Buildings/BuildingHomeBasic_1");
       content.add<ProtoProject>("ProjectWindowBoxes");
       content.add<ProtoProjectSchedule>("leaves").ProjectChoices = {{.Project1 = "ProjectWindowBoxes"}};
@@ -190,6 +195,47 @@ TEST_F(ShownCity, FollowsEveryTile) {
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
+  city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", std::make_shared<CityData>());
+  city->stage.frame();
+  EXPECT_EQ(at(4, 3), "-") << "it stands in the player's city, not in the neighbour's";
+}
+
+TEST_F(ShownCity, NewPaintAndNewAnimalsAreSeenAtOnce) {
+  show({"......", "......", "......", "...##H", "......"});
+  std::string arrived;
+  const auto heard =
+      board->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
+  city->plan.ChangeBuildingPalette({5, 3}, "violet");
+  city->plan.ChangeBuildingCritter({5, 3}, "duck");
+  city->stage.frame();
+  const PaletteRef violet = GetPaletteByProtoId(city->db, "violet");
+  ASSERT_TRUE(violet);
+  EXPECT_EQ(board->city.GetBuilding({5, 3})->get<MeshPainter>()->Palette.Value(), violet);
+  EXPECT_EQ(arrived, "duck");
+}
+
+TEST_F(ShownCity, HousesStandUprightAgainAfterAMerge) {
+  show({"......", "......", "......", "...##H", "......"});
+  const auto bend = [&] {
+    engine::ValueBlock values;
+    board->city.GetBuilding({5, 3})->below<engine::MeshRenderer>()->read(values);
+    return values.getVector(engine::propertyId("_Bend")).w;
+  };
+  board->merge.SetBend({5, 3}, 0.2f);
+  EXPECT_NE(bend(), 0);
+  board->merge.Reset();
+  EXPECT_EQ(bend(), 0);
+}
+
+TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
+  show({"....", "....", "....", "....", "....", "...."});
+  for (const auto& [entered, lifted] : {std::pair(true, 1), {true, 1}, {false, 0}}) {
+    city->land.OnInspect({2, 5}, entered);
+    city->stage.frames(10, 0.1);
+    EXPECT_EQ(
+        std::ranges::count(board->root.find("Offered")->children(), std::string("Sheet"), &engine::SceneObject::name),
+        lifted);
+  }
 }
 
 // Stalls on both sides of the street where the town began, as long as it exists.
@@ -283,6 +329,11 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
+  bool isStoryTold = true;
+  board->city.MayUnwrap = [&] { return !isStoryTold; };
+  city->stage.frames(3, 1);
+  EXPECT_TRUE(unwrapped.empty());
+  isStoryTold = false;
   board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
@@ -491,16 +542,19 @@ TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
 }
 
 TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
-  show({".............", ".............", ".............", ".............", ".............", "............."});
+  show({"...............", "...............", "...............", "...............", "...............",
+        "..............."});
   engine::makeObject("Motions").add<QTween>();
   const engine::Ref<engine::SceneObject> sign(board->land.SignAt({12, 5}));
   ASSERT_TRUE(sign);
   const auto size = [&sign] { return sign->transform().localScale().x; };
   EXPECT_EQ(size(), 1);
+  EXPECT_FALSE(board->land.SignAt({14, 5}));
   city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(40, 0.1);
   ASSERT_TRUE(sign) << "it must not be replaced";
   EXPECT_FLOAT_EQ(size(), 1.3f);
+  EXPECT_TRUE(board->land.SignAt({14, 5})) << "this land is offered now";
   Bounce::Begin(*sign);
   city->stage.frames(10, 0.1);
   EXPECT_FLOAT_EQ(size(), 1.3f);
@@ -631,7 +685,7 @@ TEST_F(ShownCity, LightsTheStreets) {
   city->stage.frame();
   EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
   board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
-  board->glow.RestoreAllRoads();
+  city->show();  // as after a visit
   city->stage.frames(5, 0.05);
   EXPECT_EQ(ribbons(), 0u);
 }

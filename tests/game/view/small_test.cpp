@@ -16,6 +16,8 @@
 #include "game/view/global_shader_manager.h"
 #include "game/view/paint_controller.h"
 #include "game/view/shadow_controller.h"
+#include "game/view/springs_up.h"
+#include "game/view/sway.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
@@ -87,6 +89,19 @@ TEST(SmallViews, AShadowFollowsOnTheGround) {
   EXPECT_EQ(shade.transform().localPosition(), glm::vec3(3, 0, -1));
   EXPECT_NEAR(shade.transform().localEuler().y, 90, 0.01f);
   EXPECT_EQ(shade.transform().localScale(), glm::vec3(2, 3, 1));
+}
+
+TEST(SmallViews, WhatIsTouchedWhileItMovesReturnsToItsPlace) {
+  kit::Stage stage;
+  SceneObject &tree = engine::makeObject("Tree"), &house = engine::makeObject("House");
+  for (int touch = 0; touch < 2; ++touch) {
+    tree.getOrAdd<Sway>().Touch({1, 0, 0});
+    SpringsUp::Begin(house, {.from = glm::vec3(0, 1, 0)});
+    stage.frames(3, 0.05);
+  }
+  stage.frames(30, 0.1);
+  EXPECT_EQ(tree.transform().rotation(), glm::quat(1, 0, 0, 0));
+  EXPECT_EQ(house.transform().localPosition(), glm::vec3(0));
 }
 
 TEST(SmallViews, PaintedMarksAppearOnceTheyAreRealized) {

@@ -115,6 +115,7 @@ TEST(CitySim, AHomeThatIsRemovedTakesOnlyItsOwnCarsWithIt) {
   town.build(0, 0, '.');
   EXPECT_FALSE(town.sim.AnyWaiting(District::at(0, 0)));
   EXPECT_TRUE(town.sim.AnyWaiting(District::at(1, 1)));
+  EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 1) << "the shop would seem full";
   int sent = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sent; });
   town.live(120);
@@ -248,6 +249,10 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
     town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // takes what fits, once
   live(10);
   EXPECT_EQ(waiting(), 34);
+  EXPECT_FALSE(town.sim.Earnings.HasRoomFor(TileCoordinates(District::at(0, 0))));
+  town.sim.Earnings.LeaveAtBuilding(TileCoordinates(District::at(0, 0)), "EPGreen", 1);
+  live(10);
+  EXPECT_TRUE(town.sim.Earnings.HasRoomFor(TileCoordinates(District::at(0, 0)))) << "for the points";
   town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
   live(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";

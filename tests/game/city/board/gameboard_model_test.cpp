@@ -160,6 +160,17 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   EXPECT_EQ(coins.Value(), 90);
 }
 
+TEST(Gameboard, CoinsThatAreLeftOnARoofWhileOthersFlyAppearAfterwards) {
+  District city({"H#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
+  base::Hold flies = city.board.FreezeInventory({"Coin"});
+  city.sim.Earnings.LeaveAtBuilding({0, 0}, "Coin", 4);
+  city.sim.Earnings.CollectAccumulatedGold();
+  flies.release();
+  const auto* roof = city.board.TapToCollectData.TryGetValue(District::at(0, 0));
+  ASSERT_TRUE(roof);
+  EXPECT_EQ((*roof)->Items().valueOr("Coin", 0), 4);
+}
+
 TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   District city({"#"}, [](ContentMaker& content) { content.add<ProtoInventoryItem>("Gem").MaxInventoryCount = 9; });
   auto& save = city.device.blob().Inventory;

@@ -85,6 +85,19 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(city.cones(), 217) << "after a refusal, the city must continue to earn";
 }
 
+// Another device has collected them meanwhile, so nobody will ask here any more.
+TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
+  Away city(base::TimeSpan::exactSeconds(7200), true);
+  const auto asking = city.board.OfflineEarningsFound.on([](const std::string&) {});
+  city.show();
+  ASSERT_TRUE(city.board.AreOfflineEarningsWaiting());
+  city.device.blob().Cities["0"]->LastBankTime.SetValue(base::offsetNow());
+  kit::acceptSave(city.device.processor());
+  city.show();
+  city.earn(5);
+  EXPECT_EQ(city.cones(), 5);
+}
+
 // What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.
 TEST(Offline, PaysForTheTimeOfAVisit) {
   Away city(base::TimeSpan::exactSeconds(60), false);

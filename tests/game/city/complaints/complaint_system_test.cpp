@@ -44,8 +44,11 @@ TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
   for (ComplaintSystem* system : {static_cast<ComplaintSystem*>(city.city.ComplaintSystemHappiness.get()),
                                   static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())})
     closing += system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
-  city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());
+  const auto neighbours = std::make_shared<CityData>();
+  neighbours->TileDict.Set(District::at(5, 5), std::make_shared<TileData>("BuildingHome", 1));
+  city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", neighbours);
   EXPECT_EQ(closed, std::vector(2, District::at(0, 0))) << "complaints would float over the neighbour's city";
+  EXPECT_EQ(city.city.ComplaintSystemHappiness->Count(), 0u) << "the visitor can't help there";
 }
 
 TEST(Complaints, EndWhenTheHouseIsRemoved) {

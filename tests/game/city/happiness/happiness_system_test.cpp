@@ -34,10 +34,16 @@ TEST(Happiness, EndsWhereAFactoryStands) {
   District city({"P##F", " HH ", "   ."});
   EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 0);
   EXPECT_TRUE(city.happiness.IsBlighted(District::at(1, 1)));
+  EXPECT_EQ(city.happiness.GetHappinessWithout({District::at(3, 0)}, District::at(1, 1)), 1);
   city.build(3, 0, '.');
   city.stage.frames(200);
   EXPECT_FALSE(city.happiness.IsWorking());
   EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 1);
+  const auto site = std::make_shared<TileData>("BuildingFactory", 1);
+  site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
+  city.device.run<ModifyCity>("0", std::vector{ModifyCityAction{3, 0, site}});
+  city.stage.frames(200);
+  EXPECT_FALSE(city.happiness.IsBlighted(District::at(1, 1))) << "the factory is not finished yet";
 }
 
 TEST(Happiness, EndsWhenTheParkIsRemoved) {
@@ -55,6 +61,15 @@ TEST(Happiness, EndsWhenTheParkIsRemoved) {
     city.show();  // as after a visit
     EXPECT_EQ(city.board.HappinessTotal.Value(), happy) << letter;
   }
+}
+
+TEST(Happiness, ALostParkIsNoGoodNewsForAHomeThatHasAnother) {
+  District city({"P#P", " H "});
+  std::vector<bool> hearts;
+  const auto seen = city.happiness.HeartBlip.on([&](int32_t, bool happier) { hearts.push_back(happier); });
+  city.build(0, 0, '.');
+  city.stage.frames(300);
+  EXPECT_EQ(hearts, std::vector{false});
 }
 
 TEST(Happiness, ReachesHomesThatAreBuiltLater) {

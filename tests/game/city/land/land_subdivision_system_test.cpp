@@ -20,6 +20,9 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
       plan.Subdivisions.push_back(area);
       ++x;
     }
+    ProtoSubdivision lake{"lake", 99, SubdivisionType::Premium};
+    lake.Tiles = {{9, 0}}, lake.SignCoordinate = lake.Tiles.front();
+    plan.Subdivisions.push_back(lake);
   });
   std::vector<std::string> events;
   const auto signs =
@@ -36,6 +39,7 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   EXPECT_EQ(amounts(), (std::vector{10, 20, 30}));
   EXPECT_TRUE(city.land.IsClosestUnlock(District::at(4, 0)));
   EXPECT_FALSE(city.land.IsUnlocked(District::at(4, 1)));
+  EXPECT_FALSE(city.land.IsActiveSign(District::at(9, 0))) << "a gift for a much larger city";
 
   const auto taps =
       city.board.CountRequested.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });

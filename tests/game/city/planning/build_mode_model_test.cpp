@@ -91,7 +91,11 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   city.plan.Set({6, 0}, building("BuildingEmpty"));  // changes nothing
   const base::OffsetDate now = base::offsetNow();
   bool done = false;
+  std::string celebrated;
+  const auto seen =
+      city.plan.Discovered.on([&](TileCoordinates, const ProtoBuilding& building) { celebrated += building.id; });
   city.plan.ApplyPlanning([&] { done = true; });
+  EXPECT_EQ(celebrated, "BuildingHome") << "the shop is only a site";
   EXPECT_TRUE(done);
   EXPECT_FALSE(city.plan.AnyPlanning.Value());
   const auto seconds = [&](int32_t x) {

@@ -84,6 +84,19 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
   EXPECT_EQ(told(), 1);
 }
 
+TEST(Projects, BecomeNewEvenIfTheGameWasRestartedMeanwhile) {
+  District city({"#"}, [](ContentMaker& content) {
+    addParks(content, {{5, "pond"}});
+    content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+  });
+  PlayerBlob& blob = city.device.blob();
+  blob.DiscoveredIds.Add("Leaf");
+  blob.NewProjects.set("parks", base::offsetNow());
+  city.show();
+  city.stage.frames(700, 0.1);
+  EXPECT_EQ(city.city.ProjectMonitoringSystem->GetProgress("parks")->State, NEW);
+}
+
 TEST(Projects, AreShownAsNewAgainAfterAWhile) {
   for (const bool onAnotherDevice : {false, true}) {
     SCOPED_TRACE(onAnotherDevice);

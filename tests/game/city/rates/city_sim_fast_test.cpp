@@ -37,6 +37,8 @@ struct QuietTown : District {
           shop.OutingData.OutingTarget = true, shop.OutingData.MaxCrowd = 5;
           shop.OutingData.LootDrops.push_back({{}, "Coin", 2});
           shop.OutingData.LootDrops.push_back({{}, "Surprise", 1});
+          shop.OutingData.LootDrops.push_back({{}, "EPWhite", 1});
+          content.add<ProtoCityItem>("EPWhite").UnlockFlag = "clouds";
           auto& car = content.add<ProtoCar>("CarSedan");
           car.Acceleration = 2, car.MaxSpeed = 4;
           for (const char* id : {"Coin", "EPGreen", "Surprise"}) content.add<ProtoCityItem>(id);
@@ -77,6 +79,7 @@ TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   const auto& stored = town.board.City()->AverageCurrencyPerHour;
   EXPECT_EQ(stored.Items().valueOr("Coin", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
   EXPECT_EQ(stored.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
+  EXPECT_EQ(stored.Items().valueOr("EPWhite", 0), 0) << "the player does not know these points yet";
 }
 
 TEST(Rates, AHomeWithoutARouteSendsNoCars) {

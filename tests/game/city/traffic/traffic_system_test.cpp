@@ -94,6 +94,14 @@ TEST_F(Street, WaitsUntilTheWayIsFreeOrTimeIsUp) {
   EXPECT_TRUE(traffic.Waiting().empty());
 }
 
+TEST_F(Street, IsFreeInTheNextCity) {
+  add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  after(0.1f);
+  traffic.Reset();
+  add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 100);
+  EXPECT_EQ(after(0.1f), "b goes;");
+}
+
 TEST_F(Street, StaysIndoorsUntilOthersHavePassed) {
   add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
   after(0.1f);

@@ -646,6 +646,9 @@ TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
   dialog.HandleException(std::make_exception_ptr(OutOfStorageException(5 << 20)), false);
   dialog.OpenDLCDialog(DLCDialogState::OutOfStorage);
   EXPECT_FLOAT_EQ(dialog.Model().StorageRequiredMB, 5);
+  EXPECT_STREQ(dialog.Model().ContinueOrRestartButtonLocKey(), "DLC_Dialog_Generic_Ok");
+  dialog.HandleException(std::make_exception_ptr(RestartRequiredException("damaged")), true);
+  EXPECT_STREQ(dialog.Model().ContinueOrRestartButtonLocKey(), "DLC_Dialog_Generic_Restart");
   dialog.RestartGame();
   EXPECT_EQ(told, "opened closed accepted ");
 }

@@ -11,9 +11,14 @@
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/emit_population.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
@@ -172,6 +177,36 @@ TEST(DailyTasks, AskOnlyForWhatThePlayerAlreadyHas) {
   EXPECT_TRUE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play));
   play.item = "EPWhite";
   EXPECT_FALSE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play)) << "the player has not discovered it";
+}
+
+TEST(DailyTasks, CountWhatThePlayerDoes) {
+  using enum DailyTaskGoalType;
+  using Reason = CollectCityCurrency::CollectReason;
+  const std::vector<CurrencyPair> coins{{"Coin", 5}};
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 1);
+  const std::tuple<DailyTaskGoalType, std::shared_ptr<Transaction>, int32_t> cases[] = {
+      {COLLECT_FROM_CARS, std::make_shared<CollectCityCurrency>("0", Reason::CAR_TAP, coins, kNoon), 1},
+      {COLLECT_FROM_BALLOONS, std::make_shared<CollectCityCurrency>("0", Reason::BALLOON_TAP, coins, kNoon), 1},
+      {COLLECT_CRITTERS, std::make_shared<CollectCritter>("0", 0, 0, "fox", false), 1},
+      {PAINT, std::make_shared<PaintBuilding>("0", 0, 0, "red"), 1},
+      {FUND_PROJECT, std::make_shared<CompleteProject>("parks", "pond", kNoon), 1},
+      {EMIT_POPULATION, std::make_shared<EmitPopulation>("0", 3), 1},
+      {GAIN_POPULATION, std::make_shared<EmitPopulation>("0", 3, std::vector{TileCoordinates::Index(0, 0)}), 3},
+      {GAIN_POPULATION, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{1, 0, home}}), 2}};
+  for (const auto& [type, action, progress] : cases) {
+    ActionTown town([type = type](ContentMaker& content) {
+      content.add<ProtoDailyTaskGoal>("goal").goalType = type;
+      content.add<ProtoCritter>("fox");
+      content.add<ProtoProject>("pond");
+      content.add<ProtoProjectSchedule>("parks").ProjectChoices = {{0, "pond", "", ""}};
+    });
+    town.build(0, 0, "BuildingHomeBasic_0");
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = "goal", task->Requirement = 20;
+    town.blob.DailyTasks.push_back(task);
+    ASSERT_EQ(town.code(*action), Success);
+    EXPECT_EQ(task->Progress.Value(), progress) << base::nameOf(type) << " by " << action->ToString();
+  }
 }
 
 TEST(DailyTasks, PayWhatTheDeviceHasShown) {

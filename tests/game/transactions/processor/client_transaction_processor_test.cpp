@@ -366,18 +366,23 @@ TEST_F(Processor, RebuildsADamagedSaveWithActionsThatTheServerHasTaken) {
   }
 }
 
-// The server refuses, and its save stays as it was. The answer to the following pull is lost.
-TEST_F(Processor, UndoesARefusedActionEvenIfTheNextPullFails) {
+// The server's save stays as it was, and the answer to the following pull is lost.
+TEST_F(Processor, UndoesWhatTheServerDidNotDoEvenIfTheNextPullFails) {
   server.init.Blob = savedWith(10);
-  device.processor().PullAsync().value();
-  give(500);
-  server.answers = {{BatchResultType::TransactionFailure, {}, {answer(NotEnoughCurrency)}}};
-  server.fail = 2;
-  device.processor().SynchronizeAsync().value();
-  EXPECT_EQ(coins(), 510);
-  restart();
-  device.processor().PullAsync().value();
-  EXPECT_EQ(coins(), 10);
+  const BatchResult verdicts[] = {{BatchResultType::TransactionFailure, {}, {answer(NotEnoughCurrency)}},
+                                  {BatchResultType::ChecksumMismatch, {}, {answer(Success)}},
+                                  {BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
+  for (const BatchResult& verdict : verdicts) {
+    device.processor().PullAsync().value();
+    give(500);
+    server.answers = {verdict};
+    server.fail = 2;
+    device.processor().SynchronizeAsync().value();
+    EXPECT_EQ(coins(), 510);
+    restart();
+    device.processor().PullAsync().value();
+    EXPECT_EQ(coins(), 10) << base::nameOf(verdict.ResultType);
+  }
 }
 
 // A server that was set back must not set back the player.

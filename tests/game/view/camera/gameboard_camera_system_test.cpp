@@ -104,6 +104,18 @@ TEST(CameraSystem, KeepsGlidingAfterAFastDragAndReturnsInsideTheBorder) {
   EXPECT_NEAR(camera.FocusPoint.Value().x, 12, 1e-3f) << "a place that the game shows must stay reachable";
 }
 
+TEST(CameraSystem, ThePlayerCanAlwaysLeaveWhatTheGameShows) {
+  kit::Stage stage;
+  BoundedCamera camera;
+  camera.ShowCloseUp(engine::makeObject("Car"));
+  camera.Press();
+  EXPECT_FALSE(camera.followTransform);
+  camera.SetExtraZoom(0.3f, 0.2f, true);
+  camera.run(0.4f);
+  camera.TakeOverExtraZoom(0.2f);
+  EXPECT_FALSE(camera.zoomFrozen);
+}
+
 TEST(CameraSystem, TurnsToTheNearestOfEightDirections) {
   struct {
     float yaw, settled;
