@@ -325,6 +325,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->stage.frames(9, 1);
   EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
   EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
+  EXPECT_FALSE(board->city.HandlePop({4, 4})) << "a tap must not finish it early";
   std::vector<std::string> unwrapped;
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
@@ -333,6 +334,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   board->city.MayUnwrap = [&] { return !isStoryTold; };
   city->stage.frames(3, 1);
   EXPECT_TRUE(unwrapped.empty());
+  EXPECT_FALSE(board->city.WaitsForTap({4, 4}));
   isStoryTold = false;
   board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
   city->stage.frames(3, 1);
@@ -421,7 +423,9 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   const auto road = [&] { return board->city.GetBuilding({4, 3}); };
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
+  city->plan.Erase({3, 3}, true);
   city->stage.frame();
+  EXPECT_TRUE(board->plan.Find({3, 3})->object) << "a hole would be where the road was";
   EXPECT_TRUE(board->plan.Find({4, 2})->object);
   EXPECT_TRUE(board->plan.Find({4, 3})->object) << "the next road must get a new connection";
   EXPECT_FALSE(road()->activeSelf());
@@ -550,6 +554,14 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
   const auto size = [&sign] { return sign->transform().localScale().x; };
   EXPECT_EQ(size(), 1);
   EXPECT_FALSE(board->land.SignAt({14, 5}));
+  EXPECT_FLOAT_EQ(board->land.SignAt({2, 5})->transform().localScale().x, 1.3f);
+  std::string price;
+  const auto& digits = engine::load<BoardLook>("board/look")->Digits;
+  sign->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+    for (size_t i = 0; i < digits.size(); ++i)
+      if (part.mesh() == digits[i]->get<engine::MeshFilter>()->mesh()) price += std::to_string(i);
+  });
+  EXPECT_EQ(price, "912");
   city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(40, 0.1);
   ASSERT_TRUE(sign) << "it must not be replaced";

@@ -227,6 +227,25 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   EXPECT_EQ(city.board.CityScore.Value(), 5);
 }
 
+TEST(Gameboard, AStartShowsTheTownOrLeadsBackToAnUnfinishedGame) {
+  District city({"H#"}, [](ContentMaker& content) {
+    content.add<ProtoNamedCoordinate>(kTownCentre).TileCoordinate = ProtoTileCoordinate{3, 4};
+  });
+  std::string told;
+  const auto looks = city.board.LookAtRequested.on([&](float, float) { told += "look "; });
+  const auto visits = city.board.UnfinishedVisitFound.on(
+      [&](sdk::Pid host, const std::string&, const std::string& game) { told += host.ToString() + game + " "; });
+  PlayerBlob& blob = city.device.blob();
+  blob.Cities["0"]->MinigameHosts.set("PachinkoVisit", 42);
+  city.show();
+  EXPECT_EQ(std::exchange(told, ""), "42PachinkoVisit look ");
+  blob.Cities["0"]->MinigameHosts.clear();
+  PlayerBlob servers(0, &city.db);
+  servers.CopyFrom(blob);
+  blob.CopyFrom(servers);
+  EXPECT_EQ(told, "") << "the camera must stay where the player is looking";
+}
+
 TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
   District city({"H#"});
   auto& coins = city.board.GetInventoryObservable("Coin");

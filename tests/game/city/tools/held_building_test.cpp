@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
+#include "game/city/planning/twins.h"
 #include "game/city/tools/build_tool.h"
 #include "game/data/records/buff.h"
+#include "game/data/records/city.h"
 #include "game/data/records/quest.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
@@ -30,7 +32,13 @@ struct Town : District {
           villa.ConstructionData.Cost = 100, villa.ConstructionData.UpgradeFrom = "BuildingHome";
           auto& shop = content.add<ProtoBuilding>("BuildingShop");
           shop.ZoneData.emplace().Type = ZoneType::SHOP;
-          shop.ConstructionData.X = shop.ConstructionData.Z = 1;
+          shop.ConstructionData.X = shop.ConstructionData.Z = 1, shop.ConstructionData.UpgradeTo = "BuildingMall";
+          auto& mall = content.add<ProtoBuilding>("BuildingMall");
+          mall.ZoneData.emplace().Type = ZoneType::SHOP;
+          mall.ConstructionData.Cost = 300, mall.ConstructionData.UpgradeFrom = "BuildingShop";
+          ProtoSubdivision hill{"hill", 999, SubdivisionType::LockedCityScore};
+          hill.Tiles = {{9, 0}};
+          content.add<ProtoCity>("city_0").Subdivisions.push_back(hill);
           auto& effect = content.add<ProtoBuff>("merge").GeneralData.emplace_back();
           effect.Type = BuffType::MERGE_CAP, effect.Amount = cap;
           auto& quest = content.add<ProtoQuest>("begun");
@@ -161,6 +169,37 @@ TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   EXPECT_TRUE(put(4, 3));
   EXPECT_EQ(row(), "ESRVE");
   EXPECT_FALSE(town.plan.AnyPlanning.Value());
+  EXPECT_EQ(town.plan.BuildMode.Value(), BuildModeType::NONE);
+}
+
+TEST(HeldBuilding, StaysInTheHandWhereItWouldCoverOthersOrForeignLand) {
+  for (const bool isNew : {false, true}) {
+    Town town({"H#.B ..P..", "   .  ...."}, 1000);
+    std::optional<HeldBuilding> held;
+    if (isNew)
+      held.emplace(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingHome", 7),
+                   TileCoordinates(2, 0));
+    else
+      held.emplace(town.db, town.board, town.plan, town.land, TileCoordinates(0, 0));
+    for (const auto& [x, drop] : std::map<int32_t, Drop>{
+             {3, isNew ? Drop::Move : Drop::Nothing}, {6, Drop::Move}, {7, Drop::Nothing}, {9, Drop::Nothing}}) {
+      if (x == 7 && !isNew) continue;  // it changes places with the park
+      held->MoveTo({x, 0});
+      EXPECT_EQ(held->DropOutcome(), drop) << x << isNew;
+    }
+  }
+}
+
+TEST(Twins, AreFinishedAndWithinThePlayersMeans) {
+  Town town({"HHSS"}, 1000);
+  EXPECT_EQ(CheapestTwins(town.db, town.board)->price, 100);
+  EXPECT_EQ(CheapestTwins(town.db, town.board, ZoneType::SHOP)->price, 300);
+  for (const auto& [coins, price] : std::map<int32_t, int32_t>{{299, 100}, {300, 300}})
+    EXPECT_EQ(MostExpensiveTwins(town.db, town.board, coins)->price, price);
+  const TilePtr site = town.board.Get(District::at(0, 0))->Clone();
+  site->ConstructionTime = base::offsetNow().plusSeconds(60);
+  town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 0, site}});
+  EXPECT_EQ(CheapestTwins(town.db, town.board)->price, 300);
 }
 
 TEST(HeldBuilding, AParkKeepsTheAnimalThatArrivesMeanwhile) {
@@ -226,6 +265,28 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   EXPECT_FALSE(city.plan.AnyPlanning.Value()) << "the buttons would offer to build it";
 }
 
+TEST(BuildTool, BuildsOnlyOnThePlayersLandAndForTheirCoins) {
+  Town town({"#........."}, 19);
+  BuildTool tool(town.db, town.board, town.plan, town.land);
+  std::vector<BuildTool::Refusal> told;
+  const base::Subscription heard =
+      tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
+  tool.SelectTool(BuildModeType::ROAD);
+  tool.Tap({9, 0});
+  EXPECT_FALSE(town.plan.AnyPlanningChanges()) << "this land is locked";
+  ASSERT_TRUE(tool.BeginStroke({0, 0}));
+  tool.Stroke({9, 0});
+  tool.EndStroke();
+  EXPECT_EQ(town.plan.GetZoneCount(ZoneType::ROAD), 9);
+  EXPECT_FALSE(tool.Apply({}));
+  EXPECT_EQ(told, (std::vector{BuildTool::Refusal::Locked, BuildTool::Refusal::CannotAfford}));
+  EXPECT_EQ(town.board.roads.size(), 1u);
+  town.plan.ClearPlanning();
+  town.plan.EnabledTiles = TileSet{District::at(2, 0)};  // during a lesson
+  tool.Tap({1, 0});
+  EXPECT_FALSE(town.plan.AnyPlanningChanges());
+}
+
 TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   District city({"#....", ".....", ".....", "....."}, [](ContentMaker& content) {
     auto& home = content.add<ProtoBuilding>("BuildingHut");
@@ -242,6 +303,10 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
       tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
   tool.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
+  city.device.blob().Flags.Set("MaxCaps", 0);
+  tool.Tap({1, 1});
+  EXPECT_EQ(std::exchange(told, {}), std::vector{BuildTool::Refusal::AtZoneLimit});
+  city.device.blob().Flags.Set("MaxCaps", 9);
   for (int stroke = 1; stroke < 3; ++stroke) {
     ASSERT_TRUE(tool.BeginStroke({1, 0}));
     tool.Stroke({4, 3});

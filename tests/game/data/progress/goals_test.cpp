@@ -150,6 +150,7 @@ TEST_F(GoalsTest, AnIncomeIsReachedAsSoonAsTheQuestShowsIt) {
   quest.goalAmount = 30;
   current = &quest;
   QuestHelper::CoinsPerHour(blob, db, 29, current);
+  EXPECT_EQ(blob.QuestProgress.Value(), 0) << "not enough is no progress";
   EXPECT_EQ(current, &quest);
   QuestHelper::CoinsPerHour(blob, db, 30, current);
   EXPECT_NE(current, &quest);

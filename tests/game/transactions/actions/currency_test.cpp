@@ -202,6 +202,7 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   CollectTapToCollectCurrency tap("0", TileCoordinates(1, 0), kNoon);
   const auto result = town.run<CollectTapToCollectCurrencyResult>(tap);
   EXPECT_EQ(town.coins(), 313);
+  EXPECT_TRUE(town.blob.DiscoveredIds.Contains("Coin"));
   EXPECT_EQ(result->CurrencyChangeEvents.at(0).SourceType, "home:BuildingHomeBasic_0");
   EXPECT_TRUE(town.run<CollectTapToCollectCurrencyResult>(tap)->CurrencyChangeEvents.empty());
 }

@@ -13,16 +13,22 @@
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/emit_population.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
+#include "game/transactions/actions/train_citizen.h"
+#include "game/transactions/actions/upgrade_building.h"
 #include "game/transactions/actions/view_project.h"
+#include "game/transactions/actions/visit_city.h"
 #include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
@@ -184,6 +190,8 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
   using Reason = CollectCityCurrency::CollectReason;
   const std::vector<CurrencyPair> coins{{"Coin", 5}};
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 1);
+  const auto shop = std::make_shared<TileData>("BuildingShop", 1);
+  const std::vector<VisitCityAction> likes{{0, 0, "like"}, {1, 0, "like"}};
   const std::tuple<DailyTaskGoalType, std::shared_ptr<Transaction>, int32_t> cases[] = {
       {COLLECT_FROM_CARS, std::make_shared<CollectCityCurrency>("0", Reason::CAR_TAP, coins, kNoon), 1},
       {COLLECT_FROM_BALLOONS, std::make_shared<CollectCityCurrency>("0", Reason::BALLOON_TAP, coins, kNoon), 1},
@@ -192,20 +200,77 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
       {FUND_PROJECT, std::make_shared<CompleteProject>("parks", "pond", kNoon), 1},
       {EMIT_POPULATION, std::make_shared<EmitPopulation>("0", 3), 1},
       {GAIN_POPULATION, std::make_shared<EmitPopulation>("0", 3, std::vector{TileCoordinates::Index(0, 0)}), 3},
-      {GAIN_POPULATION, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{1, 0, home}}), 2}};
+      {GAIN_POPULATION, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{1, 0, home}}), 2},
+      {GAIN_CITY_SCORE, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{1, 0, shop}}), 4},
+      {GAIN_CITY_SCORE, std::make_shared<UpgradeBuilding>("0", 2, 0), 7},
+      {GAIN_CITY_SCORE, std::make_shared<TrainCitizen>(std::vector{1, 2, 3, 4, 5}), 3},
+      {VISIT, std::make_shared<VisitCity>(42, "0", kNoon), 1},
+      {VISIT_LIKE, std::make_shared<VisitCity>(42, "0", 7, likes, 0, kNoon), 2},
+      {PLAY_MINIGAME, std::make_shared<AcknowledgeMinigameResult>("0", "Pachinko", kNoon), 1},
+      {PLAY_MINIGAME_VISIT, std::make_shared<AcknowledgeMinigameResult>("0", "PachinkoVisit", kNoon), 1}};
   for (const auto& [type, action, progress] : cases) {
     ActionTown town([type = type](ContentMaker& content) {
       content.add<ProtoDailyTaskGoal>("goal").goalType = type;
       content.add<ProtoCritter>("fox");
       content.add<ProtoProject>("pond");
       content.add<ProtoProjectSchedule>("parks").ProjectChoices = {{0, "pond", "", ""}};
+      ActionTown::building(content, "BuildingShop", ZoneType::SHOP, 10).CityScore = 4;
+      auto& park = content.add<ProtoBuilding>("BuildingPark_0");
+      park.ConstructionData.UpgradeTo = "BuildingPark_1", park.ConstructionData.UpgradeXp = 1;
+      park.ConstructionData.UpgradeXpProgression = BuildingXPProgression::CRITTER;
+      content.add<ProtoBuilding>("BuildingPark_1").CityScore = 7;
+      content.add<ProtoCitizen>("baker").RarityId = "common";
+      content.add<ProtoCitizenRarity>("common").CityScore = {0, 3};
     });
     town.build(0, 0, "BuildingHomeBasic_0");
+    town.city->TileDict[town.build(2, 0, "BuildingPark_0")]->Xp = 1;
+    for (int32_t number = 1; number <= 5; ++number) {
+      const auto baker = std::make_shared<CitizenData>();
+      baker->Id = "baker", baker->Number = number;
+      town.blob.Citizens.Add(baker);
+    }
     const auto task = std::make_shared<DailyTaskData>();
     task->GoalId = "goal", task->Requirement = 20;
     town.blob.DailyTasks.push_back(task);
     ASSERT_EQ(town.code(*action), Success);
     EXPECT_EQ(task->Progress.Value(), progress) << base::nameOf(type) << " by " << action->ToString();
+  }
+}
+
+TEST(Quests, EndWithTheActionThatTheyAskFor) {
+  using enum QuestGoalType;
+  using Reason = CollectCityCurrency::CollectReason;
+  const std::vector<CurrencyPair> coins{{"Coin", 5}};
+  const std::vector<int32_t> homes{TileCoordinates::Index(0, 0), TileCoordinates::Index(1, 0)};
+  const auto better = std::make_shared<TileData>("BuildingHomeBasic_1", 1);
+  const std::tuple<QuestGoalType, std::shared_ptr<Transaction>, int32_t> cases[] = {
+      {COLLECT, std::make_shared<CollectCityCurrency>("0", Reason::NORMAL, coins, kNoon), 5},
+      {COLLECT, std::make_shared<CollectTapToCollectCurrency>("0", TileCoordinates(0, 0), kNoon), 5},
+      {COINS_PER_HOUR, std::make_shared<SetCityCurrencyPerHour>("0", coins, kNoon), 5},
+      {MERGE_ZONE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 1},
+      {CITY_SCORE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 4},
+      {CITY_SCORE, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{2, 0, better}}), 4},
+      {PROJECT_COMPLETE, std::make_shared<CompleteProject>("parks", "pond", kNoon), 1},
+      {MINIGAME, std::make_shared<AcknowledgeMinigameResult>("0", "Pachinko", kNoon), 1}};
+  for (const auto& [type, action, amount] : cases) {
+    for (const int32_t missing : {0, 1}) {
+      ActionTown town([&, type = type, amount = amount](ContentMaker& content) {
+        auto& quest = content.add<ProtoQuest>("quest");
+        quest.first = true, quest.goalType = type, quest.goalAmount = amount + missing;
+        quest.goalItemId = "Coin", quest.GoalZoneType = ZoneType::HOME;
+        ActionTown::building(content, "BuildingHomeBasic_1", ZoneType::HOME, 100, "", "BuildingHomeBasic_0").CityScore =
+            4;
+        content.add<ProtoProject>("pond");
+        content.add<ProtoProjectSchedule>("parks").ProjectChoices = {{0, "pond", "", ""}, {0, "pond", "", ""}};
+      });
+      for (int32_t x = 0; x < 2; ++x) town.build(x, 0, "BuildingHomeBasic_0");
+      const auto waiting = std::make_shared<TapToCollectData>();
+      waiting->Payload.set("Coin", 5);
+      town.city->TapToCollect.set(homes[0], waiting);
+      ASSERT_EQ(town.code(*action), Success);
+      EXPECT_EQ(town.blob.CompletedQuest.Value().has_value(), missing == 0)
+          << base::nameOf(type) << " by " << action->ToString();
+    }
   }
 }
 
@@ -367,6 +432,7 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
   EXPECT_EQ(town.code(SetMinigameResult(0, "0", "dropVisit", {{"Coin", 7}, {"junk", 3}})), Success);
   EXPECT_FALSE(town.city->MinigameHosts.contains("dropVisit"));
 
+  town.city->MinigameHosts.set("dropVisit", 42);
   AcknowledgeMinigameResult collect("0", "dropVisit", kNoon);
   const auto result = town.run<AcknowledgeMinigameResultResult>(collect);
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 1u);
@@ -375,7 +441,9 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
   EXPECT_EQ(town.coins(), 307);
   EXPECT_EQ(town.blob.Inventory["EPPink"], 0);
   EXPECT_EQ(town.blob.Inventory["junk"], 0);
+  EXPECT_FALSE(town.city->MinigameHosts.contains("dropVisit")) << "each start would lead back to that neighbour";
   EXPECT_EQ(town.run(collect)->ResultType, Success) << "a game without winnings still counts as played";
+  EXPECT_EQ(town.coins(), 307);
 }
 
 }  // namespace

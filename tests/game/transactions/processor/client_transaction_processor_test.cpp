@@ -661,6 +661,7 @@ TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
   EXPECT_EQ(device.processor().SuspendAsync().value(), SuspendState::AlreadySuspended);
   give(10);
   EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Suspended);
+  EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
   EXPECT_EQ(device.processor().ResumeAsync(ResumeType::RevertChanges).value(), ResumeResultType::Reverted);
   EXPECT_EQ(coins(), 5);
   EXPECT_EQ(pending(), 0) << "an undone action must not reach the server";
