@@ -138,6 +138,9 @@ TEST_F(MoverTest, FadesInsteadOfShrinking) {
   EXPECT_FALSE(isFaded()) << "it must have its own material again";
   EXPECT_EQ(show(40, false), 0);
   EXPECT_FALSE(mover->object().active());
+  mover->ChooseLook(1);  // another car
+  EXPECT_FALSE(isFaded());
+  EXPECT_EQ(show(1, true), 0) << "it must not appear suddenly";
 }
 
 TEST_F(MoverTest, ShowsOneOfItsLooksWithoutAShadow) {
