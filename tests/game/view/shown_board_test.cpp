@@ -200,21 +200,25 @@ TEST_F(ShownCity, FollowsEveryTile) {
   EXPECT_EQ(at(4, 3), "-") << "it stands in the player's city, not in the neighbour's";
 }
 
-TEST_F(ShownCity, NewPaintAndNewAnimalsAreSeenAtOnce) {
+TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
   show({"......", "......", "......", "...##H", "......"});
   std::string arrived;
   const auto heard =
       board->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
   city->plan.ChangeBuildingPalette({5, 3}, "violet");
   city->plan.ChangeBuildingCritter({5, 3}, "duck");
+  const TilePtr turned = city->board.Get({5, 3})->Clone();
+  turned->Rotation = 2;
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, turned}});
   city->stage.frame();
   const PaletteRef violet = GetPaletteByProtoId(city->db, "violet");
   ASSERT_TRUE(violet);
   EXPECT_EQ(board->city.GetBuilding({5, 3})->get<MeshPainter>()->Palette.Value(), violet);
   EXPECT_EQ(arrived, "duck");
+  EXPECT_NEAR(board->city.GetBuilding({5, 3})->transform().localEuler().y, 90, 0.01f);
 }
 
-TEST_F(ShownCity, HousesStandUprightAgainAfterAMerge) {
+TEST_F(ShownCity, NothingOfAMergeStaysOnTheBoard) {
   show({"......", "......", "......", "...##H", "......"});
   const auto bend = [&] {
     engine::ValueBlock values;
@@ -223,8 +227,13 @@ TEST_F(ShownCity, HousesStandUprightAgainAfterAMerge) {
   };
   board->merge.SetBend({5, 3}, 0.2f);
   EXPECT_NE(bend(), 0);
+  board->merge.SpawnMergeHighlight({5, 3});
+  board->merge.SpawnMoveGhost({4, 2}, TileData("BuildingHome", 1));
+  EXPECT_EQ(board->merge.object().children().size(), 2u);
   board->merge.Reset();
+  city->stage.frames(10, 0.1);
   EXPECT_EQ(bend(), 0);
+  EXPECT_TRUE(board->merge.object().children().empty());
 }
 
 TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {

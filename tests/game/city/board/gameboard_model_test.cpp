@@ -154,8 +154,10 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
         << "only items that fly to a counter are held back";
     city.device.blob().Inventory.Set("Coin", 150);
     EXPECT_EQ(coins.Value(), 130);
+    const int32_t delivered = city.board.GetDynamicQuestInventoryObservable("Coin").Value();
     city.device.blob().Inventory.Set("Coin", 90);  // but coins that are spent meanwhile are gone
     EXPECT_EQ(coins.Value(), 70);
+    EXPECT_EQ(city.board.GetDynamicQuestInventoryObservable("Coin").Value(), delivered);
   }
   EXPECT_EQ(coins.Value(), 90);
 }

@@ -105,6 +105,11 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   EXPECT_DOUBLE_EQ(seconds(2), 20.5);
   EXPECT_TRUE(IsBuilt(*city.board.Get(District::at(4, 0))));
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
+  const TilePtr second = building("BuildingHome");
+  second->Moved = true;
+  city.plan.Set({5, 0}, second);
+  city.plan.ApplyPlanning({});
+  EXPECT_EQ(celebrated, "BuildingHome") << "the player knows it by now";
 }
 
 // Those that stood before come back at once.

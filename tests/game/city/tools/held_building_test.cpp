@@ -211,11 +211,21 @@ TEST(HeldBuilding, AParkKeepsTheAnimalThatArrivesMeanwhile) {
   EXPECT_EQ(city.board.Get(District::at(2, 0))->CritterId, "duck");
 }
 
+TEST(HeldBuilding, IsNotBuiltAgainAtItsNewPlace) {
+  District city({"H#."});
+  HeldBuilding held(city.db, city.board, city.plan, city.land, {0, 0});
+  held.MoveTo({2, 0});
+  EXPECT_TRUE(held.PutDown(nullptr));
+  EXPECT_TRUE(IsBuilt(*city.board.Get({2, 0})));
+}
+
 TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   Town town({"H..S"}, 1000);
+  const base::OffsetDate ready = base::offsetNow().plusSeconds(60);
   for (const auto& [x, rotation] : std::map<int32_t, int32_t>{{0, 1}, {3, 3}}) {
     const TilePtr turned = town.board.Get(District::at(x, 0))->Clone();
     turned->Rotation = rotation;
+    if (x == 3) turned->ConstructionTime = ready;
     town.device.run<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
@@ -225,6 +235,7 @@ TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   EXPECT_EQ(held.SwappedBuilding()->Rotation, 1) << "the other building faces the way the held one did";
   EXPECT_TRUE(held.PutDown(nullptr));
   EXPECT_EQ(town.board.Get(District::at(0, 0))->Rotation, 1);
+  EXPECT_EQ(town.board.Get(District::at(0, 0))->ConstructionTime, ready) << "this must not finish a site";
   EXPECT_EQ(town.board.Get(District::at(3, 0))->Rotation, 3);
 }
 
@@ -281,7 +292,7 @@ TEST(BuildTool, BuildsOnlyOnThePlayersLandAndForTheirCoins) {
   EXPECT_FALSE(tool.Apply({}));
   EXPECT_EQ(told, (std::vector{BuildTool::Refusal::Locked, BuildTool::Refusal::CannotAfford}));
   EXPECT_EQ(town.board.roads.size(), 1u);
-  town.plan.ClearPlanning();
+  tool.SelectTool(BuildModeType::ROAD);                  // begins a new plan
   town.plan.EnabledTiles = TileSet{District::at(2, 0)};  // during a lesson
   tool.Tap({1, 0});
   EXPECT_FALSE(town.plan.AnyPlanningChanges());

@@ -152,9 +152,14 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 1u);
   EXPECT_EQ(result->CurrencyChangeEvents[0].SourceType, "session_start");
 
+  const auto played = kNoon.plusSeconds(8400);
+  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", 1}}, played)), Success);
+  EXPECT_EQ(town.code(CollectBank("0", played)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 5) << "the player was there, and has got what the city earned";
+
   CollectBank back("0", kNoon);
   EXPECT_TRUE(town.run<CollectBankResult>(back)->CurrencyChangeEvents.empty());
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], 4) << "setting the clock back must not cost anything";
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 5) << "setting the clock back must not cost anything";
 }
 
 // The book for these points opens with the first one that the player touches.

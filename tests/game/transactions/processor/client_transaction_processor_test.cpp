@@ -620,6 +620,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "the action was meant for the other city";
+  EXPECT_TRUE(base::fileExists(device.folder.file("replaced/PlayerBlob.json"))) << "its last work was not sent yet";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
 
@@ -695,6 +696,7 @@ TEST_F(Processor, RecoversADamagedSave) {
   EXPECT_EQ(give(1), Success);
 
   device.processor().StartOver();
+  EXPECT_TRUE(base::fileExists(device.folder.file("replaced/PlayerBlob.json")));
   EXPECT_FALSE(device.processor().LoadLastSyncedBlobAndRebaseAsync().value());
   EXPECT_EQ(coins(), 0) << "the given-up city must not come back";
 }
