@@ -226,8 +226,6 @@ bool ClientTransactionProcessor::Push::mayContinueAfter(const BatchResult& answe
     case BatchResultType::Exception:
       return end(PushResultType::Exception, answer.Exception);
     case BatchResultType::TransactionFailure:
-      // A repeated batch comes back without its refusals, but these must be undone, too.
-      processor.synced_.ForgetChecksum();
       return end(PushResultType::FailedToPushSomeChanges, answer.Exception);
     case BatchResultType::UnknownVariantBlob:
       log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer.ResultType));
