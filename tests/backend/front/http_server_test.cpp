@@ -32,6 +32,18 @@ TEST(HttpServer, ClosesSilentConnections) {
   }
 }
 
+TEST(HttpServer, GivesACallItsWholeTimeAfterASilence) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {.silentSeconds = 1});
+  RawClient late(server.port());
+  for (int i = 0; i < 30; ++i) ask(server);  // takes some time
+  const RawClient silent(server.port());
+  ask(server);  // by now the server waits for both
+  late.send("GET / HT");
+  EXPECT_EQ(late.receiveAll(), "");
+  EXPECT_TRUE(silent.isDisconnected()) << "its time began earlier";
+}
+
 TEST(HttpServer, ServesOthersWhileAClientDoesNotRead) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer);

@@ -261,6 +261,25 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   EXPECT_TRUE(isNeighbour(last)) << last;
 }
 
+TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
+  const Value ada = identity("POST", "account/create", Value::map()),
+              ben = identity("POST", "account/create", Value::map()),
+              carl = identity("POST", "account/create", Value::map());
+  const Value talk = Value::map({{"id", "talk"}, {"accessType", "private"}, {"text", "Hello!"}, {"messageID", 1}});
+  talk.asMap().set("subscribers", Value::list({player(ben)}));
+  send("POST", "conversation/create", talk, token(ada));
+  for (const Value& speaker : {ada, ben, ada}) send("POST", "conversation/message", talk, token(speaker));
+  send("POST", "conversation/markRead", talk, token(ben));
+  restart();
+  const auto read = [&](const Value& by) {
+    const Value install = Value::map({{"install_credentials", by["data"]["install_credentials"]}, {"token", ""}});
+    const std::string session = token(identity("POST", "token/refresh", install));
+    return send("POST", "conversation/get", Value::map({{"ids", Value::list({"talk"})}}), session)["talk"];
+  };
+  EXPECT_EQ(read(ben)["unread"][player(ben)].asInt(), 1) << "neither what was read before nor his own words";
+  EXPECT_TRUE(read(carl).isNull());
+}
+
 TEST_F(PlayersServices, KeepNothingOfAPlayerWhoLeftTheChat) {
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
@@ -553,6 +572,10 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   visit("20000000099", 1);  // in another player's name, and with a lifetime that would end all visits
   send("PUT", visits, value("nonsense", ""), token(two));
   EXPECT_EQ(status, 400);
+  const Value theirs = Value::map({{"ids", Value::list({player(one)})}, {"blob-names", Value::list({list})}});
+  send("POST", "storage/v1/app/1/appendBlobs/users/get?delete-on-get=true", Value::map({{"payload", theirs}}),
+       token(two));  // only the host may delete them
+  EXPECT_EQ(status, 200);
   clock->advance(500);
   const std::string entry = "~1|7|1|" + player(two) + "|4,-2,like";
   EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), list, one)["data"]["blob"].asText(), entry + entry);

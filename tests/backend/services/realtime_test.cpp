@@ -97,6 +97,17 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   std::string heard;
   for (std::string line = back.hear(); !line.empty() && line != "pong"; line = back.hear()) heard += line + "\n";
   EXPECT_TRUE(heard.ends_with("ipub type:news msg:\"more\"\n")) << "it was sent while the device had no connection";
+
+  // Another player logs in on that device, and hears nothing of what the first one gets.
+  const std::string next = "20000000003";
+  backend.loop().call([&] { backend.tokens().allow("t" + next, next); });
+  back.say(session(next));
+  EXPECT_EQ(back.hear(), "session gid:7 uid:" + next);
+  backend.loop().call([&] {
+    realtime.push({players[1]}, "news", "private");
+    realtime.push({next}, "news", "own");
+  });
+  EXPECT_EQ(back.hear(), "ipub type:news msg:\"own\"");
 }
 
 // Each answer waits, until the server gives the connection up: in the middle of the next answer.

@@ -73,6 +73,9 @@ TEST(Keys, AShortcutTypesNoLetters) {
   EXPECT_FALSE(written(Key::Control, Key::A));
   EXPECT_TRUE(written(Key::Shift, Key::A));
   EXPECT_TRUE(written(Key::Control, Key::Control)) << "an input method completes a word";
+  keys.post({.kind = Kind::KeyDown, .key = Key::Control});
+  keys.post({.kind = Kind::KeyDown, .key = Key::Alt});
+  EXPECT_TRUE(written(Key::Control, Key::Other)) << "some systems report AltGr so, which types the @ of an address";
 }
 
 TEST(ScreenSize, FollowsRequestAndTurn) {

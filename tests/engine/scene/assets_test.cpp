@@ -325,8 +325,10 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   writeBundle(plans, {{"plan.json", R"({"type": "Brain", "goals": [{"asset": "aim"}]})"}});
   writeBundle(older, {{"aim.json", R"({"type": "Goal", "weight": 1})"}});
   writeBundle(newer, {{"aim.json", R"({"type": "Goal", "weight": 2})"}});
-  const auto old = opened(older)->bundle();
   opened(plans);
+  EXPECT_FALSE(load<Brain>("plan")->goals[0]);
+  const auto old = opened(older)->bundle();  // brings what was missing
+  stage.app->assets().cache.forget(AssetCache::kTiers);
   EXPECT_EQ(load<Brain>("plan")->goals[0]->weight, 1);
   stage.app->assets().demote(old);
   opened(newer);

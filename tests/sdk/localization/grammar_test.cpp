@@ -92,6 +92,18 @@ TEST(Attributes, ChooseTheClosestVariationOfAText) {
   EXPECT_EQ(distance(of(Gender::Feminine, Plural::Plural), of(Gender::Feminine, {})), 36);
   EXPECT_EQ(distance(of(Gender::Feminine, Plural::Plural), of({}, Plural::Plural)), 40);
 
+  LocPackage package;
+  LocString street;
+  for (const auto& [text, grammaticalCase] :
+       {std::pair{"in the street", Case::Dative}, {"of the street", Case::Genitive}})
+    street.Variations.push_back({{of({}, {}, grammaticalCase)}, package.AddStringData(text)});
+  package.Bundles["Town"].Strings.set("Street", street);
+  InMemoryStringLookup texts;
+  texts.Merge(package);
+  std::vector<LocStringAttributes> wanted{of({}, {})};
+  EXPECT_EQ(texts.GetBestVariation("Town", "Street", true, wanted), "in the street") << "the first of equal ones";
+  EXPECT_EQ(wanted[0].Case(), Case::Dative);
+
   LocStringAttributes dative = of(Gender::Masculine, Plural::Plural, Case::Dative);
   dative.SetArticle(Article::Definite);
   EXPECT_EQ(dative.ToString(), "a44");

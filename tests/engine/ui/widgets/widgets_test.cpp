@@ -280,6 +280,13 @@ TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
   ui.tap(glm::vec2(50, -300));
   EXPECT_FLOAT_EQ(ui.find("Volume").get<Slider>()->value(), 0.25f);
   EXPECT_FLOAT_EQ(ui.find("Filled").get<Rect>()->anchorMin().x, 0.75f);
+  ui.show(R"({"name": "Name", "Rect": {"size": [400, 88]}, "Label": {"text": "Ada"}})");
+  ui.show(R"({"name": "Progress", "Rect": {"size": [400, 88]}, "Bar": {"fill": "Horizontal", "amount": 0.3}})");
+  ui.frame();
+  for (const char* name : {"Name", "Progress"}) {
+    for (const Vertex& corner : ui.find(name).get<Graphic>()->painted().vertices)
+      EXPECT_GT(corner.position.x, 0) << name;
+  }
 }
 
 }  // namespace

@@ -102,6 +102,8 @@ TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
   ada.says("anybody here?");
   ben.until([&] { return ben.read() == std::vector<std::string>{"anybody here?"}; });
   EXPECT_EQ(ben.chat.LastChatMessageId, 1);
+  ada.chat.RemoveMessage(*ben.chat.Messages[0]);
+  ben.until([&] { return ben.read().empty(); });
 }
 
 TEST(TeamChat, OpensOnceThePlayerIsLoggedIn) {
@@ -133,6 +135,13 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
     ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
   }
   EXPECT_EQ(ada.chat.Messages.Count(), 0) << "the last error is still in place";
+
+  backend.fault("conversation", "503", -1);
+  ada.chat.Fetch();
+  ada.until([&] { return !ada.chat.LastFetchSucceeded.Value(); });
+  backend.fault("conversation", "503", 0);
+  ada.chats.CatchUp();  // the connection is back before the next try
+  ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
