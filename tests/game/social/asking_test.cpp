@@ -6,17 +6,20 @@
 #include "base/data/json.h"
 #include "base/io/http.h"
 #include "engine/device/push_service.h"
+#include "engine/ui/widgets/button.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/records/loot.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
 #include "game/social/app_rating.h"
 #include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/show.h"
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "sdk/net/service_client.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/start/served.h"
@@ -57,11 +60,13 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   EXPECT_TRUE(wait(messages.RegisterDevice()).IsSuccessful());
   EXPECT_TRUE(wait(messages.RegisterDevice(true)).IsSuccessful());  // through another manufacturer's service
 
+  PlayerPrefsManager::PreferredName.Set("Ada");
   messages.SendToFriend("30000000001", PushMessages::CityLiked, "7");
   game.run([&] { return !backend.received("messaging").empty(); });
   const base::Value sent = backend.received("messaging").back();
   EXPECT_EQ(sent["player"].asText(), "30000000001");
   EXPECT_EQ(sent["message"]["params"]["level"].asText(), "7");
+  EXPECT_EQ(sent["message"]["params"]["friend"].asText(), "Ada");
   EXPECT_EQ(sent["message"]["extra"]["category"].asText(), "visit");
 }
 
@@ -70,7 +75,13 @@ TEST_F(Asking, IsRewardedOnce) {
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const int before = gold(), promised = thanks.Gold();
   ASSERT_GT(promised, 0);
-  for (int taps = 0; taps < 2; ++taps) thanks.Claim();
+  TryPromptForMessages();
+  game.run([&] {
+    const auto dialogs = root.UIContext->DialogRoot->children();
+    const engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Choices/YesPlease");
+    for (int taps = 0; yes && taps < 2; ++taps) engine::callAll(yes->get<engine::Button>()->tapped);
+    return yes != nullptr;
+  });
   game.run([&] { return gold() != before; });
   EXPECT_FALSE(thanks.IsWaiting());
   thanks.Claim();
@@ -148,10 +159,12 @@ TEST_F(Asking, ForHelpOpensThePlayersOwnPage) {
   EXPECT_EQ(asked["metadata"]["Last Played Date"].kind(), base::Kind::Int);  // whole seconds
   EXPECT_EQ(asked["tagFilter"]["operator"].asText(), "or");
   EXPECT_EQ(asked["metadata"]["Date of Last Purchase"].asText(), "none");
-  root.LocalPlayerInfo->Blob.PurchaseHistory.Add("[a (01/02/2026 03:04:05 +00:00)]: gold-40, hat-1");
+  for (const char* bought :
+       {"[a (01/01/2026 03:04:05 +00:00)]: gold-2", "[a (01/02/2026 03:04:05 +00:00)]: gold-40, hat-1"})
+    root.LocalPlayerInfo->Blob.PurchaseHistory.Add(bought);
   const base::Value buyer = SupportConfiguration(player)["metadata"];
   EXPECT_EQ(buyer["Date of Last Purchase"].asText(), "01/02/2026 03:04:05 +00:00");
-  EXPECT_EQ(buyer["Premium Purchase Amount"].asText(), "40");
+  EXPECT_EQ(buyer["Premium Purchase Amount"].asText(), "42");
   const auto opened = wait(root.ClientPackages->Client()->RequestJson(
       "support/v1/apps/1/conversations", sdk::WebMethod::Post, SupportConfiguration(player)));
   const std::string page(base::parseJson(*opened.Response->Text)["data"]["page"].asText());

@@ -25,11 +25,13 @@
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/social_panel.h"
+#include "game/social/visit_views.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/guilds/guilds_client.h"
@@ -123,6 +125,8 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   EXPECT_FALSE(root->GameboardModel->SendLike);
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
+  game.run([&] { return !backend.received("messaging").empty(); });
+  EXPECT_EQ(backend.received("messaging").back()["player"].asText(), std::to_string(benId)) << "his phone tells him";
   sync();
   LeaveVisit();  // a second tap, already at home: it must not hold up the next visit
   ShowVisit(benId, "0", "");
@@ -227,10 +231,13 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   camera.Zoom.SetValue(kFar);
   game.stage.frames(2);
   const float pitch = camera.Pitch.Value();
+  backend.fault("storage", "delay", -1, 3);
   ShowVisit(benId, "0", "");
   const int32_t coins = root->LocalPlayerInfo->Blob.Inventory["Coin"];
   int32_t caught = 0;
+  const auto muted = [&] { return root->SoundSystem->GetGroupMute(ProtoSoundGroup::fx); };
   game.run([&] {
+    if (muted()) backend.fault("storage", "delay", 0);  // while the waiting music plays
     if (root->GameboardModel->IsVisiting()) return true;
     root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", 1);
     return ++caught, false;
@@ -244,10 +251,13 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
       << "the camera looks at a meadow at " << tile.x << ", " << tile.y;
   EXPECT_GT(camera.Zoom.Value(), kFar);
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
+  EXPECT_FALSE(muted());
+  EXPECT_EQ(UIContext::Instance().VisitBar->below<VisitBarViewModel>(engine::Search::All)->GetFigure(),
+            FigureOf(benId));
   game.stage.frames(2);
   auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
   engine::PointerEvent finger;
-  for (const glm::vec2 place : {meadow, seen}) {
+  for (const glm::vec2 place : {seen, meadow, seen}) {
     finger.position = UIContext::Instance().CityCamera->worldToScreen({place.x + 0.5f, 0, place.y + 0.5f});
     finger.pressPosition = finger.position - glm::vec2(0, 800);
     smile.OnDragStarted(finger);
@@ -374,12 +384,16 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   root->InnerToDoList->Controller()->OnBackButton();
   skipDialogs("");
   ++said.MessageId;
+  said.CreationTime = {base::utcNow().ticks + base::TimeSpan::kHour};
   chat().Received(said);
   const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
   ASSERT_EQ(button.GetBadge(), 1);
   root->ScreenRequests->TeamRequested.raise();
   skipDialogs("SocialPanel");
   EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
+  game.stage.frames(2);
+  for (const ChatMessageViewModel* one : engine::World::current().all<ChatMessageViewModel>())
+    EXPECT_GE(one->GetAge(), 0) << "the clock of the neighbour's phone is fast";
 
   root->InnerToDoList->Controller()->OnBackButton();
   skipDialogs("");
@@ -495,6 +509,11 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   EXPECT_FALSE(wait(chat().SendMessage("Bye!", said.Meta, "en")).IsSuccessful());  // later than the first
   game.stage.frames(30);
   EXPECT_EQ(panel.Input->text(), "Hello!") << "the player has written something else meanwhile";
+  panel.Chat->ScrollView->setPosition(1, 1);
+  ++said.MessageId;
+  chat().Received(said);
+  game.stage.frames(2);
+  EXPECT_GT(panel.Chat->ScrollView->position().y, 0.5f) << "the player is reading older messages";
   game.end();
 }
 

@@ -83,6 +83,9 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   EXPECT_TRUE(entry.selected());  // ready for typing the code
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode("ada@example.com"); });
+  paste("Code/View", "000000");
+  engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
+  await("Trouble");  // the refused code stays, until another one is typed behind it
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
   engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return connecting.ended(); });
@@ -255,11 +258,21 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
     accounts->addLogin("FB", *accounts->identifyNetworkUser("ben/long password"),
                        accounts->addInstall(std::nullopt).player, true);
   });
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
-  await("Name/View").get<engine::TextField>()->setText("ben");
-  await("Secret/View").get<engine::TextField>()->setText("long password");
-  engine::callAll(await("SignIn").get<engine::Button>()->tapped);
+  const auto connect = [&] {
+    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
+    await("Name/View").get<engine::TextField>()->setText("ben");
+    await("Secret/View").get<engine::TextField>()->setText("long password");
+    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
+    return connecting;
+  };
+  const auto declined = connect();
+  engine::callAll(await("Buttons/No").get<engine::Button>()->tapped);
+  game.run([&] { return declined.ended(); });
+  EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Disconnected)
+      << "this login belongs to the other city";
+
+  const auto connecting = connect();
   engine::SceneObject& yes = await("Buttons/Yes");
   backend.fault("identity", "accountNotFound", 1);
   const auto refreshing = root.ClientPackages->Sdk().Authentication()->Flow()->Login(true);
