@@ -102,15 +102,18 @@ TEST(Http, TrustsOnlyServersThatProveTheirName) {
   }
 }
 
-TEST(Http, KeepsCredentialsFromAnotherHost) {
+TEST(Http, FollowsToAnotherHostWithoutTheCredentials) {
   kit::WebServer first, second;
   second.on("there", {200, "ok"});
-  first.on("here", backend::Response{.status = 307, .headers = {{"Location", second.url("there")}}});
+  first.on("here", backend::Response{.status = 302, .headers = {{"Location", second.url("there")}}});
   HttpCall call = get(first.url("here"));
+  call.method = "PUT";
+  call.body = "some text";
   call.headers = {{"Authorization", "token secret"}};
   EXPECT_EQ(errorOf(call), "");
   ASSERT_EQ(second.count(), 1u);
   EXPECT_EQ(second.requests()[0].header("Authorization"), "");
+  EXPECT_EQ(second.requests()[0].body, call.body);
 }
 
 TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {

@@ -174,16 +174,24 @@ TEST_F(TheSdk, PassesEventsOfTheGameToItsPackages) {
   settings.AdjustSettings.AppToken = "app";
   settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
                                          {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
+  settings.LogSettings.PerformanceBatcherSettings = std::make_shared<BatcherSettings>(10, 1, 1, 0.01f);
   ZarediVireve sdk(settings.Build());
   EXPECT_FALSE(sdk.Log()->Appender().SendsDeviceIds) << "the player has not been asked yet";
   for (const bool agreed : {true, false}) sdk.SetAgreedToTracking(agreed);  // the player withdraws the consent in time
   EXPECT_FALSE(sdk.Log()->Appender().SendsDeviceIds || sdk.Authentication()->Flow()->SendsDeviceIds);
+  const auto isMeasured = [&] {
+    return std::ranges::any_of(backend.received("logs"),
+                               [](const base::Value& line) { return line.asMap().contains("levelId"); });
+  };
   const auto logging = sdk.Authentication()->Flow()->Login(true);
   run([&] { return logging.ended(); });
+  LogExceptions(sdk.Log()->Service()->LogPerformance(std::make_shared<PerformanceMetric>("level_up")));
   sdk.Pause(false);
+  run([&] { return !backend.received("logs").empty(); });  // entries go out
   EXPECT_TRUE(heard.empty());
+  EXPECT_FALSE(isMeasured());
   sdk.SetAgreedToTracking(true);
-  run([&] { return !heard.empty(); });
+  run([&] { return !heard.empty() && isMeasured(); });
   EXPECT_TRUE(network->config.Sandbox);
   EXPECT_EQ(network->config.LogLevel, attribution::LogLevel::Verbose);
   heard.clear();
