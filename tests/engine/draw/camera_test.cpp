@@ -34,14 +34,20 @@ TEST(Camera, PointsGoToTheScreenAndBack) {
 
 TEST(Camera, AnObjectBelongsToTheFirstOneThatDrawsItsLayer) {
   const kit::Stage stage;
-  Camera &screen = makeObject("Screen").add<Camera>(), &board = makeObject("Board").add<Camera>();
+  Camera &portrait = makeObject("Portrait").add<Camera>(), &screen = makeObject("Screen").add<Camera>(),
+         &board = makeObject("Board").add<Camera>();
+  portrait.target = Texture::target(64, 64);
+  portrait.setLayers({0});
+  portrait.depth = -1;
   screen.setLayers({5});
   screen.depth = 1;
   board.setLayers({0, 17, 18});
   EXPECT_EQ(Camera::forLayer(18), &board);
   EXPECT_EQ(Camera::forLayer(5), &screen);
-  EXPECT_EQ(Camera::main(), &board);
+  EXPECT_EQ(Camera::main(), &board) << "the player touches what is on the screen";
   board.setEnabled(false);
+  EXPECT_EQ(Camera::main(), &portrait);
+  portrait.setEnabled(false);
   EXPECT_EQ(Camera::main(), nullptr);
 }
 
