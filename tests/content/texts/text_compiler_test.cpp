@@ -59,6 +59,7 @@ TEST_F(Texts, PlacesWordsAndPluralsComeOutRight) {
     "found": {"text": "{who} found his hat", "forms": {"who=fem": "{who} found her hat"}},
     "city": {"text": "{who} city", "asks": {"who": "possessive"}}}})");
   EXPECT_EQ(t.TNamed("Main", "wins", {{"who", Any("anna")}}), "Anna wins");
+  EXPECT_EQ(t.TNamed("Main", "wins", {{"who", Any("émile")}}), "Émile wins");
   EXPECT_EQ(t.TNamed("Main", "the", {{"who", Any("anna")}, {"else", Any(1)}}), "The anna");
   EXPECT_EQ(t.TNamed("Main", "plain", {{"coins", Any(1.5)}}), "You have 1.5 coins");
   EXPECT_EQ(t.TNamed("Main", "x", {{"b", Any("2")}}), "2");
@@ -112,7 +113,7 @@ TEST_F(Texts, TurkishThaiArabicAndRussianKeepTheirRules) {
 TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
   load("en_US", base::readText("content/text/en_US.json"));
   const LocaleFormatter& f = package.Formatter();
-  EXPECT_EQ(f.formatRelativeTime(3725, "+"), "in 1 hour 2 minutes");
+  for (const int seconds : {3700, 3725}) EXPECT_EQ(f.formatRelativeTime(seconds, "+"), "in 1 hour 2 minutes");
   EXPECT_EQ(f.formatRelativeTime(86400 + 3600 + 61, "dh"), "1 day 1 hour");
   EXPECT_EQ(f.formatRelativeTime(30, "d-"), "30 seconds ago");
   EXPECT_EQ(f.formatRelativeTime(60, "d-"), "1 minute ago");
