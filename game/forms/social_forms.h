@@ -31,8 +31,13 @@ struct SocialPanelController {
   static void Show() { ShowSocialPanel(); }
 };
 struct ContestResultsDialogController {
-  static void Show() { ShowContestResults(); }
-  static bool AnyCompletedContests() { return game::AnyCompletedContests(ModelRoot::Instance().LocalPlayerInfo->Blob); }
+  static void Show() {
+    if (AnyCompletedContests()) ShowContestResults();
+  }
+  static bool AnyCompletedContests() {  // false between two sessions
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->LocalPlayerInfo && game::AnyCompletedContests(root->LocalPlayerInfo->Blob);
+  }
   static int32_t GetCompletedContestNum(const PlayerBlob& blob) { return CompletedContest(blob); }
   static void SendAcknowledgeContest(int32_t last) { AcknowledgeContests(ModelRoot::Instance(), last); }
 };

@@ -28,4 +28,9 @@ TEST(OldVisits, KnowWhatIsABuilding) {
             (std::vector{true, false, false, true, false}));
 }
 
+TEST(OldContests, HaveNoResultsBetweenTwoSessions) {
+  EXPECT_FALSE(forms::ContestResultsDialogController::AnyCompletedContests());
+  EXPECT_NO_THROW(forms::ContestResultsDialogController::Show());
+}
+
 }  // namespace game
