@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -9,7 +10,4 @@ class LetsClicksPass : public engine::Component {};
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::LetsClicksPass> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(LetsClicksPass);

@@ -1,6 +1,7 @@
 // For scenes without a board: builds their sites one after the other, in random order. Tapping a site unwraps it.
 #pragma once
 
+#include "game/shell/bindable.h"
 #include "game/view/construction_state.h"
 
 namespace game {
@@ -20,7 +21,4 @@ class BuildingManager final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::BuildingManager> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(BuildingManager);

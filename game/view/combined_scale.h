@@ -9,6 +9,7 @@
 #include <glm/vec3.hpp>
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -25,7 +26,4 @@ class CombinedScale final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::CombinedScale> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(CombinedScale);

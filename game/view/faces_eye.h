@@ -3,6 +3,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -16,7 +17,4 @@ class FacesEye final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::FacesEye> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(FacesEye);

@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "game/shell/bindable.h"
 #include "game/view/gameboard_view_city.h"
 
 namespace game {
@@ -38,7 +39,4 @@ class GameboardViewMerge final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::GameboardViewMerge> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(GameboardViewMerge);

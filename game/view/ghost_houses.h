@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 #include "game/view/board_look.h"
 
 namespace game {
@@ -58,7 +59,4 @@ class GhostHouses final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::GhostHouses> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(GhostHouses);

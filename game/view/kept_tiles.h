@@ -7,6 +7,7 @@
 
 #include "base/data/hold.h"
 #include "engine/scene/object.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -28,7 +29,4 @@ class KeptTiles final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::KeptTiles> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(KeptTiles);

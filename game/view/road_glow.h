@@ -9,6 +9,7 @@
 #include <map>
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 #include "game/view/board_look.h"
 
 namespace game {
@@ -43,7 +44,4 @@ class RoadGlow final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::RoadGlow> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(RoadGlow);

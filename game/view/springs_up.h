@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -42,7 +43,4 @@ class SpringsUp final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::SpringsUp> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(SpringsUp);

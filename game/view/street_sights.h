@@ -7,6 +7,7 @@
 #include <map>
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 #include "game/view/board_look.h"
 
 namespace game {
@@ -57,7 +58,4 @@ class StreetSights final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::StreetSights> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(StreetSights);

@@ -19,22 +19,25 @@ bool FactoryInfluence::SourceExists() const { return system.board.blightSources.
 
 bool ParkInfluence::Update() {
   if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
-  if (range_ == 0) return isObsolete = true, false;  // it has never been a park
+  if (range_ == 0) {  // it has never been a park
+    isObsolete = true;
+    return false;
+  }
   const bool growing = SourceExists();
-  const int32_t own = growing ? range_ + 1 : -(range_ + 1);
-  wave_.set(source.index, own);
+  const int32_t atSource = growing ? range_ + 1 : -(range_ + 1);
+  wave_.set(source.index, atSource);
   const Wave before = wave_;
   Wave next;
-  next.set(source.index, own);
+  next.set(source.index, atSource);
   isObsolete = !growing;  // a park that reaches nobody yet waits for those who come later
   const TileCoordinates origin = system.board.GetOriginTile(source);
   if (growing) park_ = origin;
-  for (const auto& [tile, strength] : wave_) spread(tile, strength, own, origin, growing, next);
+  for (const auto& [tile, strength] : wave_) spread(tile, strength, atSource, origin, growing, next);
   wave_ = std::move(next);
   return report(before);
 }
 
-void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing,
+void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
                            Wave& next) {
   const GameboardModel& board = system.board;
   const TileCoordinates from(tile);
@@ -45,11 +48,13 @@ void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t own, TileCoor
     const ZoneType zone = board.ZoneAt(to.index);
     // A diagonal step is only possible between a road and a tile beside it.
     if (step.x && step.y && (fromZone == ZoneType::ROAD) == (zone == ZoneType::ROAD)) continue;
-    const bool itself = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
-    const int32_t passed = itself ? own : !growing ? weaker(strength) : passedOn(strength, fromZone, from, to, zone);
-    if (passed == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(passed)) continue;
-    next.set(to.index, passed);
-    if (passed > 0) isObsolete = false;
+    const bool isPark = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
+    const int32_t arriving = isPark     ? atSource
+                             : !growing ? weaker(strength)
+                                        : passedOn(strength, fromZone, from, to, zone);
+    if (arriving == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(arriving)) continue;
+    next.set(to.index, arriving);
+    if (arriving > 0) isObsolete = false;
   }
 }
 

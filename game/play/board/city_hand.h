@@ -5,6 +5,7 @@
 #include "base/data/hold.h"
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/shell/bindable.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/shown_board.h"
 
@@ -69,7 +70,4 @@ class CityHand final : public engine::Component,
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::CityHand> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(CityHand);

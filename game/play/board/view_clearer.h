@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 
+#include "game/shell/bindable.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/shown_board.h"
 
@@ -57,7 +58,4 @@ class ViewClearer final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::ViewClearer> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(ViewClearer);

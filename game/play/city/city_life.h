@@ -6,6 +6,7 @@
 
 #include "engine/draw/camera.h"
 #include "game/play/city/gates.h"
+#include "game/shell/bindable.h"
 #include "game/view/life/agent_pool.h"
 
 namespace game {
@@ -46,7 +47,4 @@ class CityLife final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::CityLife> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(CityLife);

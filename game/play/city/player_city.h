@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -31,7 +32,4 @@ void RegisterPlayTypes();
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::PlayerCity> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(PlayerCity);

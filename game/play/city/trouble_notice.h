@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -22,7 +23,4 @@ class TroubleNotice final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::TroubleNotice> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(TroubleNotice);

@@ -4,6 +4,7 @@
 #include <glm/vec2.hpp>
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -28,7 +29,4 @@ class HoldRing final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::HoldRing> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(HoldRing);

@@ -6,6 +6,7 @@
 #include "engine/motion/curve.h"
 #include "engine/scene/component.h"
 #include "game/data/records/zones.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -45,7 +46,4 @@ class ToolShake final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::ToolShake> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(ToolShake);

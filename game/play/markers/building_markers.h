@@ -6,6 +6,7 @@
 
 #include "engine/scene/component.h"
 #include "game/play/markers/sites_in_view.h"
+#include "game/shell/bindable.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -69,7 +70,4 @@ void RegisterMarkerTypes();
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::BuildingMarkers> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(BuildingMarkers);

@@ -234,13 +234,13 @@ class ComplaintMarkers final : public IMarkerKind {
 }  // namespace
 
 void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
-                         std::vector<std::unique_ptr<IMarkerKind>>& types) {
+                         std::vector<std::unique_ptr<IMarkerKind>>& kinds) {
   const CitySystems& city = *root.City;
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
                        const std::shared_ptr<ComplaintLimit>& kindLimit,
                        std::shared_ptr<const ComplaintSystem> owned = {}) {
-    types.push_back(
+    kinds.push_back(
         std::make_unique<ComplaintMarkers>(root, system, phylum, bubble, kindLimit, changed, std::move(owned)));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);

@@ -20,7 +20,7 @@ std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const ModelRoot& root);
 std::unique_ptr<IMarkerKind> MakeVisitMarkers(const BoardModels& models, PlayerNameCache* names);
 // Adds all three kinds; `changed` is called when the complaints change.
 void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
-                         std::vector<std::unique_ptr<IMarkerKind>>& types);
+                         std::vector<std::unique_ptr<IMarkerKind>>& kinds);
 
 void RegisterCollectMarker();
 void RegisterCitizenActionMarker();

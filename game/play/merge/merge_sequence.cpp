@@ -19,6 +19,7 @@
 #include "game/play/board/into_view.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/shell/bindable.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -436,7 +437,4 @@ void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<Sc
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::ExpectedBuildings> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(ExpectedBuildings);

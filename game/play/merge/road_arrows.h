@@ -3,6 +3,7 @@
 
 #include "engine/scene/object.h"
 #include "game/data/records/tile_coordinates.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -29,7 +30,4 @@ class RoadArrows final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::RoadArrows> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(RoadArrows);

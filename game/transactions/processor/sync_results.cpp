@@ -9,9 +9,16 @@ std::string resultText(const char* type, const char* enumeration, E value, const
          (message ? "\"" + *message + "\"" : "null") + ")";
 }
 
-bool has(SyncOperationMask mask, int32_t bits) { return (static_cast<int32_t>(mask) & bits) != 0; }
+bool has(SyncOperationMask mask, SyncOperationMask operation) {
+  return (static_cast<int32_t>(mask) & static_cast<int32_t>(operation)) != 0;
+}
+// Pending actions run again during a pull.
+bool hasRebase(SyncOperationMask mask) {
+  return has(mask, SyncOperationMask::Pull) || has(mask, SyncOperationMask::Rebase);
+}
 void requireOperation(SyncOperationMask mask) {
-  if (!has(mask, 7)) throw base::BadArgument("operationMask must include Push, Pull, Rebase, or a combination.");
+  if (!has(mask, SyncOperationMask::Push) && !hasRebase(mask))
+    throw base::BadArgument("operationMask must include Push, Pull, Rebase, or a combination.");
 }
 }  // namespace
 
@@ -35,10 +42,10 @@ TransactionResultPtr SyncResult::GetTransactionResult(const TransactionPtr& tran
   requireOperation(mask);
   for (size_t i = Iterations.size(); i-- > 0;) {
     const auto& [push, pull] = Iterations[i];
-    if (has(mask, 6) && pull && pull->RebaseResult) {
+    if (hasRebase(mask) && pull && pull->RebaseResult) {
       if (const auto* result = pull->RebaseResult->TransactionResults.find(transaction)) return *result;
     }
-    if (has(mask, 1)) {
+    if (has(mask, SyncOperationMask::Push)) {
       if (const auto* result = push.TransactionResults.find(transaction)) return *result;
     }
   }
@@ -52,8 +59,8 @@ TransactionResults SyncResult::GetTransactionResults(SyncOperationMask mask) con
     for (const auto& [transaction, result] : results) latest.set(transaction, result);
   };
   for (const auto& [push, pull] : Iterations) {
-    if (has(mask, 1)) take(push.TransactionResults);
-    if (has(mask, 6) && pull && pull->RebaseResult) take(pull->RebaseResult->TransactionResults);
+    if (has(mask, SyncOperationMask::Push)) take(push.TransactionResults);
+    if (hasRebase(mask) && pull && pull->RebaseResult) take(pull->RebaseResult->TransactionResults);
   }
   return latest;
 }

@@ -8,6 +8,7 @@
 
 #include "engine/scene/object.h"
 #include "engine/ui/rect.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -30,7 +31,4 @@ class FreeRoom final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::FreeRoom> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(FreeRoom);

@@ -3,6 +3,7 @@
 //   "Rewrites": {}                     beside a `UILabelBinder` or `UILocLabelBinder`
 #pragma once
 
+#include "game/shell/bindable.h"
 #include "game/ui/binding/text_animation.h"
 #include "game/view/tween/tween.h"
 
@@ -25,7 +26,4 @@ class Rewrites final : public engine::Component, public ITextAnimation {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::Rewrites> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(Rewrites);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/scene/component.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -19,7 +20,4 @@ class Bounce final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::Bounce> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(Bounce);

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "engine/scene/object.h"
+#include "game/shell/bindable.h"
 #include "game/view/tween/ease.h"
 
 namespace game {
@@ -152,7 +153,4 @@ float ClosestRot(float from, float to);
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::QTween> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(QTween);

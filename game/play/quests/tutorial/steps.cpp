@@ -12,6 +12,7 @@
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/skip_button.h"
 #include "game/reports/stat_manager.h"
+#include "game/shell/bindable.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/dialog_data.h"
@@ -261,10 +262,7 @@ std::shared_ptr<ProtoActionController> MakeTutorialStep(const std::string& actio
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::BypassForcedInputFlows> {
-  static constexpr std::span<const Entry> list{};
-};
+AUTHORED(BypassForcedInputFlows);
 
 namespace game {
 
