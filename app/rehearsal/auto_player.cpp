@@ -153,7 +153,7 @@ bool AutoPlayer::collect() {
       return run("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
-  constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
+  constexpr int32_t kMinCoins = 10, kMaxInARow = 5;  // limits, or a large town would leave time for nothing else
   const auto uncollectedAt = [](int32_t tile) {
     int32_t sum = 0;
     const auto* income = board().City()->TapToCollect.find(tile);
@@ -163,10 +163,10 @@ bool AutoPlayer::collect() {
   };
   std::optional<int32_t> richest;
   for (const auto& [tile, income] : board().City()->TapToCollect) {
-    if (tried_["fetch " + at(tile)] < 3 && uncollectedAt(tile) > (richest ? uncollectedAt(*richest) : kLeastCoins))
+    if (tried_["fetch " + at(tile)] < 3 && uncollectedAt(tile) > (richest ? uncollectedAt(*richest) : kMinCoins))
       richest = tile;
   }
-  if (!richest || collectedInARow_ >= kMostInARow) return collectedInARow_ = 0, false;
+  if (!richest || collectedInARow_ >= kMaxInARow) return collectedInARow_ = 0, false;
   ++collectedInARow_;
   const int32_t before = uncollectedAt(*richest);
   const bool done = run("tap " + at(*richest) + "; wait 1s");

@@ -75,7 +75,7 @@ class Watch {
       lastFrameAt_ = now;
       hasWarned_ = false;
     }
-    if (now - lastFrameAt_ > kMostFrozenTime) ::kill(game_, SIGKILL);
+    if (now - lastFrameAt_ > kMaxFrozenTime) ::kill(game_, SIGKILL);
     if (now - lastFrameAt_ < std::chrono::minutes(2) || std::exchange(hasWarned_, true)) return;
     const size_t next = state_.step;  // the current step is the one before
     std::cerr << "The game has been frozen for two minutes, "
@@ -84,9 +84,9 @@ class Watch {
 
  private:
 #ifdef CITY_SANITIZED
-  static constexpr std::chrono::minutes kMostFrozenTime{20};
+  static constexpr std::chrono::minutes kMaxFrozenTime{20};
 #else
-  static constexpr std::chrono::minutes kMostFrozenTime{10};
+  static constexpr std::chrono::minutes kMaxFrozenTime{10};
 #endif
   const pid_t game_;
   const app::ScriptPlayer::RehearsalState& state_;

@@ -96,7 +96,7 @@ void Backend::recordReceived(const std::string& service, const base::Value& reco
   RecentRecords& recent = received_[service];
   recent.records.push_back(base::writeJson(record));
   recent.bytes += recent.records.back().size() + sizeof(std::string);
-  while (recent.bytes > kMostReceivedBytes) {
+  while (recent.bytes > kMaxReceivedBytes) {
     recent.bytes -= recent.records.front().size() + sizeof(std::string);
     recent.records.pop_front();
   }

@@ -94,7 +94,7 @@ class Backend {
   std::vector<base::Value> received(const std::string& service);
 
  private:
-  static constexpr size_t kMostReceivedBytes = 1 << 20;  // per service, as the game may run for days
+  static constexpr size_t kMaxReceivedBytes = 1 << 20;  // per service, as the game may run for days
   struct RecentRecords {
     std::deque<std::string> records;
     size_t bytes = 0;

@@ -21,7 +21,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
     if (!open() || closing_) return;
     unsentBytes_ += text->size();
     out_.push_back(std::move(text));
-    if (unsentBytes_ > kMostUnsentBytes) {
+    if (unsentBytes_ > kMaxUnsentBytes) {
       // Closed later, as the caller is still using the connection.
       closing_ = true;
       asio::post(executor_, [self = shared_from_this()] { self->end(); });
@@ -52,7 +52,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   const Handlers handlers_;
 
  private:
-  static constexpr size_t kMostUnsentBytes = 256u << 10;
+  static constexpr size_t kMaxUnsentBytes = 256u << 10;
 
   const tcp::socket::executor_type executor_;
   std::deque<Text> out_;
@@ -96,12 +96,12 @@ class TcpPeer : public QueuedPeer {
   std::array<char, 2048> in_;
 };
 
-constexpr size_t kMostMessageBytes = 4 << 10;
+constexpr size_t kMaxMessageBytes = 4 << 10;
 
 class WebSocketPeer : public QueuedPeer {
  public:
   WebSocketPeer(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
-      : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMostMessageBytes) {}
+      : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMaxMessageBytes) {}
 
   void begin(const std::shared_ptr<const Stream::Request>& request) {
     stream_.accept(request, [self = self()](const Stream::Code& code) {

@@ -26,7 +26,7 @@ class Refusal : public base::Error {
 };
 
 // Maximum nesting of JSON from players: it is stored and sent inside other JSON, which must stay readable too.
-constexpr int kMostJsonLevels = 64;
+constexpr int kMaxJsonLevels = 64;
 
 // Checks the length of a list from a player, if something is done for each entry while all other calls wait.
 const base::ValueList& limitedList(const base::Value& list, size_t most = 1000);  // 400 if it is longer

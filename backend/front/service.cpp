@@ -57,7 +57,7 @@ base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts) {
   const auto parts = std::ranges::count_if(body, [](char c) { return c == ',' || c == '[' || c == '{'; });
   if (parts > mostParts) throw base::BadFormat("The body has too many parts.");
   // Malformed text would reach other players, and break messages of one line each.
-  return base::parseJson(base::isWellFormed(body) ? body : base::toValidUtf8(body), {.depth = kMostJsonLevels});
+  return base::parseJson(base::isWellFormed(body) ? body : base::toValidUtf8(body), {.depth = kMaxJsonLevels});
 }
 
 const base::Value& Call::json() const {

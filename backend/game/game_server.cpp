@@ -43,7 +43,7 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
 void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
   if (given.Blob->size() > kLargestSaveBytes) throw base::BadArgument("The save is too large.");
-  if (given.Settled.size() > game::SaveGivenBack::kMostSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
+  if (given.Settled.size() > game::SaveGivenBack::kMaxSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
     throw base::BadArgument("The list of settled batches is invalid.");
   StoredSave save;
   bool hasLostSave = options_.restored;
@@ -56,7 +56,7 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) 
   }
   if (save.Cas > given.Cas->Value || save.IsForgotten) return;
   if (!hasLostSave) throw base::BadOperation("The server has not lost this save.");
-  if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMostCities)
+  if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMaxCities)
     throw base::BadArgument("The save has too many cities.");
   game::PlayerBlob blob(player, definitions_.get(std::nullopt, save.Variants).get(),
                         std::make_shared<game::CompositePatcher>());
@@ -78,9 +78,9 @@ game::BatchResult GameServer::batch(sdk::Pid player, const game::BatchEndpointAr
 }
 
 void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob) {
-  constexpr size_t kMostSettledBeforeBytes = 1u << 20;
-  if (save.SettledBefore.size() > kMostSettledBeforeBytes)
-    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostSettledBeforeBytes / 2);
+  constexpr size_t kMaxSettledBeforeBytes = 1u << 20;
+  if (save.SettledBefore.size() > kMaxSettledBeforeBytes)
+    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMaxSettledBeforeBytes / 2);
   save.User = blob.Serialize();
   save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
   ++save.Cas;

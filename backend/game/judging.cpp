@@ -10,8 +10,8 @@ namespace backend {
 using game::BatchResultType;
 
 namespace {
-constexpr size_t kSettledPerDevice = 100, kMostSettled = 2000;
-constexpr size_t kMostTrialsPerBatch = 50;
+constexpr size_t kSettledPerDevice = 100, kMaxSettled = 2000;
+constexpr size_t kMaxTrialsPerBatch = 50;
 
 // The experiments active when the work was done; if unknown, the current ones.
 base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
@@ -30,7 +30,7 @@ void addSettled(StoredSave& save, SettledBatch batch) {
   }
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
   // No player has this many devices.
-  if (save.Settled.size() > kMostSettled) save.Settled.erase(save.Settled.begin());
+  if (save.Settled.size() > kMaxSettled) save.Settled.erase(save.Settled.begin());
 }
 
 // The earlier result of a batch that is sent again because the response was lost. The batch's changes are kept.
@@ -73,7 +73,7 @@ game::BatchResult Judging::run() {
     try {
       if (!trial.run(batch_, refusals_)) {
         // No device makes so many. What follows is refused unseen, or this would never end.
-        if (trials >= kMostTrialsPerBatch) refuseFrom(refusals_.keys().back());
+        if (trials >= kMaxTrialsPerBatch) refuseFrom(refusals_.keys().back());
         continue;
       }
     } catch (const game::NewerSave& newer) {

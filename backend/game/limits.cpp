@@ -6,9 +6,9 @@
 
 namespace backend {
 
-constexpr int32_t kMostNames = 3000;
-constexpr size_t kMostKinds = 500;  // of what waits on a tile, or was won in a minigame
-constexpr int32_t kMostLands = 2;   // in tiles; a later release may have less land than the one the player built on
+constexpr int32_t kMaxNames = 3000;
+constexpr size_t kMaxKinds = 500;  // of what waits on a tile, or was won in a minigame
+constexpr int32_t kMaxLands = 2;   // in tiles; a later release may have less land than the one the player built on
 
 static bool isOvergrown(const game::PlayerBlob& save) {
   const game::IProtoDatabase* db = save.ProtoDb();
@@ -16,15 +16,15 @@ static bool isOvergrown(const game::PlayerBlob& save) {
     const auto& [id, city] = entry;
     const std::string planId = game::CityData::GetCityProtoDataIdFromCityId(id);
     const auto* plan = db ? db->GetDataByTypeAndId<game::ProtoCity>(planId) : nullptr;
-    return plan && city->TileDict.Count() > kMostLands * plan->Width * plan->Height;
+    return plan && city->TileDict.Count() > kMaxLands * plan->Width * plan->Height;
   });
 }
 
 static bool hasManyKinds(const game::PlayerBlob& save) {
-  const auto isLong = [](const auto& entry) { return entry.second->size() > kMostKinds; };
+  const auto isLong = [](const auto& entry) { return entry.second->size() > kMaxKinds; };
   const auto hasLong = [](const auto& entry) {
     return std::ranges::any_of(entry.second->TapToCollect,
-                               [](const auto& tap) { return tap.second->Payload.size() > kMostKinds; });
+                               [](const auto& tap) { return tap.second->Payload.size() > kMaxKinds; });
   };
   return std::ranges::any_of(save.Minigames, isLong) || std::ranges::any_of(save.Cities, hasLong);
 }
@@ -33,7 +33,7 @@ bool hasTooManyEntries(const game::PlayerBlob& save) {
   if (isOvergrown(save) || hasManyKinds(save)) return true;
   return save.Flags.Count() + save.PlayerStats.Count() + save.Inventory.Count() + save.Storage.Count() +
              save.DiscoveredIds.Count() + save.CompletedFTUEs.Count() >
-         kMostNames;
+         kMaxNames;
 }
 
 }  // namespace backend

@@ -8,8 +8,8 @@
 
 namespace backend {
 
-static constexpr size_t kShelfNameDigits = 3;          // so there are 4096
-static constexpr size_t kMostLoadedBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kShelfNameDigits = 3;         // so there are 4096
+static constexpr size_t kMaxLoadedBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
 
 void AccountShelves::open(const std::string& salt, bool isNew) {
   salt_ = salt;
@@ -27,7 +27,7 @@ std::string AccountShelves::nameOf(const std::string& key) const {
 
 AccountShelves::LoadedShelf& AccountShelves::loadShelf(const std::string& name) {
   if (const auto found = shelves_.find(name); found != shelves_.end()) return found->second;
-  if (loadedBytes_ > kMostLoadedBytes && changed_.empty()) shelves_.clear(), loadedBytes_ = 0;
+  if (loadedBytes_ > kMaxLoadedBytes && changed_.empty()) shelves_.clear(), loadedBytes_ = 0;
   LoadedShelf loaded;
   if (!folder_.empty())
     loaded.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);

@@ -10,7 +10,7 @@
 
 namespace backend {
 
-inline constexpr size_t kMostPlayerIdCharacters = 40;
+inline constexpr size_t kMaxPlayerIdCharacters = 40;
 
 // Names of private texts that only the services may write, as they also read them for other players.
 inline constexpr const char *kChatSettings = "chat", *kProfile = "profile";

@@ -11,8 +11,8 @@ using sdk::BlobType;
 using sdk::StorageError;
 
 namespace {
-constexpr size_t kMostTextBytes = 4u << 20;
-constexpr size_t kMostListBytes = 200'000;  // the host's game reads all of it, and each visit writes it again
+constexpr size_t kMaxTextBytes = 4u << 20;
+constexpr size_t kMaxListBytes = 200'000;  // the host's game reads all of it, and each visit writes it again
 
 bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
@@ -50,7 +50,7 @@ sdk::BlobDataResult Storage::read(const sdk::BlobId& id, BlobType type) const {
 
 sdk::CasResult Storage::write(const sdk::BlobId& id, BlobType type, std::string text, std::optional<sdk::Cas> cas,
                               int64_t ttl, bool create) {
-  if (isSave(id, type) || text.size() > kMostTextBytes)
+  if (isSave(id, type) || text.size() > kMaxTextBytes)
     return sdk::CasResult::Error(StorageError::InternalError, "Not allowed.");
   const auto old = players_.readBlob(id.UserId, type, id.BlobName);
   if (old ? cas && cas->Value != old->Cas : !create)
@@ -87,7 +87,7 @@ sdk::AppendResult Storage::append(const sdk::BlobId& id, const std::string& text
     dropOldLists(id);
   }
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
-  if (blob.Text.size() + text.size() > kMostListBytes) return Result::Error(StorageError::InternalError, "Too long.");
+  if (blob.Text.size() + text.size() > kMaxListBytes) return Result::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;
   const int64_t until = expiry(ttl);  // must not shorten the life of what others added

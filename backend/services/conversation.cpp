@@ -19,7 +19,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestLanguage = 20, kMostShown = 50;
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestLanguage = 20, kMaxShown = 50;
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
 }
@@ -180,7 +180,7 @@ class Conversation : public Service, public Chat {
     const Value& ids = body["ids"];
     if (ids.isText()) return roomView(readable(player, Value::map({{"id", ids}})), player, body);
     Value all = Value::map();
-    for (const Value& id : limitedList(ids, kMostShown)) {
+    for (const Value& id : limitedList(ids, kMaxShown)) {
       Room* room = find(id);
       const bool visible = room && (room->isPublic() || room->isSubscribed(player));
       all.asMap().set(id.asText(), visible ? roomView(*room, player, body) : Value());

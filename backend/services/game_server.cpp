@@ -191,13 +191,13 @@ class GameService : public Service {
 
   // A small packed batch can take up a hundred times as much memory.
   static game::BatchEndpointArgs unpack(const Call& call) {
-    size_t partsLeft = kMostParts;
+    size_t partsLeft = kMaxParts;
     try {
       auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payloadOf(call), &partsLeft);
       if (!args.Batch) throw base::BadArgument("The request contains no batch.");
       return args;
     } catch (const base::BadFormat&) {
-      if (partsLeft <= kMostParts) throw;
+      if (partsLeft <= kMaxParts) throw;
       throw Refusal(plainError(413, "batch", "The batch has too many parts."));  // the device sends it in two
     }
   }
@@ -228,7 +228,7 @@ class GameService : public Service {
     return respond(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
-  static constexpr size_t kMostParts = 100'000;
+  static constexpr size_t kMaxParts = 100'000;
   Backend& backend_;
   Players& players_;
   const Experiments* const experiments_;

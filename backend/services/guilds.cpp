@@ -11,8 +11,8 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000, kMostTeams = 50,
-                 kMostListed = 1000;
+constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000, kMaxTeams = 50,
+                 kMaxListed = 1000;
 
 Response accepted(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
@@ -107,8 +107,8 @@ class Guilds final : public Service, Teams {
     return guild;
   }
   static void addToList(const Value& team, const char* listName, const std::string& player) {
-    if (player.size() > kMostPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
-    if (part(team, listName).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
+    if (player.size() > kMaxPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
+    if (part(team, listName).size() >= kMaxListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, listName).asMap().set(player, secondsNow());
   }
   static std::string callingPlayer(const Call& call) {
@@ -268,7 +268,7 @@ class Guilds final : public Service, Teams {
   template <class F>
   Response several(const Call& call, const char* name, F view) {
     Value list = Value::list();
-    for (const Value& id : limitedList(call.json(), kMostTeams)) {
+    for (const Value& id : limitedList(call.json(), kMaxTeams)) {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
         list.asList().push_back(view(found->second));
     }

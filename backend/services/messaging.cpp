@@ -11,7 +11,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMostRecipients = 500, kLongestRecord = 4000, kMostAddresses = 20;
+constexpr size_t kMaxRecipients = 500, kLongestRecord = 4000, kMaxAddresses = 20;
 constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {
@@ -36,7 +36,7 @@ class Messaging : public Service {
       call.player();
       Value asked = consents(call).read();
       if (!asked.isMap()) asked = Value::map();
-      if (asked.size() >= kMostAddresses) asked.asMap().remove(asked.asMap().begin()->first);
+      if (asked.size() >= kMaxAddresses) asked.asMap().remove(asked.asMap().begin()->first);
       asked.asMap().set(call["address"], true);
       write(consents(call), asked);
       return status();
@@ -94,7 +94,7 @@ class Messaging : public Service {
 
   void send(const Call& call, const std::string& recipient, const Value& message) {
     const Value template_ = message["template_id"], parameters = message["params"];
-    if (recipient.size() > kMostPlayerIdCharacters) throw base::BadArgument("There is no such player.");
+    if (recipient.size() > kMaxPlayerIdCharacters) throw base::BadArgument("There is no such player.");
     if (!isNeighbour(recipient))
       notice("A message (" + base::writeJson(call["channel"]) + ") for player " + base::writeJson(recipient) +
              ": template " + std::to_string(template_.asInt()) + ", " + base::writeJson(parameters));
@@ -106,7 +106,7 @@ class Messaging : public Service {
     call.player();
     Value results = Value::list();
     const auto& messages = call.json().asList();
-    if (messages.size() > kMostRecipients) return statusError(4047, "There are too many recipients.");
+    if (messages.size() > kMaxRecipients) return statusError(4047, "There are too many recipients.");
     for (const Value& message : messages) {
       send(call, std::string(message["qid"].asText()), message);
       results.asList().push_back(Value::map({{"status_code", 0}}));

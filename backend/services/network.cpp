@@ -16,7 +16,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kNetwork = "network";
-constexpr size_t kMostOpenRequests = 100, kLongestNote = 1000, kMostFriendsAsked = 50;
+constexpr size_t kMaxOpenRequests = 100, kLongestNote = 1000, kMaxFriendsAsked = 50;
 
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
@@ -182,8 +182,8 @@ class Network : public Service {
       const std::string_view filter = body["filter"].asText();
       const bool wanted = filter.empty() ? requestedIds.contains(id) : isPlayer(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
-      if (recipients.size() >= kMostFriendsAsked) break;
-      user["requests"].asList().size() < kMostOpenRequests ? recipients.push_back(id) : void(isRefused = true);
+      if (recipients.size() >= kMaxFriendsAsked) break;
+      user["requests"].asList().size() < kMaxOpenRequests ? recipients.push_back(id) : void(isRefused = true);
     }
     if (isRefused && recipients.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},

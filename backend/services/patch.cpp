@@ -12,7 +12,7 @@ using base::Value;
 
 namespace {
 
-// Parsed values and documents are at most kMostJsonLevels deep, so this never goes far.
+// Parsed values and documents are at most kMaxJsonLevels deep, so this never goes far.
 int depthOf(const Value& value) {
   int deepest = 0;
   if (value.isList()) {
@@ -48,7 +48,7 @@ struct Place {
     throw base::NotFound("There is no " + name + ".");
   }
   void put(const Value& value) const {
-    if (depth + depthOf(value) > kMostJsonLevels) throw base::BadFormat("The patch nests too deeply.");
+    if (depth + depthOf(value) > kMaxJsonLevels) throw base::BadFormat("The patch nests too deeply.");
     if (!holder.isList()) return void(holder.asMap().set(name, value));
     auto& items = holder.asList();
     items.insert(items.begin() + static_cast<ptrdiff_t>(index(items.size())), value);
@@ -67,7 +67,7 @@ Place placeIn(const Value& root, const Value& pointer) {
   const std::string path(pointer.asText());
   if (path.empty()) return place;
   if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is not a path.");
-  if (std::ranges::count(path, '/') > kMostJsonLevels) throw base::BadFormat("The patch nests too deeply.");
+  if (std::ranges::count(path, '/') > kMaxJsonLevels) throw base::BadFormat("The patch nests too deeply.");
   for (const std::string& part : base::split(path.substr(1), "/")) {
     const Value next = place.get();
     place = {next, base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~"), place.depth + 1};
@@ -84,7 +84,7 @@ Value valueOf(const Value& operation) {
 }  // namespace
 
 Value patched(const Value& document, const Value& operations) {
-  constexpr size_t kMostCopiedBytes = 64 << 10;  // limits copies of a document into itself, which double it each time
+  constexpr size_t kMaxCopiedBytes = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
   for (const Value& change : limitedList(operations)) {
@@ -100,7 +100,7 @@ Value patched(const Value& document, const Value& operations) {
     } else if (operation == "copy" || operation == "move") {
       const Place from = placeIn(root, change["from"]);
       copied += base::writeJson(from.get()).size();
-      if (copied > kMostCopiedBytes) throw base::BadFormat("The patch copies too much.");
+      if (copied > kMaxCopiedBytes) throw base::BadFormat("The patch copies too much.");
       const Value moved = from.get().clone();
       if (operation == "move") from.remove();
       placeIn(root, change["path"]).put(moved);
@@ -110,7 +110,7 @@ Value patched(const Value& document, const Value& operations) {
       throw base::BadFormat("Unknown patch operation \"" + std::string(operation) + "\".");
     }
   }
-  return base::parseJson(base::writeJson(root[""]), {.depth = kMostJsonLevels});
+  return base::parseJson(base::writeJson(root[""]), {.depth = kMaxJsonLevels});
 }
 
 }  // namespace backend

@@ -12,7 +12,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kPurchases = "purchases";
-constexpr size_t kMostReceiptBytes = 8000;
+constexpr size_t kMaxReceiptBytes = 8000;
 
 std::string_view textIn(const Value& json, std::string_view key) {
   const Value& value = json[key];
@@ -128,7 +128,7 @@ bool Payments::isGenuine(const Value& body) const {
   const std::string_view store = textIn(body["device"], "store");
   if (store == "simulator") return backend_.options().allowCheats;
   const std::string_view receipt = textIn(body, "receipt_data");
-  if (store != "google_play" || backend_.options().storeKey.empty() || receipt.size() > kMostReceiptBytes) return false;
+  if (store != "google_play" || backend_.options().storeKey.empty() || receipt.size() > kMaxReceiptBytes) return false;
   if (sign(backend_.options().storeKey, receipt) != textIn(body, "receipt_signature")) return false;
   const Value sold = base::parseJson(receipt);
   return textIn(sold, "productId") == textIn(body, "product_id") &&
@@ -140,7 +140,7 @@ Response Payments::create(const Call& call) {
   const std::string player = call.player();
   const Value& body = call.json();
   const std::string id(textIn(body, "transaction_identifier"));
-  if (id.empty() || id.size() > kMostReceiptBytes || !isGenuine(body)) return emptyResponse(kRefusedStatus);
+  if (id.empty() || id.size() > kMaxReceiptBytes || !isGenuine(body)) return emptyResponse(kRefusedStatus);
   if (pendingResponses_ > 0) return --pendingResponses_, emptyResponse(202);
   if (const Value* known = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.

@@ -9,7 +9,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMostFound = 50, kLongestProfile = 20000;
+constexpr size_t kMaxFound = 50, kLongestProfile = 20000;
 
 class Profiles : public Service {
  public:
@@ -64,7 +64,7 @@ class Profiles : public Service {
   }
   Response search(const Value& parameters) const {
     const Value found = Value::list(), name = parameters["profile_name"];
-    const auto limit = static_cast<size_t>(std::clamp<int64_t>(parameters["limit"].asInt(), 0, kMostFound));
+    const auto limit = static_cast<size_t>(std::clamp<int64_t>(parameters["limit"].asInt(), 0, kMaxFound));
     int64_t skip = parameters["offset"].asInt();
     for (const sdk::Pid player : players_.all()) {
       if (found.size() == limit) break;

@@ -14,8 +14,8 @@ namespace {
 
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
-constexpr size_t kMostLineBytes = 4 << 10;
-constexpr size_t kMostStrangers = 200;  // connections without the secret and without a login
+constexpr size_t kMaxLineBytes = 4 << 10;
+constexpr size_t kMaxStrangers = 200;  // connections without the secret and without a login
 constexpr TimeSpan kLoginTime = seconds(10), kLongestSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kRepeatedTime = seconds(30);
@@ -95,7 +95,7 @@ void Realtime::connected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
     ++strangers;
     if (connection.connectedAt < connectedAt) oldest = other, connectedAt = connection.connectedAt;
   }
-  if (strangers > kMostStrangers && oldest) oldest->abort();
+  if (strangers > kMaxStrangers && oldest) oldest->abort();
 }
 
 void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view bytes) {
@@ -111,7 +111,7 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
     answer(peer, connection, text);
     if (!connections_.contains(peer)) return;
   }
-  if (connection.unread.size() > kMostLineBytes) peer->close();
+  if (connection.unread.size() > kMaxLineBytes) peer->close();
 }
 
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text) {

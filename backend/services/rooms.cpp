@@ -9,7 +9,7 @@ namespace backend {
 using base::Value;
 
 static constexpr const char* kConversations = "conversations";
-static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMostWaiting = 100;
+static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMaxWaiting = 100;
 
 Value Room::newState(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
   return Value::map({{"conversationID", id},
@@ -194,7 +194,7 @@ void Rooms::saveNow(const Room& room, base::Flush flush) {
 
 void Rooms::saveSoon(const Room& room) {
   unwritten_.add(room.id());
-  if (unwritten_.size() > kMostWaiting) saveNow(room);
+  if (unwritten_.size() > kMaxWaiting) saveNow(room);
 }
 
 }  // namespace backend

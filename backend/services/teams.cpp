@@ -6,7 +6,7 @@
 
 namespace backend {
 
-static constexpr int64_t kMostMembers = 50;
+static constexpr int64_t kMaxMembers = 50;
 void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
 
 base::Value& Teams::part(const Value& of, const char* name) {
@@ -173,7 +173,7 @@ void Teams::join(Value& team, const std::string& player, std::initializer_list<c
   if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
   const int64_t more =
       team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
-  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMostMembers + more) refuse("GUILD_IS_FULL");
+  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMaxMembers + more) refuse("GUILD_IS_FULL");
   Value names = Value::list();
   for (const char* role : roles) names.asList().push_back(role);
   part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", secondsNow()}}));

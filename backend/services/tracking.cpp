@@ -86,14 +86,14 @@ class Tracking : public Service {
     std::string id = base::sha1(record);  // the record's name may be long
     if (!rememberedIds_.insert(id).second) return false;
     idsByAge_.push_back(std::move(id));
-    if (idsByAge_.size() > kMostRemembered) {
+    if (idsByAge_.size() > kMaxRemembered) {
       rememberedIds_.erase(idsByAge_.front());
       idsByAge_.pop_front();
     }
     return true;
   }
 
-  static constexpr size_t kMostRemembered = 10'000;
+  static constexpr size_t kMaxRemembered = 10'000;
   std::unordered_set<std::string> rememberedIds_;
   std::deque<std::string> idsByAge_;
   Backend& backend_;

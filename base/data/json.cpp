@@ -136,7 +136,7 @@ class Reader {
       }
       if (peek() != '}') fail("expected , or } in a map");
       ++at_;
-      cache_.membersAt(depth) = std::min(items.size(), JsonCache::kMostMembers);
+      cache_.membersAt(depth) = std::min(items.size(), JsonCache::kMaxMembers);
       return Value(std::move(items));
     }
   }

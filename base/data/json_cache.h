@@ -42,7 +42,7 @@ class JsonCache {
   // The size of the last map at this depth: how much to reserve for the next one. Capped, so that a small map after a
   // large one does not waste much.
   size_t& membersAt(int depth) { return members_[std::min<size_t>(depth, std::size(members_) - 1)]; }
-  static constexpr size_t kMostMembers = 16;
+  static constexpr size_t kMaxMembers = 16;
 
  private:
   CompactText texts_[64];

@@ -98,7 +98,7 @@ class HttpLoop {
 
  private:
   // Further requests wait for one of these to be free: a thousand at once must not use up the process's descriptors.
-  static constexpr long kMostConnections = 128;
+  static constexpr long kMaxConnections = 128;
 
   struct Command {
     std::shared_ptr<State> state;
@@ -106,7 +106,7 @@ class HttpLoop {
   };
 
   HttpLoop() : multi_(curl_multi_init()) {
-    curl_multi_setopt(multi_, CURLMOPT_MAX_TOTAL_CONNECTIONS, kMostConnections);
+    curl_multi_setopt(multi_, CURLMOPT_MAX_TOTAL_CONNECTIONS, kMaxConnections);
     thread_ = std::thread([this] { run(); });
   }
 

@@ -35,9 +35,9 @@ class IdleConnections {
     return connection;
   }
   void giveBack(CURLM* connection) {
-    constexpr size_t kMostIdle = 6;
+    constexpr size_t kMaxIdle = 6;
     const std::lock_guard guard(lock_);
-    if (idle_.size() < kMostIdle) return idle_.push_back(connection);
+    if (idle_.size() < kMaxIdle) return idle_.push_back(connection);
     curl_multi_cleanup(connection);
   }
 

@@ -17,11 +17,11 @@ Hold expectLateResponse() {
 }
 
 void waitUntilIdle() {
-  constexpr int kMostPauses = 300'000;  // together half a minute, on a busy machine more
+  constexpr int kMaxPauses = 300'000;  // together half a minute, on a busy machine more
   Pool::waitUntilIdle();
   for (int pauses = 0; openHttpRequests() > lateResponses; ++pauses) {
     // Only the game's time can end these requests, at their time limits: the next steps must not wait for them again.
-    if (pauses == kMostPauses) return ignoreOpenHttpRequests();
+    if (pauses == kMaxPauses) return ignoreOpenHttpRequests();
     std::this_thread::sleep_for(std::chrono::microseconds(50));
     Pool::waitUntilIdle();
   }

@@ -48,7 +48,7 @@ ServerUrl parseUrl(const std::string& url) {
   return server;
 }
 
-constexpr size_t kMostMessageBytes = 64 << 20;
+constexpr size_t kMaxMessageBytes = 64 << 20;
 
 }  // namespace
 
@@ -58,7 +58,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
       : server(std::move(server)),
         protocols(join(protocols, ", ")),
         handlers(std::move(handlers)),
-        stream(SocketLoop::get(), this->server.secure, kMostMessageBytes) {}
+        stream(SocketLoop::get(), this->server.secure, kMaxMessageBytes) {}
 
   const ServerUrl server;
   const std::string protocols;

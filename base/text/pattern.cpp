@@ -9,7 +9,7 @@
 namespace base {
 namespace {
 
-constexpr int32_t kMostSteps = 2'000;         // time limit in the regex engine's units, about a millisecond each
+constexpr int32_t kMaxSteps = 2'000;          // time limit in the regex engine's units, about a millisecond each
 constexpr int32_t kBacktrackBytes = 8 << 20;  // on the heap
 
 }  // namespace
@@ -28,7 +28,7 @@ struct Pattern::Data {
       utext_openUTF8(&text, bytes.data() ? bytes.data() : "", static_cast<int64_t>(bytes.size()), &status);
       matcher.reset(data.compiled->matcher(status));
       check(data);
-      matcher->setTimeLimit(kMostSteps, status);
+      matcher->setTimeLimit(kMaxSteps, status);
       matcher->setStackLimit(kBacktrackBytes, status);
       matcher->reset(&text);
       check(data);

@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kSheetSide = 4;                      // pictures in a row, and number of rows
 constexpr float kRimWidth = 5, kCutSideWidth = 3;  // width of the light rim, and how far its cut side shows below
-constexpr int kMostNestedStickers = 8;
+constexpr int kMaxNestedStickers = 8;
 
 // The place of a sticker inside another one.
 struct Place {
@@ -96,7 +96,7 @@ class Reader {
 
   void read(const Value& list, std::vector<Place> places, std::vector<Piece>& into) {
     if (!list.isList()) throw BadFormat("a list of pieces is expected");
-    if (places.size() > kMostNestedStickers) throw BadFormat("it contains itself");
+    if (places.size() > kMaxNestedStickers) throw BadFormat("it contains itself");
     for (const Value& piece : list.asList()) one(piece, places, into);
   }
 

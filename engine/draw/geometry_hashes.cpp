@@ -45,7 +45,7 @@ uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {
 }
 
 bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {
-  constexpr uint32_t kMostHiddenIndices = 1500 * 3;  // worth drawing to save a call
+  constexpr uint32_t kMaxHiddenIndices = 1500 * 3;  // worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
   // Everything in between must be drawn the same way: all solid, or all transparent.
   const bool solid = landscape.solidIndexCount(part, false) > 0;
@@ -53,7 +53,7 @@ bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {
     if (landscape.solidIndexCount(i, false) != (solid ? landscape.part(i).count : 0)) return false;
   }
   const Mesh::Part& first = landscape.part(part);
-  return landscape.part(later).first - (first.first + first.count) <= kMostHiddenIndices;
+  return landscape.part(later).first - (first.first + first.count) <= kMaxHiddenIndices;
 }
 
 }  // namespace engine

@@ -74,13 +74,13 @@ bool sameLand(const DrawItem& a, const DrawItem& b) {
 // Reorders transparent items so that more of them share a call. `keys` must be sorted.
 template <class Key>
 void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
-  constexpr size_t kMostItems = 200;  // each is compared with all others
+  constexpr size_t kMaxItems = 200;  // each is compared with all others
   std::vector<Silhouette> silhouettes;
   std::vector<Key> paired;
   for (size_t first = 0, end = 0; first < keys.size(); first = end) {
     const uint64_t order = keys[first].order;
     for (end = first + 1; end < keys.size() && keys[end].order == order;) ++end;
-    if (order >> 56 != static_cast<uint64_t>(Pass::Transparent) || end - first > kMostItems) continue;
+    if (order >> 56 != static_cast<uint64_t>(Pass::Transparent) || end - first > kMaxItems) continue;
     silhouettes.clear();
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];

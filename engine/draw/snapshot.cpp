@@ -9,11 +9,11 @@ namespace engine {
 static std::vector<View> wanted;
 
 std::shared_ptr<Texture> takePicture(const Camera& camera) {
-  constexpr int kMostPixels = 4096;
+  constexpr int kMaxPixels = 4096;
   View view = camera.view();
   if (!view.target) {
     const glm::ivec2 screen = screenSize();
-    const float less = static_cast<float>(std::max({kMostPixels, screen.x, screen.y})) / kMostPixels;
+    const float less = static_cast<float>(std::max({kMaxPixels, screen.x, screen.y})) / kMaxPixels;
     view.target = Texture::target(static_cast<int>(static_cast<float>(screen.x) / less),
                                   static_cast<int>(static_cast<float>(screen.y) / less));
   }

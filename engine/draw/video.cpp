@@ -16,7 +16,7 @@ struct VideoHeader {
   float framesPerSecond = 0;
   uint32_t count = 0;
 };
-constexpr uint32_t kMostFrames = 1'000'000;
+constexpr uint32_t kMaxFrames = 1'000'000;
 }  // namespace
 
 std::string packVideo(std::span<const Image> frames, float framesPerSecond, int quality) {
@@ -40,7 +40,7 @@ VideoFile::VideoFile(const std::string& path) : path_(path), file_(path, std::io
   VideoHeader header;
   file_.read(reinterpret_cast<char*>(&header), sizeof header);
   if (!file_ || std::memcmp(header.mark, VideoHeader().mark, 4) || !(header.framesPerSecond > 0) || !header.count ||
-      header.count > kMostFrames) {
+      header.count > kMaxFrames) {
     throw base::BadFormat(path + " is not a video");
   }
   std::vector<uint32_t> sizes(header.count);

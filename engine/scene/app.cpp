@@ -102,8 +102,8 @@ void App::quit() {
 }
 
 void App::destroyEverything() {
-  constexpr int kMostRounds = 100;  // final hooks may create objects, but not endlessly
-  for (int round = 0; world_.count() > 0 && round < kMostRounds; ++round) {
+  constexpr int kMaxRounds = 100;  // final hooks may create objects, but not endlessly
+  for (int round = 0; world_.count() > 0 && round < kMaxRounds; ++round) {
     world_.destroyAll(false);  // scene objects first, as they may use persistent ones
     world_.removeDestroyed();
     world_.destroyAll(true);

@@ -268,7 +268,7 @@ SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
   if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
   copiedObjects_ += objectsIn(*original);
-  if (copiedObjects_ > kMostObjects) fail("too many objects");  // a few files that use each other can ask for billions
+  if (copiedObjects_ > kMaxObjects) fail("too many objects");  // a few files that use each other can ask for billions
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
   if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
     earlyCopies_.emplace_back(original.get(), &copy);

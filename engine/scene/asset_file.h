@@ -45,7 +45,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
 
  private:
   static constexpr int kDepth = 64;
-  static constexpr size_t kMostObjects = 20'000;
+  static constexpr size_t kMaxObjects = 20'000;
 
   Asset& readTemplate();
   void readObjects();

@@ -271,9 +271,9 @@ void World::startPending() {
 }
 
 void World::startAllPending() {
-  constexpr int kMostRounds = 100;  // starting objects may create others, but not endlessly: the rest waits a frame
+  constexpr int kMaxRounds = 100;  // starting objects may create others, but not endlessly: the rest waits a frame
   for (int round = 0; !pending_.empty(); ++round) {
-    if (round == kMostRounds) return reportWarning("Objects keep creating new objects when they start.");
+    if (round == kMaxRounds) return reportWarning("Objects keep creating new objects when they start.");
     startPending();
   }
 }

@@ -101,11 +101,11 @@ class Mixdown::Voice {
 
   // Each gap of a busy sound card delays the voice: it catches up slowly enough that its pitch does not seem to change.
   void follow(float time) {
-    constexpr double kCatchUpSpeed = .005, kMostDelaySamples = .03 * kSamplesPerSecond;
+    constexpr double kCatchUpSpeed = .005, kMaxDelaySamples = .03 * kSamplesPerSecond;
     const SoundFormat& format = decoder_->format();
     const double late = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
     delayFrames_ += (late - delayFrames_) / 64;  // frames and the sound card's buffers come at different times
-    if (std::abs(delayFrames_) > kMostDelaySamples) {
+    if (std::abs(delayFrames_) > kMaxDelaySamples) {
       step_ *= 1 + std::copysign(kCatchUpSpeed, delayFrames_);
       isCatchingUp_ = true;
     } else if (std::exchange(isCatchingUp_, false)) {

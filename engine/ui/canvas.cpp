@@ -166,11 +166,11 @@ void Canvas::walk(SceneObject& object, Inherited inherited, Frame& frame) {
 // Whether a graphic is scrolled completely out of a list. The margin is for shadows and for text too long for its
 // rectangle. Only vertical scrolling counts, since single lines may extend sideways by any distance.
 static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
-  constexpr float kLeastMargin = 200;
+  constexpr float kMinMargin = 200;
   if (clip.y <= -1e9f) return false;
   const auto corners = graphic.rect().corners();
   const auto [low, high] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
-  const float reach = std::max(kLeastMargin, high - low);
+  const float reach = std::max(kMinMargin, high - low);
   return high + reach < clip.y || low - reach > clip.w;
 }
 
@@ -277,11 +277,11 @@ void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) 
 // How far beside the box the point is; empty if further than a finger reaches. Small boxes answer within 9 mm on a
 // phone, which shows 800 units, even if a neighbour leaves room on one side only.
 static std::optional<float> distanceBeside(const Rect& rect, const glm::vec2& at) {
-  constexpr float kLeastTouchSize = 107, kMostMargin = 46, kLeastScale = 0.5f;  // smaller ones are just appearing
-  const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kLeastScale);
+  constexpr float kMinTouchSize = 107, kMaxMargin = 46, kMinScale = 0.5f;  // smaller ones are just appearing
+  const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kMinScale);
   const Box box = rect.box();
   const glm::vec2 away = glm::max(glm::max(box.low - at, at - box.high), glm::vec2(0));
-  const glm::vec2 margin = glm::clamp(kLeastTouchSize / scale - box.size(), 0.0f, kMostMargin / scale);
+  const glm::vec2 margin = glm::clamp(kMinTouchSize / scale - box.size(), 0.0f, kMaxMargin / scale);
   return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
 

@@ -292,10 +292,10 @@ void ClientPackages::OnPaused(bool paused) {
 }
 
 void ClientPackages::AwaitAnswer(const std::function<bool()>& ended) const {
-  constexpr int kMostChecks = 100;
+  constexpr int kMaxChecks = 100;
   constexpr double kStepSeconds = 0.01;
   const auto dispatcher = std::dynamic_pointer_cast<sdk::FrameThreadDispatcher>(sdk_->ThreadDispatcher());
-  for (int i = 0; i < kMostChecks && !ended(); ++i) {
+  for (int i = 0; i < kMaxChecks && !ended(); ++i) {
     if (dispatcher) dispatcher->Update();
     if (!base::MainThread::queue()->run()) base::MainThread::queue()->wait(kStepSeconds);
   }

@@ -164,10 +164,10 @@ void addAssets(DebugMenu& menu) {
 void addLog(DebugMenu& menu) {
   menu.Add({"Show the end of the log",
             [] {
-              constexpr size_t kMostLines = 12;
+              constexpr size_t kMaxLines = 12;
               const auto& lines = InGameConsoleDebugLog::Lines();
               std::string text;
-              for (size_t i = lines.size() - std::min(kMostLines, lines.size()); i < lines.size(); ++i)
+              for (size_t i = lines.size() - std::min(kMaxLines, lines.size()); i < lines.size(); ++i)
                 text += lines[i] + "\n";
               return text;
             },

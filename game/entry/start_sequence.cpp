@@ -40,8 +40,8 @@ namespace {
 // Where each step begins on the progress bar; downloads are shown within their step's part.
 constexpr float kTier0Share = 0.0f, kLoginShare = 0.4f, kSaveShare = 0.5f, kCityShare = 0.6f, kNewContentShare = 0.85f,
                 kDoneShare = 1.0f;
-constexpr int kMostFreshStarts = 3;  // automatic restarts in a row before the player is asked
-int failedStarts = 0;                // failed starts since the city was last shown
+constexpr int kMaxFreshStarts = 3;  // automatic restarts in a row before the player is asked
+int failedStarts = 0;               // failed starts since the city was last shown
 
 // Screens of the start have a camera of their own, as the city and its interface get ready behind them.
 engine::SceneObject* showBuiltIn(const std::string& name) {
@@ -289,7 +289,7 @@ void GameComponent::handleFailure(const std::exception_ptr& error) {
   // The next start checks every file. After its second failure, a new release makes way for the last good one.
   const bool needsFreshStart =
       base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
-  if ((needsFreshStart && failedStarts <= kMostFreshStarts) || !loading_) return retry();
+  if ((needsFreshStart && failedStarts <= kMaxFreshStarts) || !loading_) return retry();
   subscriptions_ += loading_->ButtonClicked.on([this](auto) { retry(); });
   loading_->HandleException(error, failedAgain);
 }

@@ -20,7 +20,7 @@ namespace game {
 using Log = sdk::Log<PerformanceSystem>;
 
 static constexpr const char* kMainMenuMode = "play_panel";
-static constexpr float kMostCatchUpSeconds = 0.1f;  // of game time, in one frame
+static constexpr float kMaxCatchUpSeconds = 0.1f;  // of game time, in one frame
 
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
     : db_(db),
@@ -160,7 +160,7 @@ void PerformanceSystem::SetFrameSkippingState(bool forceFrameSkipping) {
   if (frameSkipping_ == NA) return;
   const bool catchesUp =
       frameSkipping_ == FrameSkippingOnly || (forceFrameSkipping && frameSkipping_ == FrameSkippingAndBog);
-  const float step = catchesUp || maxDeltaTime_ == 0 ? kMostCatchUpSeconds : maxDeltaTime_;
+  const float step = catchesUp || maxDeltaTime_ == 0 ? kMaxCatchUpSeconds : maxDeltaTime_;
   engine::FrameTime& time = engine::App::current().time();
   time.fixedStep = std::min<double>(time.fixedStep, step);
   time.maxAdvance = step;

@@ -15,7 +15,7 @@
 
 namespace game {
 
-static constexpr int32_t kLeastFrames = 30;
+static constexpr int32_t kMinFrames = 30;
 
 void PerformanceSystem::track(const std::string& mode) {
   mode_ = mode;
@@ -40,7 +40,7 @@ void PerformanceSystem::TrackStat(std::string kingdom, base::OptText phylum, flo
 
 void PerformanceSystem::report() {
   const FrameRateCounter* counter = frames_.Current();
-  if (!counter || counter->FrameCount() < kLeastFrames || counter->FrameCount() == reportedFrames_) return;
+  if (!counter || counter->FrameCount() < kMinFrames || counter->FrameCount() == reportedFrames_) return;
   reportedFrames_ = counter->FrameCount();
   if (!inLevel() && !mode_.empty())
     TrackStat("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));

@@ -59,10 +59,10 @@ void JXCrashReportingManager::SetUser(std::string user) {
 }
 
 void JXCrashReportingManager::LeaveBreadcrumb(std::string text) {
-  constexpr size_t kMostBreadcrumbs = 30;
+  constexpr size_t kMaxBreadcrumbs = 30;
   CrashLog::Debug("{0}", text);
   trail.Breadcrumbs.push_back(std::move(text));
-  if (trail.Breadcrumbs.size() > kMostBreadcrumbs) trail.Breadcrumbs.pop_front();
+  if (trail.Breadcrumbs.size() > kMaxBreadcrumbs) trail.Breadcrumbs.pop_front();
   if (currentReporter) currentReporter->Follow(trail);
 }
 

@@ -48,7 +48,7 @@ using engine::SceneObject;
 
 namespace {
 using Log = sdk::Log<VisitController>;
-constexpr float kLeastLoadingSeconds = 1;      // of the loading screen
+constexpr float kMinLoadingSeconds = 1;        // of the loading screen
 constexpr float kMusicPatienceSeconds = 0.6f;  // until the waiting music starts
 constexpr int kDrawingFrames = 10;             // frames over which the city is drawn behind the loading screen
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
@@ -220,10 +220,10 @@ void VisitController::showLoadingScreen() {
 engine::Routine VisitController::load() {
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
   float elapsed = 0;
-  for (int left = kDrawingFrames; elapsed < kLeastLoadingSeconds || left >= 1;) {
-    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastLoadingSeconds);
+  for (int left = kDrawingFrames; elapsed < kMinLoadingSeconds || left >= 1;) {
+    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
     progress_.SetValue(
-        std::min(elapsed / kLeastLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
+        std::min(elapsed / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
     if (phase_ == Phase::Loads && !waiting_ && sounds && elapsed > kMusicPatienceSeconds)
       waiting_ = sounds->PlayWaitingMusic();

@@ -235,7 +235,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
-  constexpr float kLeastSeconds = 3, kMostSeconds = 6;
+  constexpr float kMinSeconds = 3, kMaxSeconds = 6;
   constexpr double kNearlyDoneSeconds = 0.5, kHeardBeforeSeconds = 90;  // seconds before it is done
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
@@ -246,7 +246,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   };
   if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");
-    *nextWork = now + base::random().between(kLeastSeconds, kMostSeconds);
+    *nextWork = now + base::random().between(kMinSeconds, kMaxSeconds);
   }
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;

@@ -331,7 +331,7 @@ constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
 // The side from which a street reaches this tile. Streets that end at the border continue in pencil for a few tiles, as
 // do those of the grid.
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
-  constexpr int32_t kMostStreetTiles = 5;
+  constexpr int32_t kMaxStreetTiles = 5;
   const auto isRoad = [&](TileCoordinates at) {
     const TilePtr standing = models().Board.Get(at);
     return standing && standing->ZoneType(models().ProtoDB) == ZoneType::ROAD;
@@ -339,7 +339,7 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
     TileCoordinates at = tile + step;
-    for (int32_t far = 1; far < kMostStreetTiles && !models().Land.IsUnlocked(at.index); ++far) at = at + step;
+    for (int32_t far = 1; far < kMaxStreetTiles && !models().Land.IsUnlocked(at.index); ++far) at = at + step;
     if (models().Land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
   }
   if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
@@ -502,14 +502,13 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kDigitWidth = 0.185f, kMarkWidth = 0.08f, kGapWidth = 0.035f, kMostWidth = 0.66f,
-                  kDigitHeight = 0.25f;
+  constexpr float kDigitWidth = 0.185f, kMarkWidth = 0.08f, kGapWidth = 0.035f, kMaxWidth = 0.66f, kDigitHeight = 0.25f;
   constexpr std::string_view kDigitsAndMarks = "0123456789,.";
   const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", PlayersCulture());
   const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kMarkWidth; };
   float width = -kGapWidth;
   for (const char letter : text) width += step(letter);
-  const float size = std::min(1.0f, kMostWidth / width);
+  const float size = std::min(1.0f, kMaxWidth / width);
   float x = kPriceAt.x - size * (width + kGapWidth) / 2;
   for (const char letter : text) {
     const float half = size * step(letter) / 2;

@@ -52,7 +52,7 @@ SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& p
                                 int32_t level, bool grows) {
   if (!original) return nullptr;
   SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
-  const float share = static_cast<float>(std::clamp(level, 1, kMostGlow) - 1) / (kMostGlow - 1);
+  const float share = static_cast<float>(std::clamp(level, 1, kMaxGlow) - 1) / (kMaxGlow - 1);
   disableShadows(made);
   setValue(made, "_Color", glm::mix(kFaintGlow, kBrightGlow, share));
   setValue(made, "_OverrideStrength", 1.0f);

@@ -16,7 +16,7 @@ namespace game {
 
 class RoadGlow final : public engine::Component {
  public:
-  static constexpr int32_t kMostGlow = 5;
+  static constexpr int32_t kMaxGlow = 5;
 
   void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
 

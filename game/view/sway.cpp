@@ -25,10 +25,10 @@ void Sway::onUpdate() {
 }
 
 void Sway::sway() {
-  constexpr float kSeconds = 0.7f, kSwings = 1.5f, kMostRadians = 15 * 0.01745329f;
+  constexpr float kSeconds = 0.7f, kSwings = 1.5f, kMaxRadians = 15 * 0.01745329f;
   const float share = time_ / kSeconds;
   // The factor 1.2 makes the first swing reach the full angle.
-  const float lean = kMostRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;
+  const float lean = kMaxRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;
   transform().setRotation(glm::angleAxis(lean, ahead_) * restRotation_);
   if (share >= 1) time_ = -1;
 }

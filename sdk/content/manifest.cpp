@@ -7,8 +7,8 @@ namespace sdk::content {
 
 // Far above any real release.
 constexpr int64_t kLargestRelease = 1 << 30;  // bytes
-constexpr int64_t kMostRead = 16 << 20;       // bytes of definitions and texts, which are read as a whole
-constexpr size_t kMostFiles = 5000;
+constexpr int64_t kMaxRead = 16 << 20;        // bytes of definitions and texts, which are read as a whole
+constexpr size_t kMaxFiles = 5000;
 
 std::string ManifestFile::MakeHashedPath(const std::string& path, const base::OptText& hash) {
   if (!hash) throw base::BadArgument("hash");
@@ -99,16 +99,16 @@ bool Manifest::IsOlderThan(const Manifest& other, std::optional<int64_t> knownTi
 
 base::OptText Manifest::FindFault() const {
   const std::vector<const ManifestFile*> files = AllFiles(&FileFilters::DownloadableAndClient);
-  if (files.size() > kMostFiles) return "The release has more than 5000 files.";
+  if (files.size() > kMaxFiles) return "The release has more than 5000 files.";
   int64_t size = 0, read = 0;
   for (const ManifestFile* file : files) {
     for (const int64_t bytes : {file->Size, file->CompressedSize}) {
       if (bytes < 0) return "The file \"" + file->Path + "\" has a negative size.";
       size += std::min(bytes, kLargestRelease + 1);
     }
-    if (file->IsProtoDB() || file->IsLoc()) read += std::min(file->Size, kMostRead + 1);
+    if (file->IsProtoDB() || file->IsLoc()) read += std::min(file->Size, kMaxRead + 1);
     if (size > kLargestRelease) return "The release has more than 1 GB.";
-    if (read > kMostRead) return "The definitions and texts have more than 16 MB.";
+    if (read > kMaxRead) return "The definitions and texts have more than 16 MB.";
     if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";
     // To make such a folder, the device would delete its own "manifest.zip".
     if (file->Path.find('.') < file->Path.find_last_of("/\\") + 1)

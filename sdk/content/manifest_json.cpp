@@ -18,7 +18,7 @@ namespace {
 
 // A manifest comes from the network: it must take neither minutes nor much memory to read.
 constexpr size_t kLargestTextBytes = 8 << 20;
-constexpr size_t kMostGroups = 5000;  // including every mention of a group that another one needs
+constexpr size_t kMaxGroups = 5000;  // including every mention of a group that another one needs
 
 // A member and its key. Reader and writer use the same rows; default values are not written.
 template <class T, class M>
@@ -152,7 +152,7 @@ std::shared_ptr<Manifest> ManifestDeserializer::Deserialize(std::string_view jso
   if (validate) validateHash(value, json);
   size_t groups = 0;
   each(value, Keys::Groups, [&](const Value& group) { groups += 1 + group[Keys::Groups].size(); });
-  if (groups > kMostGroups) throw base::BadFormat("The manifest has too many groups.");
+  if (groups > kMaxGroups) throw base::BadFormat("The manifest has too many groups.");
   auto manifest = std::make_shared<Manifest>();
   read(value, *manifest, kManifest);
   manifest->ListsGroups = !value[Keys::Groups].isNull();

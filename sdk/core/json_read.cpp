@@ -12,7 +12,7 @@ namespace {
 using base::CompactText;
 using base::Value;
 
-constexpr int kMostNestedValues = 512;
+constexpr int kMaxNestedValues = 512;
 
 enum class Token {
   None,
@@ -93,7 +93,7 @@ class Parser {
   }
 
   bool enter(int depth) {
-    if (depth < kMostNestedValues) return true;
+    if (depth < kMaxNestedValues) return true;
     at_ = end_;  // ends everything around it like a truncated text
     return false;
   }
@@ -138,7 +138,7 @@ class Parser {
       const Token token = next();
       if (token == Token::Comma) continue;
       if (token == Token::CurlyClose) {
-        cache_.membersAt(depth) = std::min(items.size(), base::JsonCache::kMostMembers);
+        cache_.membersAt(depth) = std::min(items.size(), base::JsonCache::kMaxMembers);
         return Value(std::move(items));
       }
       CompactText key;

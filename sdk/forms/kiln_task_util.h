@@ -75,7 +75,7 @@ struct TaskUtil : sdk::TaskUtil {
   }
 
   // Runs tasks with the same id one after another; without an id, those created at the same place in the code.
-  static constexpr size_t MaxExclusiveTasks = ExclusiveTasks::kMostLines;
+  static constexpr size_t MaxExclusiveTasks = ExclusiveTasks::kMaxLines;
   template <class F>
   static auto RunExclusively(F taskCreator, const std::string& id = std::string(base::typeName<F>())) {
     return ExclusiveTasks::Run(std::move(taskCreator), id);

@@ -90,9 +90,9 @@ std::shared_ptr<detail::WorkLine> ExclusiveTasks::lineFor(const std::string& id,
   auto& lines = shared().lines;
   auto found = lines.find(id);
   if (found == lines.end()) {
-    if (lines.size() >= kMostLines) {
+    if (lines.size() >= kMaxLines) {
       guard.unlock();
-      Preconditions::False(true, "Too many exclusive tasks are created {0}", kMostLines);
+      Preconditions::False(true, "Too many exclusive tasks are created {0}", kMaxLines);
       return nullptr;
     }
     found = lines.emplace(id, std::make_shared<detail::WorkLine>([id] { forgetIdle(id); })).first;

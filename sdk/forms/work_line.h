@@ -65,14 +65,14 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
 // Runs creators with the same id one after another; refuses new ids above the limit.
 class ExclusiveTasks {
  public:
-  static constexpr size_t kMostLines = 256;
+  static constexpr size_t kMaxLines = 256;
   template <class F>
   static auto Run(F taskCreator, const std::string& id) {
     using U = typename std::invoke_result_t<F&>::Value;
     Task<U> result;
     const auto line = lineFor(id, [&](detail::WorkLine& line) { result = line.enqueue(std::move(taskCreator)); });
     if (!line)
-      return base::faulted<U>(base::BadOperation("Too many exclusive tasks are created " + std::to_string(kMostLines)));
+      return base::faulted<U>(base::BadOperation("Too many exclusive tasks are created " + std::to_string(kMaxLines)));
     line->go();
     return result;
   }

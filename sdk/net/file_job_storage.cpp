@@ -31,8 +31,8 @@ constexpr size_t kBackupBytes = 256 * 1024;  // some hundred jobs: what may arri
 constexpr size_t kJobsPerFrame = 100;
 // Limit for files of earlier runs: a device offline for weeks must not fill its disk, and each start reads all files.
 // The newest is kept whatever its size.
-constexpr int64_t kMostLeftoverBytes = 1 << 20;
-constexpr size_t kMostLeftoverFiles = 100;
+constexpr int64_t kMaxLeftoverBytes = 1 << 20;
+constexpr size_t kMaxLeftoverFiles = 100;
 
 // Jobs that could not be written to a file, in all storages.
 std::atomic<int64_t> unstored{0};
@@ -159,7 +159,7 @@ void JobFiles::findLeftovers() {
   int64_t bytes = 0;
   for (auto& [time, length, file] : found) {
     bytes += base::fileSize(file);
-    if (leftovers_.files.empty() || (bytes <= kMostLeftoverBytes && leftovers_.files.size() < kMostLeftoverFiles)) {
+    if (leftovers_.files.empty() || (bytes <= kMaxLeftoverBytes && leftovers_.files.size() < kMaxLeftoverFiles)) {
       leftovers_.files.push_back(std::move(file));
     } else {
       StorageLog::Info("Dropped {0}: the queue is full.", file);

@@ -24,9 +24,9 @@ std::string BasicWebResponse::ToString() const {
   if (Headers) {
     for (const auto& [name, value] : *Headers) text += "response.header: " + name + " = " + value + "\n";
   }
-  constexpr size_t kMostLoggedBytes = 2000;
+  constexpr size_t kMaxLoggedBytes = 2000;
   const std::string body = Text.value_or("");
-  const std::string_view shown = base::shortened(body, kMostLoggedBytes);
+  const std::string_view shown = base::shortened(body, kMaxLoggedBytes);
   text += "response.Status = " + std::to_string(Status) + "\nresponse.Text = ";
   text += shown;
   if (shown.size() < body.size()) text += "... (" + std::to_string(body.size()) + " bytes)";

@@ -113,14 +113,14 @@ void Store::MeshCopy::free() {
 }
 
 void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
-  constexpr size_t kMostArrays = 12;  // several parts, for camera and shadow, times three buffers
+  constexpr size_t kMaxArrays = 12;  // several parts, for camera and shadow, times three buffers
   const auto same = [&](const Array& array) { return array.instances == instances && array.first == first; };
   if (const auto known = std::ranges::find_if(arrays, same); known != arrays.end()) {
     known->lastUse = ++uses;
     return glBindVertexArray(known->id);
   }
   Array* array;
-  if (arrays.size() < kMostArrays) {
+  if (arrays.size() < kMaxArrays) {
     array = &arrays.emplace_back();
     glGenVertexArrays(1, &array->id);
     glBindVertexArray(array->id);

@@ -198,9 +198,9 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // If gaps come more often than every eight seconds, chooses the long buffer. True if that is new.
   bool lengthenBufferIfCrackling() {
     constexpr int kGapWeight = 8;
-    constexpr double kLeastGapSeconds = .002;  // the clocks of the card and the system differ by less
+    constexpr double kMinGapSeconds = .002;  // the clocks of the card and the system differ by less
     const double lead = longestLead.exchange(kNeverAsked), before = std::exchange(longestLeadBefore, lead);
-    gaps = lead > kNeverAsked && lead < before - kLeastGapSeconds ? gaps + kGapWeight : std::max(gaps - 1, 0);
+    gaps = lead > kNeverAsked && lead < before - kMinGapSeconds ? gaps + kGapWeight : std::max(gaps - 1, 0);
     if (gaps < 3 * kGapWeight || buffer == kLongBuffer) return false;
     buffer = kLongBuffer;
     return true;

@@ -26,9 +26,9 @@ struct Timing {
 namespace {
 constexpr size_t kFadeSamples = kSamplesPerSecond * 3 / 2;  // samples until the last echo is silent
 constexpr double kLongestNoteSeconds = 120;                 // a single note is computed as a whole
-constexpr size_t kMostNotes = 100'000;
-constexpr double kRingSeconds = 3;             // a note may still be heard so long after its end
-constexpr double kMostSoundingSeconds = 1000;  // all notes heard at one moment last together
+constexpr size_t kMaxNotes = 100'000;
+constexpr double kRingSeconds = 3;            // a note may still be heard so long after its end
+constexpr double kMaxSoundingSeconds = 1000;  // all notes heard at one moment last together
 
 [[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }
 }  // namespace
@@ -102,7 +102,7 @@ void Band::checkNotesAtOnce() const {
     for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin())) together -= ends.begin()->second;
     const double lasts = note.seconds + kRingSeconds;
     together += lasts;
-    if (together > kMostSoundingSeconds) fail("too many notes sound at once");
+    if (together > kMaxSoundingSeconds) fail("too many notes sound at once");
     ends.emplace(note.at + static_cast<size_t>(lasts * kSamplesPerSecond), lasts);
   }
 }
@@ -123,7 +123,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
   const double length = beatsOf(notes), volume = numberIn(part, "volume", 1, 0, 4),
                pan = numberIn(part, "pan", 0, -1, 1);
   const int times = static_cast<int>(numberIn(part, "repeat", 1, 1, 1000));
-  if (notes.size() * static_cast<size_t>(times) > kMostNotes) fail("there are too many notes");
+  if (notes.size() * static_cast<size_t>(times) > kMaxNotes) fail("there are too many notes");
   for (int time = 0; time < times; ++time) {
     for (const Note& note : notes) {
       const double from = timing.at(note.at + time * length, random), seconds = note.length * 60 / timing.tempo;
@@ -137,7 +137,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
                           static_cast<float>(loudness * std::sqrt((1 + pan) / 2)), voice, random.next()});
         strum += .011;
       }
-      if (notes_.size() > kMostNotes) fail("there are too many notes");
+      if (notes_.size() > kMaxNotes) fail("there are too many notes");
     }
   }
   return length * times;

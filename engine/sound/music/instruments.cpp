@@ -222,10 +222,10 @@ Samples flute(const Stroke& s, Random& r) {
 // A small accordion: two brass reeds, slightly out of tune with each other, whose high partials start later.
 Samples reed(const Stroke& s, Random& r) {
   constexpr double kReleaseSeconds = .05;
-  constexpr size_t kMostPartials = 9;
+  constexpr size_t kMaxPartials = 9;
   Samples out = silence(s.seconds + 5 * kReleaseSeconds);
-  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kSamplesPerSecond * .4 / s.hz), 1, kMostPartials);
-  double loudness[kMostPartials], awake[kMostPartials]{}, wakes[kMostPartials];
+  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kSamplesPerSecond * .4 / s.hz), 1, kMaxPartials);
+  double loudness[kMaxPartials], awake[kMaxPartials]{}, wakes[kMaxPartials];
   for (size_t n = 0; n < partials; ++n) {
     const double order = static_cast<double>(n + 1);
     loudness[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);

@@ -22,11 +22,11 @@ double pitchOf(std::string_view name) {
   return 440 * std::exp2((step - 9) / 12.0 + octave - 4);
 }
 
-constexpr int kMostWords = 100'000;
+constexpr int kMaxWords = 100'000;
 
 double numberOf(std::string_view text) {
   double value = 0;
-  if (base::parse(text, value) != base::Parse::Ok || !(value >= 0 && value <= kMostWords))
+  if (base::parse(text, value) != base::Parse::Ok || !(value >= 0 && value <= kMaxWords))
     throw base::BadFormat("\"" + std::string(text) + "\" is not a length or a volume");
   return value;
 }
@@ -35,7 +35,7 @@ void read(std::string_view text, const Phrases& phrases, int depth, int& words, 
           double& length) {
   if (depth > 8) throw base::BadFormat("the phrases contain each other");
   for (const std::string& word : base::split(text, " ", true)) {
-    if (++words > kMostWords) throw base::BadFormat("there are too many notes");
+    if (++words > kMaxWords) throw base::BadFormat("there are too many notes");
     if (word == "|") continue;
     if (word.starts_with('$')) {
       const std::string* phrase = phrases.find(std::string_view(word).substr(1));
@@ -77,7 +77,7 @@ std::vector<Note> withRhythm(const std::vector<Note>& notes, std::string_view rh
   std::vector<Note> result;
   size_t sounding = 0;
   const double end = beatsOf(notes);
-  if (end > kMostWords) throw base::BadFormat("there are too many notes");
+  if (end > kMaxWords) throw base::BadFormat("there are too many notes");
   for (size_t eighth = 0; static_cast<double>(eighth) / 2 < end; ++eighth) {
     if (pattern[eighth % pattern.size()] != 'x') continue;
     const double at = static_cast<double>(eighth) / 2;

@@ -47,7 +47,7 @@ void BuildingAction::reportIsolated() {
 
 const CitySimFast::JobData* BuildingAction::job() const {
   const CitySimFast::JobData* job = sim_.Rates.GetJobData(coord_);
-  return job && job->rawCarsSent >= CitySimFast::kLeastCarsPerHour ? job : nullptr;
+  return job && job->rawCarsSent >= CitySimFast::kMinCarsPerHour ? job : nullptr;
 }
 
 void BuildingAction::sleepUntilNextCar() {

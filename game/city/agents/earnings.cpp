@@ -15,10 +15,10 @@ namespace game {
 
 namespace {
 constexpr float kCollectSeconds = 5, kAutoCollectCheckSeconds = 1;
-constexpr float kLeastDrawRange = 1'000'000, kMostEarnings = 2'000'000'000;  // limits for values from the content
+constexpr float kMinDrawRange = 1'000'000, kMaxEarnings = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {
-  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMostEarnings, kMostEarnings)) : 0;
+  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMaxEarnings, kMaxEarnings)) : 0;
 }
 
 std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
@@ -41,7 +41,7 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
             all.set(id, base::saturatingAdd(all.valueOr(id, 0), whole));
           },
           [&](const auto& group, float total, const auto& take) {
-            const float scale = std::max(1.0f, kLeastDrawRange / total);
+            const float scale = std::max(1.0f, kMinDrawRange / total);
             float left = static_cast<float>(random_(wholeOf(total * scale))) / scale;
             for (const auto* drop : group) {
               if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);

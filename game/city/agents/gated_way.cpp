@@ -19,12 +19,12 @@ bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) 
 // Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if
 // that is a building, the way must not end there, too.
 void endAtGate(const BoardTiles& board, const HasGateAt& hasGate, Way& way, size_t kept) {
-  constexpr size_t kMostTiles = 60;
+  constexpr size_t kMaxTiles = 60;
   if (kept + 1 >= way.size() || board.IsRoad(way.back()) || hasGate(way[way.size() - 2], way.back())) return;
   const TileCoordinates other = board.GetOriginTile(way[kept]);
   std::vector<Way> ways{Way(way.begin(), way.end() - 1)};  // to each road tile, by its distance from the old end
   Way seen{ways[0].back()};
-  for (size_t i = 0; i < ways.size() && i < kMostTiles; ++i) {
+  for (size_t i = 0; i < ways.size() && i < kMaxTiles; ++i) {
     for (size_t direction = 0; direction < 4; ++direction) {
       Way candidate = ways[i];
       const TileCoordinates road = candidate.back(), next = road + TileCoordinates::CardinalNeighbors[direction];

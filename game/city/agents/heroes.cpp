@@ -13,7 +13,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kMostActions = 2;
+constexpr int32_t kMaxActions = 2;
 constexpr float kFirstPickSeconds = 30;
 constexpr int32_t kUsualPickSeconds = 10;
 
@@ -154,7 +154,7 @@ std::vector<std::string> Heroes::pickRandomActions(const Citizen& hero) const {
     total += fitting.back().second;
   }
   std::vector<std::string> chosen;
-  for (int32_t i = 0; i < kMostActions && total > 0; ++i) {
+  for (int32_t i = 0; i < kMaxActions && total > 0; ++i) {
     int32_t left = sim_.Random(total);
     const auto randomAction =
         std::ranges::find_if(fitting, [&](const auto& action) { return (left -= action.second) < 0; });

@@ -9,7 +9,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kMostWalkers = 10;
+constexpr int32_t kMaxWalkers = 10;
 constexpr float kBetweenWalkersSeconds = 0.333f;
 // `RoutingSystem::RouteWeight` turns these into the weights 5, 4, 3, 2 and 1 for the five nearest homes, and 0 for all
 // others.
@@ -30,7 +30,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
 
   base::OrderedMap<int32_t, std::vector<size_t>> chosen;  // families by home
   std::vector<int32_t> doors;
-  for (int32_t i = 0; i < std::min(kMostWalkers, people); ++i) {
+  for (int32_t i = 0; i < std::min(kMaxWalkers, people); ++i) {
     const RoutingCoord* home =
         RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kRandomRange), &scaled);
     if (!home) break;

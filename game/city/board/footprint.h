@@ -39,8 +39,8 @@ struct Footprint {
 // data of a single tile.
 template <class PartAt>
 TileCoordinates FindOrigin(TileCoordinates tile, const PartAt& partAt) {
-  constexpr int32_t kMostParts = 256;  // more than any building has
-  for (int32_t steps = 0; steps < kMostParts; ++steps) {
+  constexpr int32_t kMaxParts = 256;  // more than any building has
+  for (int32_t steps = 0; steps < kMaxParts; ++steps) {
     const TilePtr part = partAt(tile);
     if (!part || part->Offset == TileReference::O) break;
     tile = TowardsOrigin(tile, part->Offset);

@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-constexpr size_t kMostSigns = 3;
+constexpr size_t kMaxSigns = 3;
 TileCoordinates at(const ProtoTileCoordinate& tile) { return {tile.X, tile.Z}; }
 }  // namespace
 
@@ -56,7 +56,7 @@ void LandSubdivisionSystem::updateSigns() {
   }
   const Areas next = lockedAreas(SubdivisionType::LockedCityScore);
   if (!next.empty()) nextUnlockSign_ = signOf(*next.front());
-  for (size_t i = 0; i < std::min(next.size(), kMostSigns); ++i) activeSigns_.add(signOf(*next[i]));
+  for (size_t i = 0; i < std::min(next.size(), kMaxSigns); ++i) activeSigns_.add(signOf(*next[i]));
 }
 
 bool LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
@@ -97,7 +97,7 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
   nextUnlockSign_ = signOf(*next.front());
   if (next.front()->SignCoordinate)
     SubdivisionVisualChange.raise({*next.front()->SignCoordinate}, SubdivisionVisualUpdate::EnlargeScale);
-  for (size_t i = 0; i < std::min(next.size(), kMostSigns); ++i) {
+  for (size_t i = 0; i < std::min(next.size(), kMaxSigns); ++i) {
     if (!activeSigns_.add(signOf(*next[i]))) continue;
     SubdivisionVisualRefresh.raise(TileCoordinates(signOf(*next[i])));
     SubdivisionVisualChange.raise(next[i]->Tiles, SubdivisionVisualUpdate::AddBorder);

@@ -13,7 +13,7 @@ namespace game {
 
 namespace {
 constexpr const char* kRatesStoredFlag = "recalculating";  // a player flag; set once rates are being stored
-constexpr float kLeastProgress = 0.001f;
+constexpr float kMinProgress = 0.001f;
 
 // Guards against a division by 0 in the content, which would spoil all earnings.
 int32_t wholeAmount(float amount) {
@@ -26,7 +26,7 @@ void CitySimFast::Recalculate() {
   jobs_.clear();
   totals_.clear();
   perTile_.clear();
-  minProgress_ = std::max(kLeastProgress, Progress.Value());
+  minProgress_ = std::max(kMinProgress, Progress.Value());
   loop_.stop();
   loop_ = {};
   city_.Clear();
@@ -91,13 +91,13 @@ engine::Routine CitySimFast::loop() {
   // Wait a little, as the player may continue to build, and happiness takes time to spread.
   while (run.Seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
     const auto passed = static_cast<float>(run.Seconds());
-    Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - minProgress_));
+    Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kMinSeconds)) * (1 - minProgress_));
     co_yield engine::NextFrame{};
   }
   minProgress_ = Progress.Value();
   run.started = base::steadyNow();
   co_yield simulate(&run);
-  while (run.Seconds() < Run::kLeastSeconds) {
+  while (run.Seconds() < Run::kMinSeconds) {
     showProgress(run);
     co_yield engine::NextFrame{};
   }
@@ -112,7 +112,7 @@ engine::Routine CitySimFast::loop() {
 
 // Limits the progress by time, so that the bar fills calmly even if the run finishes early.
 void CitySimFast::showProgress(const Run& run) {
-  const float time = static_cast<float>(run.Seconds() / Run::kLeastSeconds);
+  const float time = static_cast<float>(run.Seconds() / Run::kMinSeconds);
   const float done = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
   Progress.SetValue(minProgress_ + std::min(done, time) * (1 - minProgress_));
 }

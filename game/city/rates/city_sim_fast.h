@@ -20,7 +20,7 @@ class CitySimFast {
  public:
   using Yields = base::OrderedMap<std::string, float>;  // per hour, by item
 
-  static constexpr float kLeastCarsPerHour = 0.001f;  // lower hourly rates count as 0
+  static constexpr float kMinCarsPerHour = 0.001f;  // lower hourly rates count as 0
   // Data of a building that sends cars.
   struct JobData {
     std::vector<int32_t> outingTargets, outingWeights;  // the nearer, the heavier

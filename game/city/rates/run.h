@@ -7,7 +7,7 @@ namespace game {
 
 // State of a running calculation.
 struct CitySimFast::Run {
-  static constexpr double kWaitSeconds = 1, kLeastSeconds = 3;  // minimum times, so that the progress bar does not jump
+  static constexpr double kWaitSeconds = 1, kMinSeconds = 3;  // minimum times, so that the progress bar does not jump
 
   std::vector<int32_t> outings, deliveries;  // buildings that send cars
   // By building: the seconds that cars spend on trips there, per hour; the share of cars that still come in spite of

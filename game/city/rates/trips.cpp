@@ -27,7 +27,7 @@ float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, f
 // Each car takes a share of the demand that the previous ones have left.
 float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float seconds) {
   float sum = 0;
-  for (; cars > 0 && requested > CitySimFast::kLeastCarsPerHour; --cars) {
+  for (; cars > 0 && requested > CitySimFast::kMinCarsPerHour; --cars) {
     const float served = 1 / (seconds / 3600 + 1 / requested);
     sum += served;
     requested -= served;
@@ -65,7 +65,7 @@ engine::Routine CitySimFast::computeOutings(int32_t source) {
   const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(demolished, source));
   const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
   const float requestedPerHour = job.outingTargets.empty() ? 0 : building->CarsPerHour;
-  if (requestedPerHour * boost > CitySimFast::kLeastCarsPerHour) {
+  if (requestedPerHour * boost > CitySimFast::kMinCarsPerHour) {
     RoutingSystem::ForEachTarget(
         *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
           job.averageCommuteSeconds += 2 * commute(*sender, static_cast<float>(way.distance) * 0.5f) * share;

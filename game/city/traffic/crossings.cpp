@@ -10,7 +10,7 @@ namespace game {
 
 namespace {
 
-constexpr int kLeastArms = 3;  // of a crossing: streets that meet there
+constexpr int kMinArms = 3;  // of a crossing: streets that meet there
 
 // Whether a junction touches a second one that it is not connected to.
 bool areUnconnected(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
@@ -24,7 +24,7 @@ bool isJunction(const BoardTiles& board, TileCoordinates tile) {
   const auto isJoined = [&](TileCoordinates step) {
     return board.IsRoad(tile + step) && !areUnconnected(board, tile, tile + step);
   };
-  return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kLeastArms;
+  return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kMinArms;
 }
 
 bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
@@ -34,8 +34,7 @@ bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
 }  // namespace
 
 bool IsCrossing(const BoardTiles& board, TileCoordinates tile) {
-  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(RoadMask(board, tile.index))) < kLeastArms)
-    return false;
+  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(RoadMask(board, tile.index))) < kMinArms) return false;
   return std::ranges::none_of(TileCoordinates::CardinalNeighbors,
                               [&](TileCoordinates step) { return areUnconnected(board, tile, tile + step); });
 }

@@ -24,7 +24,7 @@ class RouteEvaluator {
 
   using Passed = std::function<void(int32_t number)>;
   void Update(float dt, const Passed& waypointAction, const Passed& routeAction);
-  bool Done() const { return index_ >= static_cast<int32_t>(route_.data.size()) || updates_ > kMostUpdates; }
+  bool Done() const { return index_ >= static_cast<int32_t>(route_.data.size()) || updates_ > kMaxUpdates; }
 
   glm::vec2 position{0}, headingDir{0, 1};  // `headingDir` is the distance moved in the last update
 
@@ -36,7 +36,7 @@ class RouteEvaluator {
   Edge Between() const;
 
  private:
-  static constexpr int32_t kMostUpdates = 100'000;  // safety limit for agents that never arrive
+  static constexpr int32_t kMaxUpdates = 100'000;  // safety limit for agents that never arrive
   bool brake(float dt);
   void drive(float& dt, const Passed& waypointAction, const Passed& routeAction);
   int32_t nextStop() const;

@@ -16,15 +16,15 @@ namespace {
 constexpr int32_t kBoardTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
 constexpr float kParallelSine = 1e-4f;
 constexpr float kLookAgainSeconds = 0.1f;
-constexpr int kMostChecksPerFrame = 4000;  // of whether a waiting agent would touch others
+constexpr int kMaxChecksPerFrame = 4000;  // of whether a waiting agent would touch others
 
 // The most that two agents move between two samples, and leave the straight line.
-constexpr float kMostMovedTiles = 0.8f, kMostBendTiles = 0.05f;
+constexpr float kMaxMovedTiles = 0.8f, kMaxBendTiles = 0.05f;
 
 float square(const glm::vec2& way) { return glm::dot(way, way); }
 
 float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b, float lengthOfB) {
-  return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kMostBendTiles;
+  return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kMaxBendTiles;
 }
 
 // Squared distance from a point to a capsule's axis.
@@ -76,7 +76,7 @@ bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleC
   const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
   if (first >= a.data.size() || second >= b.data.size()) return false;
   const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
-  if (square(a.data[first].center - b.data[second].center) > (reach + kMostMovedTiles) * (reach + kMostMovedTiles))
+  if (square(a.data[first].center - b.data[second].center) > (reach + kMaxMovedTiles) * (reach + kMaxMovedTiles))
     return false;
   const glm::vec2 way = centreAt(a, ageOfA) - centreAt(b, ageOfB),
                   end = centreAt(a, ageOfA + (waits ? 0 : dt)) - centreAt(b, ageOfB + dt);
@@ -236,7 +236,7 @@ void TrafficSystem::Update(float dt) {
   }
   checksThisFrame_ = 0;
   // Agents beyond the limit of checks wait for the next update.
-  for (size_t i = 0; i < queue_.size() && checksThisFrame_ < kMostChecksPerFrame;) {
+  for (size_t i = 0; i < queue_.size() && checksThisFrame_ < kMaxChecksPerFrame;) {
     if (trySpawn(queue_[i]))
       start(i);
     else
@@ -272,7 +272,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::kSampleSeconds);
       if (otherSample >= other.chain->data.size()) return false;
       const TrafficCapsule &here = chain.data[place], &there = other.chain->data[otherSample];
-      const float reach = reachOf(here, chain.length, there, other.chain->length) + kMostMovedTiles,
+      const float reach = reachOf(here, chain.length, there, other.chain->length) + kMaxMovedTiles,
                   away = glm::distance(here.center, there.center);
       other.ownSample = ownSample, other.samplesFromNow = samplesFromNow;
       other.samplesApart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
@@ -305,7 +305,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   std::pair<size_t, size_t> farthest;  // place and delay
   bool isFree = false;
   // If the checks run out, the next try starts with the waits found so far.
-  for (const int last = checksThisFrame_ + kMostChecksPerFrame; checksThisFrame_ < last;) {
+  for (const int last = checksThisFrame_ + kMaxChecksPerFrame; checksThisFrame_ < last;) {
     Step step = openSteps.top();
     openSteps.pop();
     const size_t place = length - 1 - step.left;

@@ -10,7 +10,7 @@ namespace {
 constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
 // After the first number, absences are dropped that no device can report about; after the second, the shortest sessions
 // between two of them count as absences, too.
-constexpr size_t kManyRecords = 40, kMostRecords = 400;
+constexpr size_t kManyRecords = 40, kMaxRecords = 400;
 
 std::string hoursFlag(int32_t start) { return std::string(kHoursFlag) + std::to_string(start); }
 
@@ -52,7 +52,7 @@ void PaidHours::Record(PlayerBlob& blob, const base::OffsetDate& from, const bas
     blob.Flags.Remove(hoursFlag(record->first));
     record = all.erase(record);
   }
-  for (; all.size() > kMostRecords; all = paidHoursOf(blob)) {
+  for (; all.size() > kMaxRecords; all = paidHoursOf(blob)) {
     // Joins the two neighbours with the least time between them.
     const auto gapBefore = [](auto record) { return std::abs(record->first - std::prev(record)->second); };
     auto later = std::next(all.begin());

@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kPaidTasksFlag = "PaidTasks_";  // then the day; the value has a bit for each task
 constexpr const char* kDayFlag = "DayOfTasks";             // if their start was forgotten
 constexpr int32_t kBonusBit = 16;
-constexpr size_t kMostFlags = 366;
+constexpr size_t kMaxFlags = 366;
 
 std::string flagOf(int32_t day) { return std::string(kPaidTasksFlag) + std::to_string(day); }
 int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }
@@ -52,7 +52,7 @@ void PaidTasks::Record(PlayerBlob& blob) {
   if (paid != 0) blob.Flags.Set(flagOf(day), paid);
   // Limits the number of days, not their age: with a wrong clock, this day may be years off.
   std::set<int32_t> days = daysOf(blob);
-  for (; days.size() > kMostFlags; days.erase(days.begin())) blob.Flags.Remove(flagOf(*days.begin()));
+  for (; days.size() > kMaxFlags; days.erase(days.begin())) blob.Flags.Remove(flagOf(*days.begin()));
 }
 
 void PaidTasks::RestorePaid(PlayerBlob& blob, const base::OffsetDate& start) {
@@ -68,7 +68,7 @@ void PaidTasks::RestorePaid(PlayerBlob& blob, const base::OffsetDate& start) {
 bool PaidTasks::MarkPaid(PlayerBlob& blob, int32_t day, int32_t index) {
   const int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
   const std::set<int32_t> days = daysOf(blob);
-  const bool isTooOld = days.size() >= kMostFlags && day < *days.begin();
+  const bool isTooOld = days.size() >= kMaxFlags && day < *days.begin();
   if (isTooOld || (paid & bitOf(index)) != 0) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;

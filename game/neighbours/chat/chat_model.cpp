@@ -53,7 +53,7 @@ base::Task<> ChatModel::fetch(bool catchUp) {
   }
   using F = sdk::FilterAttribute;
   const auto fetching = service_->Get({ConversationId}, F::Subscribers | F::Messages | F::Unread | F::Meta, {},
-                                      sdk::conversation::Range{.Limit = kMostMessages}, {});
+                                      sdk::conversation::Range{.Limit = kMaxMessages}, {});
   const sdk::ConversationsResult result = co_await base::within(life_, fetching);
   if (!result.IsSuccessful()) {
     if (catchUp) co_return;  // keep what is shown; the next reconnection tries again
@@ -142,7 +142,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
       const auto& all = Messages.Items();
       const auto later = std::find_if(all.begin(), all.end(), [&](const auto& m) { return m->Id > message.MessageId; });
       const auto place = static_cast<int32_t>(later - all.begin());
-      if (place == 0 && Messages.Count() >= kMostMessages) continue;  // older than the list's limit
+      if (place == 0 && Messages.Count() >= kMaxMessages) continue;  // older than the list's limit
       if (!isOwn(message.Pid) && place >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
       Messages.Insert(place, toChatMessage(message));
     }
@@ -158,7 +158,7 @@ void ChatModel::Received(const Message& message) {
   if (!isOwn(message.Pid)) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
   Players.Add(message.Pid);
   Messages.Add(toChatMessage(message));
-  if (Messages.Count() > kMostMessages) Messages.RemoveAt(0);
+  if (Messages.Count() > kMaxMessages) Messages.RemoveAt(0);
 }
 
 int32_t ChatModel::find(int64_t id) const {

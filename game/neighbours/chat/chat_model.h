@@ -38,7 +38,7 @@ class ChatModel {
  public:
   using Service = std::shared_ptr<sdk::ConversationServiceBase>;
   using MessageResult = sdk::ConversationServiceBase::MessageResult;
-  static constexpr int32_t kMostMessages = 75;
+  static constexpr int32_t kMaxMessages = 75;
   static constexpr double kRetrySeconds = 15;  // after a failure
 
   // Joins at once. If no player is logged in, it only shows an error message.

@@ -14,7 +14,7 @@ namespace game {
 namespace {
 using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kPlayersPerRequest = 5;
-constexpr int kMostFailures = 2;            // in a row; then it waits for the next player
+constexpr int kMaxFailures = 2;             // in a row; then it waits for the next player
 constexpr double kSaveReadingSeconds = 60;  // between two readings of a player's save, which may be large
 constexpr int32_t kEarlierContests = 5;     // before the current one
 constexpr size_t kLongestName = 32;         // the input limit, also applied to names from elsewhere
@@ -181,7 +181,7 @@ engine::Routine PlayerNameCache::refresh() {
 
 engine::Routine PlayerNameCache::fetch() {
   co_yield engine::NextFrame{};
-  for (int left = kMostFailures; !toPull_.empty() && left > 0;) {
+  for (int left = kMaxFailures; !toPull_.empty() && left > 0;) {
     const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kPlayersPerRequest));
     std::vector<sdk::BlobId> ids;
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
@@ -195,7 +195,7 @@ engine::Routine PlayerNameCache::fetch() {
       --left;
       continue;
     }
-    left = kMostFailures;
+    left = kMaxFailures;
     for (const int64_t player : batch) {  // these are whole saves, so load one per frame
       PlayerBlob blob(sdk::Pid(player), &sources_.ProtoDB, nullptr);
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);

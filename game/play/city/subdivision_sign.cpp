@@ -59,16 +59,16 @@ void SubdivisionSign::onLateUpdate() {
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
   const engine::Box plate{cornerOnScreen(kPlateBottom, -1), cornerOnScreen(kPlateTop, 1)};
-  constexpr float kLeastFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
-  const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && overCity_.IsFree(OverCity::Sign, plate);
+  constexpr float kMinFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
+  const bool hasRoom = FreeRoom::ShareFor(plate) > kMinFreeShare && overCity_.IsFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto passed = static_cast<float>(engine::frameTime().delta);
   freeSeconds_ = hasRoom ? freeSeconds_ + passed : 0;
   const bool isShown = shownShare_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
   shownShare_ = std::clamp(shownShare_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
   if (shownShare_ > 0) overCity_.Take(OverCity::Sign, plate);
-  constexpr float kLeastShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
-  shownScale_ = fullScale_ * std::max(shownShare_, kLeastShare);
+  constexpr float kMinShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
+  shownScale_ = fullScale_ * std::max(shownShare_, kMinShare);
   transform().setLocalScale(glm::vec3(shownScale_));
 }
 

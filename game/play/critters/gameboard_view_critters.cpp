@@ -37,7 +37,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr int32_t kLeastBetweenBalloonsSeconds = 150, kMostBetweenBalloonsSeconds = 300;
+constexpr int32_t kMinBetweenBalloonsSeconds = 150, kMaxBetweenBalloonsSeconds = 300;
 constexpr float kBalloonHeight = 2.5f;
 constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
@@ -45,9 +45,7 @@ TileCoordinates under(const glm::vec3& place) {
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
 }
 
-int32_t randomBalloonDelay() {
-  return base::random().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds);
-}
+int32_t randomBalloonDelay() { return base::random().between(kMinBetweenBalloonsSeconds, kMaxBetweenBalloonsSeconds); }
 
 }  // namespace
 
@@ -235,7 +233,7 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
     nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
   }
   if (!balloons_.empty() || (nextBalloonSeconds_ -= seconds) > 0) return;
-  nextBalloonSeconds_ = kLeastBetweenBalloonsSeconds;
+  nextBalloonSeconds_ = kMinBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
   nextBalloonSeconds_ = static_cast<float>(randomBalloonDelay());

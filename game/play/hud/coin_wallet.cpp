@@ -104,9 +104,9 @@ void CoinWalletViewModel::amountsChanged() {
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
-  constexpr int32_t kMostUnnoticedCoins = 4;
+  constexpr int32_t kMaxUnnoticedCoins = 4;
   const bool collected = root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
-  if (now - before <= (collected ? 0 : kMostUnnoticedCoins)) return;
+  if (now - before <= (collected ? 0 : kMaxUnnoticedCoins)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);

@@ -125,7 +125,7 @@ class CollectViewModel final : public ScreenModel {
   static engine::Routine fly(const ModelRoot& root, engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              CreditWinnings creditWinnings) {
-    constexpr float kLeastSeconds = 2;  // long enough to enjoy it
+    constexpr float kMinSeconds = 2;  // long enough to enjoy it
     constexpr float kSlideSeconds = 0.5f, kNextKindSeconds = 0.25f, kCountingSeconds = 0.5f;
     while (self && engine::frameTime().now < self->lastPrizeAt_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
@@ -154,8 +154,8 @@ class CollectViewModel final : public ScreenModel {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kLeastSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
-    for (double time = 0; (time < kLeastSeconds || !worker->HaveAllStarted()) && !flight.expired();
+        {.least = kMinSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
+    for (double time = 0; (time < kMinSeconds || !worker->HaveAllStarted()) && !flight.expired();
          time += engine::frameTime().delta) {
       if (self) self->emptyChest();
       co_yield engine::NextFrame{};

@@ -22,7 +22,7 @@ namespace {
 constexpr float kCloserZoom = 0.38f, kClosestZoom = 1.14f;
 constexpr float kSteepDegrees = 32;
 // Buildings below this height are enlarged, at most by this factor.
-constexpr float kSmallHouseHeight = 0.85f, kMostEnlarged = 1.3f;
+constexpr float kSmallHouseHeight = 0.85f, kMaxEnlarged = 1.3f;
 constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr tileAt(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
@@ -100,7 +100,7 @@ void BuildingInspectController::Open() {
   const float currentZoom = camera.Zoom.Value(),
               wholeHouseZoom = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = LitArea().sides == glm::vec2(1);
-  const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMostEnlarged) : 1;
+  const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMaxEnlarged) : 1;
   camera.SetExtraZoom(
       std::min(ExtraZoomFor(std::min(currentZoom + kCloserZoom, kClosestZoom), larger), wholeHouseZoom - currentZoom),
       kCameraMoveSeconds,

@@ -68,10 +68,10 @@ class CarInspectController final : public InspectScreen {
   }
   // Zooms in on wide windows; on a phone the car is close enough.
   void zoomIn() {
-    constexpr float kLeastZoomChange = 0.03f, kAheadTiles = 1;
+    constexpr float kMinZoomChange = 0.03f, kAheadTiles = 1;
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float closer = ExtraZoomFor(camera.Zoom.Value());
-    if (closer < kLeastZoomChange) return;
+    if (closer < kMinZoomChange) return;
     const Trip::Pose pose = car_->Sample();
     camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kAheadTiles, kCameraMoveSeconds);
     camera.SetExtraZoom(closer, kCameraMoveSeconds, false);

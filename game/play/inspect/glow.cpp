@@ -8,8 +8,8 @@ namespace game {
 namespace {
 
 constexpr float kSecondsPerTile = 0.25f;
-constexpr int32_t kFullGlow = 5;   // the brightest
-constexpr int32_t kLeastGlow = 2;  // the light ends at this strength
+constexpr int32_t kFullGlow = 5;  // the brightest
+constexpr int32_t kMinGlow = 2;   // the light ends at this strength
 
 using Strengths = base::OrderedMap<int32_t, int32_t>;
 
@@ -21,7 +21,7 @@ class GlowSequence {
   void startFrom(const Strengths& all) {
     for (const auto& [tile, strength] : all) {
       maxStrength_ = std::max(maxStrength_, strength);
-      if (strength == kLeastGlow && isRoad(tile))
+      if (strength == kMinGlow && isRoad(tile))
         lights_.push_back({Glow::Kind::Road, 0, TileCoordinates(tile), {}, false, 0});
     }
   }
@@ -29,8 +29,8 @@ class GlowSequence {
   template <class Level, class EndLevel>
   void addRoad(const Strengths& strengths, int32_t tile, int32_t strength, Level level, EndLevel endLevel) {
     const TileCoordinates here(tile);
-    if (strength < kLeastGlow || !isRoad(tile)) return;
-    if (strength > kLeastGlow) {
+    if (strength < kMinGlow || !isRoad(tile)) return;
+    if (strength > kMinGlow) {
       lights_.push_back({Glow::Kind::Road, delay(maxStrength_ - strength), here, {}, false, level(tile)});
       return;
     }
@@ -126,7 +126,7 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   for (const int32_t source : board.happinessSources) {
     const int32_t park = board.GetOriginTile(TileCoordinates(source)).index;
     for (const auto& [tile, strength] : happiness.GetCoords(TileCoordinates(source))) {
-      const float weight = strength < kLeastGlow ? 0 : strength == kLeastGlow ? 0.5f : 1;
+      const float weight = strength < kMinGlow ? 0 : strength == kMinGlow ? 0.5f : 1;
       float& known = byPark[tile][park];
       if (weight <= known) continue;
       heaviest = std::max(heaviest, weights[tile] += weight - std::exchange(known, weight));

@@ -16,15 +16,14 @@ constexpr float kFartherZoom = 0.3f, kFarthestZoom = -0.15f;
 // Green where parks spread happiness, soot where factories pollute.
 GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
   constexpr engine::Color32 kBlightColor{104, 84, 150, 190};
-  constexpr int32_t kLeastOpacity = 70, kMostOpacity = 170;  // of 255
+  constexpr int32_t kMinOpacity = 70, kMaxOpacity = 170;  // of 255
   GroundColors::Colors colors;
   const auto joy = happiness.GetAllCoords();
   int32_t most = 1;
   for (const auto& [tile, strength] : joy) most = std::max(most, strength);
   for (const auto& [tile, strength] : joy) {
     if (board.Get(TileCoordinates(tile)))
-      colors[tile] = {142, 203, 84,
-                      static_cast<uint8_t>(kLeastOpacity + (kMostOpacity - kLeastOpacity) * strength / most)};
+      colors[tile] = {142, 203, 84, static_cast<uint8_t>(kMinOpacity + (kMaxOpacity - kMinOpacity) * strength / most)};
   }
   if (const BoardTiles::Tiles* tiles = board.AllTiles()) {
     for (const auto& [tile, standing] : *tiles)

@@ -174,8 +174,8 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 
 // Notifies both at once, so that the sheet shrinks as the button disappears.
 void InspectPanelViewModel::lookForCar() {
-  constexpr float kLeastTripSeconds = 3;  // enough to find it and see it arrive
-  const bool isOnItsWay = car_ && car_->PlannedTrip().Seconds() - car_->SecondsUnderWay() > kLeastTripSeconds;
+  constexpr float kMinTripSeconds = 3;  // enough to find it and see it arrive
+  const bool isOnItsWay = car_ && car_->PlannedTrip().Seconds() - car_->SecondsUnderWay() > kMinTripSeconds;
   if (std::exchange(hasCar_, isOnItsWay) == isOnItsWay) return;
   for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
 }

@@ -110,10 +110,10 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
 }
 
 float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
-  constexpr float kPhoneAspect = 9.0f / 16, kMostPhoneWidths = 3;
+  constexpr float kPhoneAspect = 9.0f / 16, kMaxPhoneWidths = 3;
   const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 screen(engine::screenSize());
-  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneAspect, 1.0f, kMostPhoneWidths));
+  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneAspect, 1.0f, kMaxPhoneWidths));
   return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times * larger) : zoom) - camera.Zoom.Value();
 }
 
@@ -156,10 +156,10 @@ static std::optional<glm::vec3> groundAt(const engine::Camera& camera, float hei
 // When the camera moves over the ground, a high roof is closer to it and shifts more than the street, so a smaller
 // offset is enough.
 static float sunkBelow(const engine::Camera& camera, const glm::vec3& roof, float top, float offset) {
-  constexpr float kOffsetStep = 0.01f, kMostOffset = 1.5f;  // parts of the screen
+  constexpr float kOffsetStep = 0.01f, kMaxOffset = 1.5f;  // parts of the screen
   const auto middle = groundAt(camera, 0.5f);
   std::optional<float> before;
-  for (; middle && offset > -kMostOffset; offset -= kOffsetStep) {
+  for (; middle && offset > -kMaxOffset; offset -= kOffsetStep) {
     const auto moved = groundAt(camera, 0.5f + offset);
     const float seen = moved ? camera.worldToViewport(roof + *moved - *middle).y : top;
     if (seen <= top) return before ? offset + kOffsetStep * (top - seen) / (*before - seen) : offset;

@@ -32,8 +32,8 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMostBubbles = 4;  // bubbles at once, the richest first: more would hide the city
-constexpr int32_t kLeastCoins = 8;  // with fewer coins, a tap inspects the house instead
+constexpr size_t kMaxBubbles = 4;  // bubbles at once, the richest first: more would hide the city
+constexpr int32_t kMinCoins = 8;   // with fewer coins, a tap inspects the house instead
 constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
@@ -158,7 +158,7 @@ class CollectMarkers final : public IMarkerKind {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(kCoin, 0);
-      if (sum > coins || coins >= (collectsByItself ? 1 : kLeastCoins))
+      if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
         candidates.emplace_back(
             (withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0), tile);
     }
@@ -168,10 +168,10 @@ class CollectMarkers final : public IMarkerKind {
     withBubble_.clear();
     std::vector<MarkedTile> tiles;
     for (const auto& [sum, tile] : candidates) {
-      const bool getsBubble = withBubble_.size() < kMostBubbles;
+      const bool getsBubble = withBubble_.size() < kMaxBubbles;
       if (getsBubble) withBubble_.insert(tile);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
-      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kLeastCoins) tiles.emplace_back(tile, getsBubble);
+      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tile, getsBubble);
     }
     return tiles;
   }

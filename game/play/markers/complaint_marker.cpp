@@ -162,12 +162,12 @@ namespace {
 // At most two complaints of any kind at a time, and none right after one was dismissed. The view of all happiness shows
 // the others.
 struct ComplaintLimit {
-  static constexpr int kMostComplaints = 2;
+  static constexpr int kMaxComplaints = 2;
   static constexpr double kRestSeconds = 60;
   int openCount = 0;
   double lastDismissedAt = -kRestSeconds;
   bool allowsMore() const {
-    return openCount < kMostComplaints && engine::frameTime().now - lastDismissedAt >= kRestSeconds;
+    return openCount < kMaxComplaints && engine::frameTime().now - lastDismissedAt >= kRestSeconds;
   }
 };
 

@@ -108,7 +108,7 @@ void MakesRoom::arrange() {
     }
   }
   // More at once would hide the city. Visible ones have priority.
-  constexpr int32_t kMostBubblesInSight = 6;
+  constexpr int32_t kMaxBubblesInSight = 6;
   std::ranges::stable_sort(staying, {}, [](const Bubble& bubble) {
     const bool isThere = bubble.self->wasWanted_ && bubble.self->shownShare_ > 0.5f;
     return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), !isThere);
@@ -116,7 +116,7 @@ void MakesRoom::arrange() {
   int32_t inSight = 0, coming = 0;
   for (const Bubble& bubble : staying) {
     bubble.self->isOverLimit_ =
-        bubble.self->keepAwaySeconds_ <= 0 && bubble.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
+        bubble.self->keepAwaySeconds_ <= 0 && bubble.self->freeShare() > 0 && ++inSight > kMaxBubblesInSight;
     if (!bubble.self->wasWanted_) bubble.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }

@@ -15,7 +15,7 @@ namespace game {
 
 void SitesInView::Update(const BoardModels& models, const GameboardViewCity& city) {
   constexpr double kSeenSeconds = 2.5;  // seconds after completion
-  constexpr float kLeastSiteHeight = 0.8f;
+  constexpr float kMinSiteHeight = 0.8f;
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera || models.Board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
@@ -32,7 +32,7 @@ void SitesInView::Update(const BoardModels& models, const GameboardViewCity& cit
     const engine::Ref<engine::SceneObject> building(city.GetBuilding(place));
     if (building != std::exchange(site.building, building)) site.roof = building ? HeightOfRoof(*building) : 0;
     site.place.Take(OverCity::Site,
-                    ScreenBoxOf(models.ProtoDB, models.Board, place, std::max(kLeastSiteHeight, site.roof)));
+                    ScreenBoxOf(models.ProtoDB, models.Board, place, std::max(kMinSiteHeight, site.roof)));
   }
 }
 

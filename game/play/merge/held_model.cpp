@@ -42,7 +42,7 @@ bool HeldModel::Step(float seconds, glm::vec2 target, bool atOnce, bool rests) {
   constexpr float kArrivedTiles = 0.01f;
   constexpr float kRestHeight = 0.15f, kRiseRate = 12;
   // Degrees for each tile per second, and how quickly it follows a change.
-  constexpr float kLeanPerSpeed = 2.2f, kMostLeanDegrees = 13, kLeanRate = 9;
+  constexpr float kLeanPerSpeed = 2.2f, kMaxLeanDegrees = 13, kLeanRate = 9;
   const glm::vec2 before = place_;
   glm::vec2 offset = place_ - target;
   for (stepTime_ += seconds; stepTime_ >= kStepSeconds; stepTime_ -= kStepSeconds)
@@ -53,7 +53,7 @@ bool HeldModel::Step(float seconds, glm::vec2 target, bool atOnce, bool rests) {
   if (seconds > 0) {
     const glm::vec2 wanted = (place_ - before) / seconds * kLeanPerSpeed;
     const float length = glm::length(wanted);
-    const glm::vec2 bounded = length > kMostLeanDegrees ? wanted * (kMostLeanDegrees / length) : wanted;
+    const glm::vec2 bounded = length > kMaxLeanDegrees ? wanted * (kMaxLeanDegrees / length) : wanted;
     lean_ += (bounded - lean_) * std::min(1.0f, kLeanRate * seconds);
   }
   hand_.transform().setLocalPosition({place_.x, height_, place_.y});

@@ -345,9 +345,9 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   playMergeSound(db, building, gathering.length());
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
-  constexpr float kMostGrowthTiles = 0.5f;
+  constexpr float kMaxGrowthTiles = 0.5f;
   if (!inputLock)
-    BringIntoView(root, target, gathering.roof() + kMostGrowthTiles);  // celebrations control the camera themselves
+    BringIntoView(root, target, gathering.roof() + kMaxGrowthTiles);  // celebrations control the camera themselves
   showEffect(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};

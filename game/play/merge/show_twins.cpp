@@ -49,7 +49,7 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
 void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
-  constexpr float kHalfHouseWidth = 60, kCloseEnough = 8, kMostZoomOut = 0.25f;  // interface units; share of the zoom
+  constexpr float kHalfHouseWidth = 60, kCloseEnough = 8, kMaxZoomOut = 0.25f;  // interface units; share of the zoom
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
@@ -60,7 +60,7 @@ void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    camera.SetExtraZoom(-std::min(kMostZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds, false);
+    camera.SetExtraZoom(-std::min(kMaxZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds, false);
   if (glm::distance(free, middle) < kCloseEnough) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));

@@ -24,7 +24,7 @@ namespace {
 
 constexpr const char* kUsedBalls = "usedBalls";
 constexpr const char* kPocketPrefix = "x";  // prefix of a pocket's id
-constexpr int32_t kHitsForPage = 25, kMostHitsForPage = 400;
+constexpr int32_t kHitsForPage = 25, kMaxHitsForPage = 400;
 constexpr int32_t kSecondsOfEarningsPerHit = 30;  // of what the player's city earns; a good game has 20 hits
 constexpr float kSwingWidth = 180;                // units to each side
 constexpr float kStillDistance = 2, kStillSeconds = 3, kLongestBallSeconds = 60;
@@ -85,8 +85,7 @@ void MinigamePachinko::chooseBumpers() {
       if (!page) bumper->multiplier *= ofOthers;
       // A page takes all points, so a beginner's cheap pages would waste the usual amount; an expensive one needs more.
       if (page)
-        bumper->amount =
-            std::max(std::min(bumper->amount, std::max(1, *page / kHitsForPage)), *page / kMostHitsForPage);
+        bumper->amount = std::max(std::min(bumper->amount, std::max(1, *page / kHitsForPage)), *page / kMaxHitsForPage);
       if (bumper->id == kCoin) bumper->amount = std::max(bumper->amount, coins);
     }
     engine::destroy(engine::Ref<engine::SceneObject>(old));

@@ -70,7 +70,7 @@ void ReleaseTrials::Abandon() {
 }
 
 void ReleaseTrials::Refuse(const Manifest& release) {
-  attempt([&] { addFailures(release.Hash.value_or(""), kMostFailures); });
+  attempt([&] { addFailures(release.Hash.value_or(""), kMaxFailures); });
 }
 
 void ReleaseTrials::addFailures(const std::string& hash, int32_t starts) {
@@ -81,12 +81,12 @@ void ReleaseTrials::addFailures(const std::string& hash, int32_t starts) {
 }
 
 // One that was put aside is only opened again if there is no other.
-bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_).starts <= kMostFailures; }
+bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_).starts <= kMaxFailures; }
 
 std::set<std::string> ReleaseTrials::RefusedReleases() const {
   std::set<std::string> hashes;
   for (const auto& [hash, failed] : failures_) {
-    if (failed.starts >= kMostFailures) hashes.insert(hash);
+    if (failed.starts >= kMaxFailures) hashes.insert(hash);
   }
   return hashes;
 }

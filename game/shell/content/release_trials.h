@@ -18,7 +18,7 @@ namespace game {
 
 class ReleaseTrials {
  public:
-  static constexpr int32_t kMostFailures = 2;
+  static constexpr int32_t kMaxFailures = 2;
   explicit ReleaseTrials(const sdk::content::FileSystemPtr& device);
 
   const sdk::content::FileRef Current;   // manifest of the release that starts use

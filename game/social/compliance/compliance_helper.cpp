@@ -100,9 +100,9 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
 // Players may have their account deleted there, and must not play on in a deleted city.
 base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPauseSeconds = 5;
-  constexpr int kMostRounds = 120;  // after that the regular pull notices it
+  constexpr int kMaxRounds = 120;  // after that the regular pull notices it
   const int watch = ++watches_;
-  for (int round = 0; round < kMostRounds && !HasGdprFlag(); ++round) {
+  for (int round = 0; round < kMaxRounds && !HasGdprFlag(); ++round) {
     const auto pause = base::delay(kPauseSeconds);
     co_await base::within(life_, pause);
     if (watch != watches_) co_return;  // the page was opened again

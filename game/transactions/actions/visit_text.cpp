@@ -82,19 +82,19 @@ void VisitText::Limit(VisitMarks& marks) {
   for (const auto& [tile, visits] : marks) {
     for (const TileVisit& visit : visits) ++marksByVisitor[visit.Visitor], ++total;
   }
-  if (total <= kMostMarks) return;
-  size_t limitPerVisitor = kMostMarks;
+  if (total <= kMaxMarks) return;
+  size_t limitPerVisitor = kMaxMarks;
   const auto countKept = [&] {
     size_t count = 0;
     for (const auto& [visitor, marksLeft] : marksByVisitor) count += std::min(marksLeft, limitPerVisitor);
     return count;
   };
-  while (limitPerVisitor > 1 && countKept() > kMostMarks) limitPerVisitor /= 2;
+  while (limitPerVisitor > 1 && countKept() > kMaxMarks) limitPerVisitor /= 2;
   std::map<int64_t, size_t> countByVisitor;
   size_t count = 0;
   for (auto& [tile, visits] : marks) {
     std::erase_if(visits, [&](const TileVisit& visit) {
-      return ++countByVisitor[visit.Visitor] > limitPerVisitor || ++count > kMostMarks;
+      return ++countByVisitor[visit.Visitor] > limitPerVisitor || ++count > kMaxMarks;
     });
   }
 }

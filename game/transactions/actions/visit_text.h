@@ -34,8 +34,8 @@ struct VisitText {
                            const std::vector<VisitCityAction>& actions);
   // Adds the reactions of the entries between two positions. Duplicate entries count once.
   static void Read(std::string_view text, int32_t from, int32_t to, int32_t salt, VisitMarks& marks);
-  // Drops what is above `kMostMarks`, first from the visitors who left the most. Strangers could fill the host's save.
-  static constexpr size_t kMostMarks = 3000;
+  // Drops what is above `kMaxMarks`, first from the visitors who left the most. Strangers could fill the host's save.
+  static constexpr size_t kMaxMarks = 3000;
   static void Limit(VisitMarks& marks);
 };
 

@@ -51,7 +51,7 @@ struct SaveGivenBack {
   // older copy of the device's files brings them again.
   std::vector<uint8_t> Settled;
 
-  static constexpr size_t kMostSettledBytes = 1000 * sizeof(base::Guid);
+  static constexpr size_t kMaxSettledBytes = 1000 * sizeof(base::Guid);
 };
 
 struct InitEndpointResponse {

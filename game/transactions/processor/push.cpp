@@ -86,7 +86,7 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
   OperationLog& log = operation.OperationLog();
   const auto& batches = Batcher.BatchList.Batches;
   // Write the files after this many batches, as the server remembers only the last hundred of each device.
-  constexpr int kMostUnwrittenBatches = 32;
+  constexpr int kMaxUnwrittenBatches = 32;
   int unwritten = 0;
   Push state;
   state.activeVariantHashes = activeVariantHashes();
@@ -112,7 +112,7 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
         if (isSuspended()) --*batchesBeforeSuspension_;
       }
       snapshot();
-      if (++unwritten % kMostUnwrittenBatches == 0) stageAndCommit(log);
+      if (++unwritten % kMaxUnwrittenBatches == 0) stageAndCommit(log);
     }
   } catch (...) {
     snapshot();

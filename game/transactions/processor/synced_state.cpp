@@ -23,7 +23,7 @@ void SyncedState::AddAccepted(const TransactionBatch& batch, std::vector<Transac
 void SyncedState::RememberSettled(const TransactionBatch& batch) {
   std::vector<uint8_t>& ids = Accepted.Settled;
   ids.insert(ids.end(), batch.Guid.bytes.begin(), batch.Guid.bytes.end());
-  if (ids.size() > SaveGivenBack::kMostSettledBytes) ids.erase(ids.begin(), ids.begin() + batch.Guid.bytes.size());
+  if (ids.size() > SaveGivenBack::kMaxSettledBytes) ids.erase(ids.begin(), ids.begin() + batch.Guid.bytes.size());
 }
 
 void SyncedState::SaveAccepted() {

@@ -79,13 +79,13 @@ bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
 
 // The cheapest way past one of the others, on any side; moving up costs the least.
 glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const {
-  constexpr float kGapUnits = 4, kCostDown = 1.6f, kCostAcross = 1.3f, kLeastFreeShare = 0.9f;
+  constexpr float kGapUnits = 4, kCostDown = 1.6f, kCostAcross = 1.3f, kMinFreeShare = 0.9f;
   glm::vec2 best(0);
   float least = INFINITY;
   const auto look = [&](const glm::vec2& way) {
     const float cost = way.x != 0 ? std::abs(way.x) * kCostAcross : way.y < 0 ? -way.y * kCostDown : way.y;
     const engine::Box there = moved(wished, way);
-    if (cost >= least || FreeRoom::ShareFor(there) < kLeastFreeShare || !IsFree(kind, there)) return;
+    if (cost >= least || FreeRoom::ShareFor(there) < kMinFreeShare || !IsFree(kind, there)) return;
     least = cost;
     best = way;
   };

@@ -35,7 +35,7 @@ const std::vector<const char*>& itemsInCounterOrder() {
   }();
   return all;
 }
-constexpr int32_t kUncappedAmount = 10000, kMostIconsInRow = 50, kMostIconsAtOnce = 10, kLeastIconsInRow = 8,
+constexpr int32_t kUncappedAmount = 10000, kMaxIconsInRow = 50, kMaxIconsAtOnce = 10, kMinIconsInRow = 8,
                   kAmountPerIcon = 5;
 
 int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
@@ -139,9 +139,9 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     // within that time; all at once they would fly as one lump.
     const float most = 2 - authored->Duration();
     const float time = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value()) - authored->Duration();
-    const int32_t fit = most > 0 ? static_cast<int32_t>(kMostIconsInRow * time / most) : 0;
+    const int32_t fit = most > 0 ? static_cast<int32_t>(kMaxIconsInRow * time / most) : 0;
     const int32_t enough =
-        atOnce ? std::max(kMostIconsAtOnce / static_cast<int32_t>(kinds_.size()), 1) : std::max(fit, kLeastIconsInRow);
+        atOnce ? std::max(kMaxIconsAtOnce / static_cast<int32_t>(kinds_.size()), 1) : std::max(fit, kMinIconsInRow);
     const int32_t icons = std::min(enough, (amount + kAmountPerIcon - 1) / kAmountPerIcon);
     Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(icons)};
     for (const int32_t batch : stream.batches) stream.expected += batch;

@@ -19,7 +19,7 @@ namespace {
 constexpr float kBatchWidthTiles = 0.5f, kBatchSeconds = 1;  // its pieces appear one after the other
 constexpr float kBlipSeconds = 1, kBlipRise = 0.55f;
 constexpr float kBetweenBatchesSeconds = 0.35f;  // unless the item sets it
-constexpr int32_t kMostFlying = 12;              // more would be confusing
+constexpr int32_t kMaxFlying = 12;               // more would be confusing
 int32_t flyingNow = 0;
 
 // A house that makes way for the view: whatever rose from it would float over the street, close to the camera.
@@ -43,7 +43,7 @@ BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(
 
 void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then) {
   if (count <= 0 || (item.BlipPrefab.empty() && !then)) return;
-  queue_.push_back({&item, std::min(count, kMostBlips), std::move(then)});
+  queue_.push_back({&item, std::min(count, kMaxBlips), std::move(then)});
   enableUpdates(true, false);
 }
 
@@ -58,7 +58,7 @@ void BlipQueue::onUpdate() {
   if (queue_.empty()) return enableUpdates(false, false);
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
-  if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMostFlying) show(batch);
+  if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMaxFlying) show(batch);
   pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBetweenBatchesSeconds;
   if (batch.then) batch.then();
 }

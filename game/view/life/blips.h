@@ -15,7 +15,7 @@ namespace game {
 
 class BlipQueue final : public engine::Component {
  public:
-  static constexpr int32_t kMostBlips = 5;
+  static constexpr int32_t kMaxBlips = 5;
   static BlipQueue& Of(engine::SceneObject& owner);
   // `then` is called when the batch has its turn, even if it is not visible.
   void AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then = {});

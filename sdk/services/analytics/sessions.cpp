@@ -11,10 +11,10 @@ namespace {
 base::Date now() { return TimeUtil::CurrentDateTime(); }
 int64_t wholeSeconds(base::TimeSpan span) { return static_cast<int64_t>(span.totalSeconds()); }
 
-constexpr size_t kMostEventsInBatch = 500;
+constexpr size_t kMaxEventsInBatch = 500;
 std::shared_ptr<LogServiceBase> facadeOf(const Settings& settings, const std::shared_ptr<ILogService>& log) {
   if (settings.LogServiceFacade || !log) return settings.LogServiceFacade;
-  return std::make_shared<QdkLogServiceAdapter>(log, kMostEventsInBatch);
+  return std::make_shared<QdkLogServiceAdapter>(log, kMaxEventsInBatch);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ namespace {
 using Util = CollectionsUtil;
 constexpr int32_t kHeartbeatTag = 1;
 constexpr int64_t kLinesInFile = 1000, kLinesAmongPreferences = 100;
-constexpr int kMostFiles = 1000;
+constexpr int kMaxFiles = 1000;
 
 void putBatchId(Data& line, const Event& event) {
   if (!event.BatchUuid.empty()) line.put("bUuid", event.BatchUuid).put("bIndex", event.BatchIndex);
@@ -78,7 +78,7 @@ EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additio
 // File numbers start again after the highest one, so there must always be a free one.
 static std::shared_ptr<BatcherSettings> fileLimits(const BatcherSettings& queue) {
   auto settings = std::make_shared<BatcherSettings>(queue);
-  settings->MaxConcurrentBatches = kMostFiles;
+  settings->MaxConcurrentBatches = kMaxFiles;
   return settings;
 }
 
@@ -115,7 +115,7 @@ void StoredEvents::CloseFileOf(const std::vector<EventPtr>& sent) {
 }
 
 void StoredEvents::close() {
-  if (IsDisposed() || batches_.size() >= kMostFiles) return;  // the current file grows until another one is deleted
+  if (IsDisposed() || batches_.size() >= kMaxFiles) return;  // the current file grows until another one is deleted
   File& file = batches_[open_++];
   file.batch = storage_->BeginBatch();
   if (file.events > 0) return;

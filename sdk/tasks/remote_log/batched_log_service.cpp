@@ -26,7 +26,7 @@ std::string errorOfResult(const Result<>& result) {
 // Entries that are only sent after the next start: refused ones, and those given up after several attempts. They have
 // to be in a stored batch until then, so they move on to the current one whenever theirs is deleted.
 struct BatchedLogService::Waiting {
-  static constexpr size_t kMostEntries = 1000;  // about as many as the storage takes over at a start
+  static constexpr size_t kMaxEntries = 1000;  // about as many as the storage takes over at a start
   struct Kept {
     LogEntry entry;
     std::optional<int> batch;  // null: the current one
@@ -35,7 +35,7 @@ struct BatchedLogService::Waiting {
 
   void add(const LogEntry& entry) {
     entries.push_back({entry, {}});
-    if (entries.size() > kMostEntries) entries.pop_front();
+    if (entries.size() > kMaxEntries) entries.pop_front();
   }
   void assignBatch(int batch) {
     for (Kept& kept : entries) kept.batch = kept.batch.value_or(batch);

@@ -11,9 +11,9 @@ namespace {
 
 constexpr double kMinute = 60, kHour = 3600;
 #ifdef CITY_SANITIZED
-constexpr int kMostDays = 8;  // ten times slower; what the sanitizers look for happens in the first week, too
+constexpr int kMaxDays = 8;  // ten times slower; what the sanitizers look for happens in the first week, too
 #else
-constexpr int kMostDays = 99;
+constexpr int kMaxDays = 99;
 #endif
 
 template <class Amount>
@@ -72,7 +72,7 @@ double waitedMinutes(const Resident::Day& day, bool forCoins) {
 void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
   const bool usual = !std::getenv("CITY_VISITS");
-  const int days = asked ? std::atoi(asked) : std::min(lastDay, kMostDays);
+  const int days = asked ? std::atoi(asked) : std::min(lastDay, kMaxDays);
   Resident resident;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   resident.play(visits.first * kMinute);

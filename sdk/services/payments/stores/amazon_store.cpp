@@ -12,7 +12,7 @@ using AmazonLog = Log<AmazonStore>;
 
 namespace {
 
-constexpr size_t kMostProducts = 100;            // per request
+constexpr size_t kMaxProducts = 100;             // per request
 constexpr int32_t kUnexpectedErrorCode = 10000;  // also sent if the player closes the screen
 
 constexpr StoreTexts kAmazonTexts{
@@ -84,9 +84,9 @@ Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> pr
 void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
   listed_ = Value::list();
   asked_ = {productIds.begin(), productIds.end()};
-  open_ = (productIds.size() + kMostProducts - 1) / kMostProducts;
-  for (size_t from = 0; from < productIds.size(); from += kMostProducts) {
-    const size_t to = std::min(productIds.size(), from + kMostProducts);
+  open_ = (productIds.size() + kMaxProducts - 1) / kMaxProducts;
+  for (size_t from = 0; from < productIds.size(); from += kMaxProducts) {
+    const size_t to = std::min(productIds.size(), from + kMaxProducts);
     callNative(billing_, "getItemSkus",
                {Json::Serialize(std::vector<std::string>(productIds.begin() + static_cast<ptrdiff_t>(from),
                                                          productIds.begin() + static_cast<ptrdiff_t>(to)))});

@@ -51,7 +51,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
     said.push_back(text);
   };
   const auto everybodyKnows = [&](const char* after) {
-    const std::vector<std::string> last(said.end() - std::min<ptrdiff_t>(said.size(), ChatModel::kMostMessages),
+    const std::vector<std::string> last(said.end() - std::min<ptrdiff_t>(said.size(), ChatModel::kMaxMessages),
                                         said.end());
     for (const Device* device : {&ada, &ben}) {
       device->until([&] { return !device->read().empty() && device->read().back() == last.back(); });
