@@ -47,16 +47,17 @@ class Windows : public testing::Test {
                 {[this](bool paused) { told += paused ? "pause " : "resume "; }, [this] { told += "quit "; }}};
 };
 
-TEST_F(Windows, KnowKeysByTheirPlaceOnForeignKeyboards) {
+TEST_F(Windows, KnowTheKeysOfForeignKeyboardsAndPhones) {
   struct Case {
     SDL_Keycode letter;
     SDL_Scancode place;
     Key key;
   };
   for (const Case& c :
-       {Case{SDLK_c, SDL_SCANCODE_J, Key::C},  // Dvorak: the letter counts
-        Case{0x441, SDL_SCANCODE_C, Key::C},   // Cyrillic
-        Case{0x3C7, SDL_SCANCODE_X, Key::X},   // Greek
+       {Case{SDLK_c, SDL_SCANCODE_J, Key::C},                 // Dvorak: the letter counts
+        Case{0x441, SDL_SCANCODE_C, Key::C},                  // Cyrillic
+        Case{0x3C7, SDL_SCANCODE_X, Key::X},                  // Greek
+        Case{SDLK_AC_BACK, SDL_SCANCODE_AC_BACK, Key::Back},  // on a phone
         Case{0xE4, SDL_SCANCODE_APOSTROPHE, Key::Other}, Case{SDLK_LEFT, SDL_SCANCODE_LEFT, Key::Left}}) {
     SDL_Event event{};
     event.type = SDL_KEYDOWN;

@@ -31,7 +31,8 @@ struct QuietTown : District {
       : District(map, [](ContentMaker& content) {
           auto& home = content.add<ProtoBuilding>("BuildingHome");
           home.ZoneData.emplace().Type = ZoneType::HOME;
-          home.NumCars = 1, home.CarsPerHour = 10, home.ConstructionData.X = home.ConstructionData.Z = 1;
+          home.NumCars = 1, home.CarsPerHour = 10, home.HappinessBoost = 1,
+          home.ConstructionData.X = home.ConstructionData.Z = 1;
           auto& shop = content.add<ProtoBuilding>("BuildingShop");
           shop.ZoneData.emplace().Type = ZoneType::SHOP;
           shop.OutingData.OutingTarget = true, shop.OutingData.MaxCrowd = 5;
@@ -80,6 +81,11 @@ TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   EXPECT_EQ(stored.Items().valueOr("Coin", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
   EXPECT_EQ(stored.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
   EXPECT_EQ(stored.Items().valueOr("EPWhite", 0), 0) << "the player does not know these points yet";
+}
+
+TEST(Rates, AForecastWithoutTheParkExpectsFewerCars) {
+  QuietTown town({"P##S", " H"});
+  EXPECT_LT(town.rates.Gain({{District::at(0, 0), ""}}), 0);
 }
 
 TEST(Rates, AHomeWithoutARouteSendsNoCars) {

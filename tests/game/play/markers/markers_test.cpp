@@ -25,6 +25,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -272,6 +273,14 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
   stage.frames(10);
   EXPECT_TRUE(Flyoff::IsShowing("PurseFull_Title"));
   EXPECT_EQ(root->GameboardModel->GetTapToCollectObservable(home).Items().valueOr("Coin", 0), 12);
+}
+
+TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
+  root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
+  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
+  root->GameboardModel->AddCurrency("Coin", RoomInPurse(*root) - 5);
+  tap("BuildingCollect");
+  EXPECT_EQ(std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), 5, &FlyoffTextSimple::GetAmount), 1);
 }
 
 TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {

@@ -267,6 +267,7 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
       const auto waiting = std::make_shared<TapToCollectData>();
       waiting->Payload.set("Coin", 5);
       town.city->TapToCollect.set(homes[0], waiting);
+      town.coins(BuffHelper::GetMaxGold(town.db, town.blob) - 1);  // coins count even if they don't fit into the purse
       ASSERT_EQ(town.code(*action), Success);
       EXPECT_EQ(town.blob.CompletedQuest.Value().has_value(), missing == 0)
           << base::nameOf(type) << " by " << action->ToString();
