@@ -50,23 +50,26 @@ TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
 }
 
 // The player stays in the game for an hour.
-TEST_F(Returning, IsNotNeededAfterAFailedPull) {
+TEST_F(Returning, IsNotNeededForTheNextPull) {
   const ModelRoot& root = logIn();
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
   game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
-  const auto awaitPull = [&](const char* pull) {
+  const auto awaitPull = [&](const char* pull, bool fails = true) {
     processor.Variants.SetValue("");  // until the server names others
     bool came = false;
-    const base::Subscription failing = processor.Variants.Changed.on([&] {
+    base::Subscription heard = processor.Variants.Changed.on([&] {
       came = true;
-      throw base::Error("The pull fails.");
+      if (fails) throw base::Error("The pull fails.");
     });
     game.stage.clock->advance(21 * 60);
     SCOPED_TRACE(pull);
     game.run([&] { return came; });
-    game.stage.frames(10);  // the next one is planned
+    heard.end();
+    wait(processor.SynchronizeAsync());  // the pull has ended, and the next one is planned
   };
-  for (const char* pull : {"at the login", "planned then", "planned after a failure"}) awaitPull(pull);
+  awaitPull("at the login");
+  awaitPull("planned then", false);
+  for (const char* pull : {"planned after a success", "planned after a failure"}) awaitPull(pull);
   root.ClientPackages->LoggedIn.SetValue(false);
   game.stage.clock->advance(21 * 60);
   game.stage.frame();

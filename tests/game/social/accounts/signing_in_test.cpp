@@ -65,6 +65,22 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   game.run([&] { return !trouble.activeSelf(); });  // no error, as the player cancelled
 }
 
+TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
+  const auto connecting = connectByEmail();
+  auto& address = *await("Address/View").get<engine::TextField>();
+  address.setText("ada@example.com");
+  backend.setUnreachable(true);
+  backend.fault("realtime", "drop");
+  game.run([&] { return !root.ClientPackages->IsOnline(); });
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  const auto& words = *await("Trouble/Words").get<engine::Label>();
+  game.run([&] { return !words.text().empty(); });
+  EXPECT_TRUE(words.text().starts_with("There's no connection."));
+  address.edited.raise();
+  game.stage.frames(2);
+  EXPECT_FALSE(words.object().active());
+}
+
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   const auto connecting = connectByEmail();
   const auto paste = [&](const char* where, const std::string& text) -> engine::TextField& {
