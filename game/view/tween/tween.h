@@ -15,7 +15,6 @@
 #include <vector>
 
 #include "engine/scene/object.h"
-#include "game/shell/bindable.h"
 #include "game/view/tween/ease.h"
 
 namespace game {
@@ -153,4 +152,7 @@ float ClosestRot(float from, float to);
 
 }  // namespace game
 
-AUTHORED(QTween);
+template <>
+struct base::Fields<game::QTween> {
+  static constexpr std::span<const Entry> list{};
+};
