@@ -7,8 +7,8 @@
 namespace backend {
 
 constexpr int32_t kMaxNames = 3000;
-constexpr size_t kMaxKinds = 500;  // of what waits on a tile, or was won in a minigame
-constexpr int32_t kMaxLands = 2;   // in tiles; a later release may have less land than the one the player built on
+constexpr size_t kMaxKinds = 500;            // of what waits on a tile, or was won in a minigame
+constexpr int32_t kMaxTilesPerLandTile = 2;  // a later release may have less land than the one the player built on
 
 static bool isOvergrown(const game::PlayerBlob& save) {
   const game::IProtoDatabase* db = save.ProtoDb();
@@ -16,7 +16,7 @@ static bool isOvergrown(const game::PlayerBlob& save) {
     const auto& [id, city] = entry;
     const std::string planId = game::CityData::GetCityProtoDataIdFromCityId(id);
     const auto* plan = db ? db->GetDataByTypeAndId<game::ProtoCity>(planId) : nullptr;
-    return plan && city->TileDict.Count() > kMaxLands * plan->Width * plan->Height;
+    return plan && city->TileDict.Count() > kMaxTilesPerLandTile * plan->Width * plan->Height;
   });
 }
 

@@ -54,7 +54,7 @@ constexpr std::array<base::Entry, sizeof...(E)> Entries(const E&... list) {
     static constexpr auto list = ::game::detail::Entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 
-// The same for a record inside such a class.
+// The same for a class whose base class has no such list.
 #define AUTHORED(Class, ...)                                                                               \
   template <>                                                                                              \
   struct base::Fields<game::Class> {                                                                       \

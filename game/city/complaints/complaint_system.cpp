@@ -91,9 +91,10 @@ void ComplaintSystemCars::handleRefreshed() {
   std::vector<int32_t> satisfied;
   for (const auto& [tile, carsSent] : complainingBuildings_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
-    constexpr float kLeast = CitySimFast::kMinCarsPerHour;
+    constexpr float kMinCars = CitySimFast::kMinCarsPerHour;
     // If no cars left at the time, any car means that a route was found.
-    if (job && (job->carsSent < carsSent || (carsSent < kLeast && job->carsSent >= kLeast))) satisfied.push_back(tile);
+    if (job && (job->carsSent < carsSent || (carsSent < kMinCars && job->carsSent >= kMinCars)))
+      satisfied.push_back(tile);
   }
   for (const int32_t tile : satisfied) remove(tile);
 }

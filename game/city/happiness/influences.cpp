@@ -48,8 +48,8 @@ void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, Til
     const ZoneType zone = board.ZoneAt(to.index);
     // A diagonal step is only possible between a road and a tile beside it.
     if (step.x && step.y && (fromZone == ZoneType::ROAD) == (zone == ZoneType::ROAD)) continue;
-    const bool isPark = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
-    const int32_t arriving = isPark     ? atSource
+    const bool isThisPark = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
+    const int32_t arriving = isThisPark ? atSource
                              : !growing ? weaker(strength)
                                         : passedOn(strength, fromZone, from, to, zone);
     if (arriving == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(arriving)) continue;

@@ -18,7 +18,7 @@ std::unique_ptr<IMarkerKind> MakeWrappedMarkers(const BoardModels& models, Gameb
 std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const BoardModels& models);
 std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const ModelRoot& root);
 std::unique_ptr<IMarkerKind> MakeVisitMarkers(const BoardModels& models, PlayerNameCache* names);
-// Adds all three kinds; `changed` is called when the complaints change.
+// Adds one for each kind of complaint; `changed` is called when the complaints change.
 void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds);
 

@@ -31,7 +31,7 @@ struct QuietTown : District {
       : District(map, [](ContentMaker& content) {
           auto& home = content.add<ProtoBuilding>("BuildingHome");
           home.ZoneData.emplace().Type = ZoneType::HOME;
-          home.NumCars = 1, home.CarsPerHour = 10, home.HappinessBoost = 1,
+          home.NumCars = 1, home.CarsPerHour = 10, home.HappinessBoost = 50,
           home.ConstructionData.X = home.ConstructionData.Z = 1;
           auto& shop = content.add<ProtoBuilding>("BuildingShop");
           shop.ZoneData.emplace().Type = ZoneType::SHOP;

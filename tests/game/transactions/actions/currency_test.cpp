@@ -131,10 +131,10 @@ TEST(Credit, OnlyCoinsHaveACap) {
   ActionTown town;
   EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", 3000}}, kNoon)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 3000);
-  constexpr int32_t kMost = std::numeric_limits<int32_t>::max();
-  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", kMost}}, kNoon)), Success);
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], kMost) << "the amount must not overflow";
-  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"Coin", kMost}}, kNoon)), Success);
+  constexpr int32_t kMaxAmount = std::numeric_limits<int32_t>::max();
+  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", kMaxAmount}}, kNoon)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], kMaxAmount) << "the amount must not overflow";
+  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"Coin", kMaxAmount}}, kNoon)), Success);
   EXPECT_EQ(town.coins(), 2500);
 }
 
