@@ -270,7 +270,7 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
   markers.Attach(*root_, models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
-        if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
+        if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));
       }));
   engine::Ref<GameboardViewCritters> critters;
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {

@@ -115,9 +115,9 @@ bool BuildingMarkers::HandleClick(TileCoordinates tile) {
   return found != markers_.end() && found->second.handle && found->second.kind->HandleClick(*found->second.handle);
 }
 
-void BuildingMarkers::Dismiss(TileCoordinates tile) {
+void BuildingMarkers::CollectBeforeMove(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  if (found != markers_.end() && found->second.handle) found->second.kind->Dismiss(*found->second.handle);
+  if (found != markers_.end() && found->second.handle) found->second.kind->CollectBeforeMove(*found->second.handle);
 }
 
 void RegisterMarkerTypes() {

@@ -30,8 +30,8 @@ class IMarkerKind {
   virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh
   virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) = 0;  // null if there is none now
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
-  // Its building is about to move or merge: collects what waits there.
-  virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
+  // Its building is about to move or merge.
+  virtual void CollectBeforeMove(engine::SceneObject& handle) { HandleClick(handle); }
 };
 
 class BuildingMarkers final : public engine::Component {
@@ -41,7 +41,7 @@ class BuildingMarkers final : public engine::Component {
   void Attach(const ModelRoot& root, const BoardModels& models, GameboardViewCity& city);  // all must outlive this
   void Refresh() { outdated_ = true; }  // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
-  void Dismiss(TileCoordinates tile);  // call before its building moves or merges: collects what waits there
+  void CollectBeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;
   void onDestroyed() override;
 
@@ -63,7 +63,7 @@ class BuildingMarkers final : public engine::Component {
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
   bool outdated_ = true;
-  double nextCheckAt_ = 0;  // next check for finished sites, which raise no event
+  double nextCheckAt_ = 0;  // no event tells when a roof has enough coins, or a site is finished
 };
 
 void RegisterMarkerTypes();

@@ -32,7 +32,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMaxBubbles = 4;  // bubbles at once, the richest first: more would hide the city
+constexpr size_t kMaxBubbles = 4;  // with coins, the richest first: more would hide the city
 constexpr int32_t kMinCoins = 8;   // with fewer coins, a tap inspects the house instead
 constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 
@@ -194,7 +194,7 @@ class CollectMarkers final : public IMarkerKind {
     auto* data = handle.get<BuildingCollectDataController>();
     return data && data->HandleClick();
   }
-  void Dismiss(SceneObject& handle) override {
+  void CollectBeforeMove(SceneObject& handle) override {
     if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 

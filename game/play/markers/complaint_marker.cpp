@@ -206,7 +206,7 @@ class ComplaintMarkers final : public IMarkerKind {
     return &pick;
   }
   bool HandleClick(SceneObject&) override { return false; }
-  void Dismiss(SceneObject&) override {}
+  void CollectBeforeMove(SceneObject&) override {}
 
  private:
   void close(int32_t tile) {

@@ -17,7 +17,7 @@ class TapMarkers : public IMarkerKind {
     handle.get<TapTarget>()->Tapped();
     return true;
   }
-  void Dismiss(engine::SceneObject&) override {}
+  void CollectBeforeMove(engine::SceneObject&) override {}
 
  protected:
   TapMarkers(const BoardModels& models, const char* bubble) : models_(models), bubble_(bubble) {}

@@ -156,8 +156,9 @@ TEST_F(Texts, DamagedDownloadsLeaveTheBuiltInTexts) {
 
   files.delivered["/data/text/en_US/game.bytes"] = good.substr(0, good.size() - 3);
   EXPECT_EQ(t.ReloadStrings(nullptr).ErrorValue(), LoadError::InvalidFormat);
+  files.builtIn["Localization/Startup/en_US.bytes"] = compiled(R"({"Startup": {"hello": "Hello again"}})");
   LoadPreferredStrings(package, "en_US");
-  EXPECT_EQ(t.T("Startup", "hello"), "Hello");
+  EXPECT_EQ(t.T("Startup", "hello"), "Hello again") << "only these can still be read";
 
   files.builtIn.clear();
   files.delivered.clear();

@@ -287,6 +287,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
   auto& waits = root->GameboardModel->GetTapToCollectObservable(aHome());
   waits.Set("EPPink", 1);  // the player has not discovered it yet
+  EXPECT_EQ(shown("BuildingCollect").size(), 1u) << "points are worth a tap, even without coins";
   waits.Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
   const auto told = [] {
