@@ -54,6 +54,11 @@ base::Subscription printFaults() {
   });
 }
 
+// The duration in a word of the step, or `usual` if it has no such word.
+double secondsOf(const Step& step, size_t word, double usual) {
+  return step.words.size() > word ? readSeconds(step.text(word)) : usual;
+}
+
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 }  // namespace
 
@@ -243,86 +248,103 @@ static void showCutOuts() {
       .setLayers(canvas->object().layer());
 }
 
+// What each step does; touches are in fingers.cpp.
+const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)> ScriptPlayer::kSteps{
+    {"listen", [](ScriptPlayer& player, const Step&) { player.state_.listens = true; }},
+    {"newcomer",
+     [](ScriptPlayer& player, const Step&) {
+       player.state_.isNew = true;
+       game::AcceptsTermsUnasked() = false;
+     }},
+    {"try",
+     [](ScriptPlayer& player, const Step& step) {
+       try {
+         player.runStep({step.line, step.text(0), {step.words.begin() + 1, step.words.end()}});
+       } catch (const GameEnded&) {
+         throw;
+       } catch (const base::Error&) {
+       }
+     }},
+    {"type",
+     [](ScriptPlayer& player, const Step& step) {
+       engine::input().post({.kind = InputEvent::Kind::Text, .text = step.text(0)});
+       player.runFrame();
+     }},
+    {"letter",
+     [](ScriptPlayer& player, const Step& step) {
+       engine::input().post({.kind = InputEvent::Kind::Text, .text = player.game_->codeFor(step.text(0))});
+       player.runFrame();
+     }},
+    {"offline", [](ScriptPlayer& player, const Step&) { player.game_->setOffline(player.state_.offline = true); }},
+    {"online", [](ScriptPlayer& player, const Step&) { player.game_->setOffline(player.state_.offline = false); }},
+    {"fault",
+     [](ScriptPlayer& player, const Step& step) {
+       player.game_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
+                                secondsOf(step, 3, 0));
+     }},
+    {"slow",
+     [](ScriptPlayer& player, const Step& step) {
+       player.state_.answerDelaySeconds = secondsOf(step, 0, 1);
+       player.delayAnswers();
+     }},
+    {"agree", [](ScriptPlayer& player, const Step&) { player.waitForEqualSaves(); }},
+    {"romp",
+     [](ScriptPlayer& player, const Step& step) {
+       player.romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kUsualSeed);
+     }},
+    {"follow",
+     [](ScriptPlayer& player, const Step& step) { player.follow(step.text(0), readSeconds(step.text(1))); }},
+    {"wait", [](ScriptPlayer& player, const Step& step) { player.passTime(readSeconds(step.text(0))); }},
+    {"await",
+     [](ScriptPlayer& player, const Step& step) { player.find(step.words.at(0), secondsOf(step, 1, 60)); }},
+    {"missing",
+     [](ScriptPlayer& player, const Step& step) {
+       step.text(0);
+       if (player.findNow(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
+     }},
+    {"show",
+     [](ScriptPlayer& player, const Step& step) {
+       showMoment(step.text(0));
+       player.runFrame();
+     }},
+    {"heard",
+     [](ScriptPlayer& player, const Step& step) {
+       if (!player.soundLog_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not been played");
+     }},
+    {"sounds",
+     [](ScriptPlayer&, const Step& step) {
+       const game::ModelRoot* root = game::ModelRoot::Current();
+       if (!root || !root->SoundSystem->IsSoundEventPlaying(step.text(0)))
+         throw base::BadOperation(step.text(0) + " is not playing");
+     }},
+    {"answered", [](ScriptPlayer& player, const Step&) { player.soundLog_.expectAnswers(); }},
+    {"silent", [](ScriptPlayer& player, const Step&) { player.soundLog_.expectSilence(); }},
+    {"home",
+     [](ScriptPlayer& player, const Step&) {
+       for (int frames = 0; isScreenOpen() && frames < 60; ++frames) player.runFrame();  // it may be closing
+       if (isScreenOpen()) throw base::BadOperation("a screen is still open");
+       // Screens hide the button; it returns a moment after they close.
+       player.find({"Build"}, kPatienceSeconds);
+     }},
+    {"leave", [](ScriptPlayer& player, const Step& step) { player.leaveFor(readSeconds(step.text(0))); }},
+    {"stand", [](ScriptPlayer& player, const Step& step) { player.placeBuilding(step.text(0), step.text(1)); }},
+    {"there", [](ScriptPlayer& player, const Step& step) { player.checkBuilding(step.text(0), step.text(1)); }},
+    {"film",
+     [](ScriptPlayer& player, const Step& step) { player.filmIntervalSeconds_ = readSeconds(step.text(0)); }},
+    {"picture",
+     [](ScriptPlayer& player, const Step& step) {
+       if (player.notched_) showCutOuts();
+       player.saveScreenshot(step.text(0));
+       if (player.measures_) player.checkTouchSizes();
+     }},
+    {"measure", [](ScriptPlayer& player, const Step&) { player.measures_ = true; }},
+};
+
 void ScriptPlayer::runStep(const Step& step) {
-  const std::string& verb = step.verb;
-  if (verb == "listen") {
-    state_.listens = true;
-    return;
-  }
-  if (verb == "newcomer") {
-    state_.isNew = true;
-    game::AcceptsTermsUnasked() = false;
-    return;
-  }
   if (runTouchStep(step)) return;
-  if (verb == "try") {
-    try {
-      runStep({step.line, step.text(0), {step.words.begin() + 1, step.words.end()}});
-    } catch (const GameEnded&) {
-      throw;
-    } catch (const base::Error&) {
-    }
-  } else if (verb == "type") {
-    engine::input().post({.kind = InputEvent::Kind::Text, .text = step.text(0)});
-    runFrame();
-  } else if (verb == "letter") {
-    engine::input().post({.kind = InputEvent::Kind::Text, .text = game_->codeFor(step.text(0))});
-    runFrame();
-  } else if (verb == "offline" || verb == "online") {
-    game_->setOffline(state_.offline = verb == "offline");
-  } else if (verb == "fault") {
-    game_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
-                      step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
-  } else if (verb == "slow") {
-    state_.answerDelaySeconds = step.words.empty() ? 1 : readSeconds(step.text(0));
-    delayAnswers();
-  } else if (verb == "agree") {
-    waitForEqualSaves();
-  } else if (verb == "romp") {
-    romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kUsualSeed);
-  } else if (verb == "follow") {
-    follow(step.text(0), readSeconds(step.text(1)));
-  } else if (verb == "wait") {
-    passTime(readSeconds(step.text(0)));
-  } else if (verb == "await") {
-    find(step.words.at(0), step.words.size() > 1 ? readSeconds(step.text(1)) : 60);
-  } else if (verb == "missing") {
-    step.text(0);
-    if (findNow(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
-  } else if (verb == "show") {
-    showMoment(step.text(0));
-    runFrame();
-  } else if (verb == "heard") {
-    if (!soundLog_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not been played");
-  } else if (verb == "sounds") {
-    const game::ModelRoot* root = game::ModelRoot::Current();
-    if (!root || !root->SoundSystem->IsSoundEventPlaying(step.text(0)))
-      throw base::BadOperation(step.text(0) + " is not playing");
-  } else if (verb == "answered") {
-    soundLog_.expectAnswers();
-  } else if (verb == "silent") {
-    soundLog_.expectSilence();
-  } else if (verb == "home") {
-    for (int frames = 0; isScreenOpen() && frames < 60; ++frames) runFrame();  // it may be closing
-    if (isScreenOpen()) throw base::BadOperation("a screen is still open");
-    find({"Build"}, kPatienceSeconds);  // screens hide the button; it returns a moment after they close
-  } else if (verb == "leave") {
-    leaveFor(readSeconds(step.text(0)));
-  } else if (verb == "stand") {
-    placeBuilding(step.text(0), step.text(1));
-  } else if (verb == "there") {
-    checkBuilding(step.text(0), step.text(1));
-  } else if (verb == "film") {
-    filmIntervalSeconds_ = readSeconds(step.text(0));
-  } else if (verb == "picture") {
-    if (notched_) showCutOuts();
-    saveScreenshot(step.text(0));
-    if (measures_) checkTouchSizes();
-  } else if (verb == "measure") {
-    measures_ = true;
-  } else {
-    throw base::BadFormat("unknown step \"" + verb + "\"");
-  }
+  const auto known = kSteps.find(step.verb);
+  if (known == kSteps.end()) throw base::BadFormat("unknown step \"" + step.verb + "\"");
+  known->second(*this, step);
 }
 
 ScriptPlayer::End ScriptPlayer::play(const std::vector<Step>& script) {

@@ -6,6 +6,8 @@
 #include <glm/vec2.hpp>
 #include <memory>
 #include <optional>
+#include <string_view>
+#include <unordered_map>
 
 #include "app/options.h"
 #include "app/rehearsal/pseudo_localization.h"
@@ -63,6 +65,7 @@ class ScriptPlayer {
 
   static constexpr double kPatienceSeconds = 5;  // in game seconds
 
+  static const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)> kSteps;  // by their verb
   void runStep(const Step& step);
   void answerSpeakers();
   void follow(const std::string& quest, double seconds);

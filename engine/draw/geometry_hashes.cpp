@@ -2,18 +2,20 @@
 
 #include <bit>
 #include <cstring>
-#include <unordered_map>
+
+#include "engine/draw/mesh.h"
 
 namespace engine {
 
 static GeometryHashes computeHashes(const Mesh& mesh) {
   constexpr uint64_t kHashStart = 14695981039346656037ull;
+  constexpr float kMinShadowlessGlow = 0.8f, kMaxShadowClearness = 0.5f;  // as in the shader of the shadows
   const auto add = [](uint64_t& sum, auto value) { sum = (sum ^ std::bit_cast<uint32_t>(value)) * 1099511628211ull; };
   GeometryHashes hashes{.shadow = kHashStart};
   for (const Vertex& v : mesh.vertices()) {
-    const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;
+    const float shines = v.uv.y >= kMinShadowlessGlow ? 1.0f : 0.0f;
     for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(hashes.shadow, value);
-    hashes.transparentCastsShadow |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // must match the shadow shader
+    hashes.transparentCastsShadow |= v.uv1.x > 0 && v.uv1.x + shines <= kMaxShadowClearness;
   }
   for (const uint32_t index : mesh.indices()) add(hashes.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
@@ -28,14 +30,11 @@ static GeometryHashes computeHashes(const Mesh& mesh) {
 }
 
 const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
-  struct Known {
-    uint32_t version = 0;
-    GeometryHashes hashes;
-  };
-  static std::unordered_map<uint64_t, Known> all;
-  Known& known = all[mesh.id()];
-  if (known.version != mesh.version()) known = {mesh.version(), computeHashes(mesh)};
-  return known.hashes;
+  if (mesh.hashedVersion_ != mesh.version_) {
+    mesh.hashes_ = computeHashes(mesh);
+    mesh.hashedVersion_ = mesh.version_;
+  }
+  return mesh.hashes_;
 }
 
 uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {

@@ -1,9 +1,11 @@
 // Geometry that meshes, or parts of one, have in common: equal ones can be drawn together.
 #pragma once
 
-#include "engine/draw/mesh.h"
+#include <cstdint>
 
 namespace engine {
+
+class Mesh;
 
 struct GeometryHashes {
   // Hash of all that a shadow depends on: positions, triangles, and which parts glow or let light through. Houses that

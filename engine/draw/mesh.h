@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/draw/geometry_hashes.h"
 #include "engine/draw/texture.h"
 #include "engine/motion/color.h"
 
@@ -80,6 +81,7 @@ class Mesh {
   uint32_t version() const { return version_; }
 
  private:
+  friend const GeometryHashes& geometryHashesOf(const Mesh& mesh);
   void markChanged();
 
   std::vector<Vertex> vertices_;
@@ -94,6 +96,8 @@ class Mesh {
   std::vector<Bounds> partBounds_;  // empty for a single part
   DrawId id_;
   uint32_t version_ = 0;
+  mutable uint32_t hashedVersion_ = 0;
+  mutable GeometryHashes hashes_;  // of that version
 };
 
 // A file of a mesh: small, and read without parsing.

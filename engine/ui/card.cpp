@@ -37,8 +37,7 @@ void Tail::paint(Painter& painter, const Box& box) {
     const glm::vec2 tip{box.centre().x, box.low.y + card.edgeHeight - drop};
     const glm::vec2 left{box.low.x, box.high.y - drop}, right{box.high.x, box.high.y - drop};
     // Four corners, as the tip is slightly blunt.
-    const glm::vec2 corners[4] = {tip - glm::vec2(1.2f, 0), left, right, tip + glm::vec2(1.2f, 0)};
-    painter.corners(corners, color);
+    painter.quad({tip - glm::vec2(1.2f, 0), left, right, tip + glm::vec2(1.2f, 0)}, color);
   };
   if (card.edgeHeight > 0) wedge(card.edgeHeight, card.edge);
   wedge(0, card.bottom);

@@ -39,7 +39,7 @@ class Surround : public Graphic {
   Watched<float> radius{this, 28}, width{this, 0};
 
  protected:
-  void paint(Painter& painter, const Box& box) override { painter.around(box, radius, color(), width); }
+  void paint(Painter& painter, const Box& box) override { painter.surround(box, radius, color(), width); }
 };
 
 }  // namespace engine

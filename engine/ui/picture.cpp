@@ -56,8 +56,7 @@ void Picture::paint(Painter& painter, const Box&) {
   // Without a sprite it is a plain surface, as designers use for washes of colour.
   if (!shownSprite) {
     const Box box = rect().box();
-    const glm::vec2 corners[4] = {box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}};
-    return painter.corners(corners, color());
+    return painter.quad({box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}}, color());
   }
   paintSprite(painter, drawn(), *shownSprite, {color(), fill, amount_, fillsBack()});
 }

@@ -64,7 +64,7 @@ void Painter::boxBehind(const Box& place, float radius, const Color& color, floa
       color, color);
 }
 
-void Painter::around(const Box& place, float radius, const Color& color, float width) {
+void Painter::surround(const Box& place, float radius, const Color& color, float width) {
   constexpr float kBeyondAnyScreen = 4000;
   const glm::vec2 half = place.size() * 0.5f, middle = place.centre(),
                   reach = half + (width > 0 ? width + 1 : kBeyondAnyScreen);
@@ -76,8 +76,8 @@ void Painter::picture(const Box& place, const Box& uv, const Color& color) {
   add(vertices, place, uv, {}, form(Picture), color, color);
 }
 
-void Painter::corners(const glm::vec2 (&places)[4], const Color& color) {
-  for (const glm::vec2& place : places) vertices.push_back({{place, 0}, form(Plain), color});
+void Painter::quad(const glm::vec2 (&corners)[4], const Color& color) {
+  for (const glm::vec2& place : corners) vertices.push_back({{place, 0}, form(Plain), color});
 }
 
 void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* plainColor,

@@ -37,9 +37,9 @@ class Painter {
   // Draws only the visible strip of an equal box behind this one, `rise` higher: so faded cards do not show through.
   void boxBehind(const Box& place, float radius, const Color& color, float rise);
   // Fills the area around a box, `width` to each side; 0: everything outside.
-  void around(const Box& place, float radius, const Color& color, float width);
+  void surround(const Box& place, float radius, const Color& color, float width);
   void picture(const Box& place, const Box& uv, const Color& color);
-  void corners(const glm::vec2 (&places)[4], const Color& color);  // any four corners, one colour
+  void quad(const glm::vec2 (&corners)[4], const Color& color);
   void text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint);
 
  private:

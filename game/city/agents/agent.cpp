@@ -79,21 +79,16 @@ Trip& Agent::trip() const {
 void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
-  hidingReasons_ = 0;
+  isOut_ = true;
   // When the trip ends, the agent is inside a building, or has faded on the road.
   const auto& gates = gatePassages();
   const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().throughSeconds
                                                           : trip().Seconds() - TrafficSettings::FadeSeconds();
-  Timeline.Insert(end, "FadeTraffic", [this] { ++hidingReasons_; });
+  Timeline.Insert(end, "FadeTraffic", [this] { isOut_ = false; });
   hiddenFor_.clear(), fadeTimes_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
   scheduleEvents();
-}
-
-bool Agent::IsHidden(bool watched) const {
-  const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
-  return hidingReasons_ > meetings || isIndoors(time_);
 }
 
 const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
@@ -196,9 +191,7 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
     float since = 0;  // it does not come out of a building only to fade before the door
     while (since <= kSoonSeconds && !isIndoors(std::max(time_ + fadeDelay - since, 0.0f))) since += kSampleSeconds;
     Timeline.Insert(since <= kSoonSeconds ? fadeDelay - since : fadeDelay, "FadeTraffic", [this, other] {
-      if (other->dead) return;
-      hiddenFor_.push_back(other);
-      ++hidingReasons_;
+      if (!other->dead) hiddenFor_.push_back(other);
     });
   } else {
     const float wait = time + secondsToLeaveCrossing(time_ + time);
@@ -223,7 +216,6 @@ void Agent::reappear(const Other& other, float now) {
                              [=, this] { reappear(other, now + wait + kAfterSeconds); });
   }
   hiddenFor_.erase(hidden);
-  --hidingReasons_;
 }
 
 }  // namespace game

@@ -39,9 +39,9 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   float SecondsUnderWay() const { return time_; }
   Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
-  // True inside a building, or while it passes through another agent. With `watched` it stays visible in the second
-  // case. Fading takes TrafficSettings::FadeSeconds().
-  bool IsHidden(bool watched = false) const;
+  bool IsInside() const { return !isOut_ || isIndoors(time_); }  // a building; before and after its trip, too
+  // Also while it passes through another agent. Fading takes TrafficSettings::FadeSeconds().
+  bool IsHidden() const { return IsInside() || !hiddenFor_.empty(); }
 
   int32_t HomeCoord() const { return route_.data.front().index; }  // the trip's first tile
   const game::Route& Route() const { return route_; }
@@ -97,7 +97,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   std::vector<int32_t> tileMask_;
   float time_ = 0;
   glm::vec2 rerouteOffset_{0};  // offset from the start of a new route to the position when it was rerouted
-  int32_t hidingReasons_ = 1;   // 1 until it starts
+  bool isOut_ = false;          // from its start to the end of its trip
   bool underWay_ = false;
   float departureDelaySeconds_ = 0;  // after its start; until then it is still inside, also if it comes from a truck
   std::vector<std::function<void()>> toSchedule_;  // meetings found before the start

@@ -60,7 +60,8 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   static GameboardRandom GetRNG();
 
   // ---- residents ----
-  Observable<int32_t> CityScore, cityScoreCitizensTotal, Population, HappinessTotal;
+  Observable<int32_t> CityScore, cityScoreCitizensTotal, Population;
+  Observable<int32_t> HappinessTotal;  // for external callers
   ObservableList<std::shared_ptr<CitizenData>> Citizens;
   ObservableList<std::shared_ptr<CitizenActionData>> CitizenActions;
   ObservableDictionary<int32_t, TileVisits> VisitData;

@@ -23,18 +23,17 @@
 namespace game {
 
 // Where that place of the interface is on the ground.
-static std::optional<glm::vec2> groundBelow(const glm::vec2& place) {
-  const UIContext& context = UIContext::Instance();
+static std::optional<glm::vec2> groundBelow(const UIContext& context, const glm::vec2& place) {
   const auto* controller = context.CityCamera->object().get<GameboardCameraController>();
   const glm::vec3 pixel = context.UICamera->worldToScreen({place.x, place.y, 0});
   const auto ground = controller ? controller->GroundAt(glm::vec2(pixel)) : std::nullopt;
   return ground ? std::optional(glm::vec2(ground->x, ground->z)) : std::nullopt;
 }
 
-std::optional<glm::vec2> ShiftIntoView(const engine::Box& picture, const glm::vec2& margin) {
+std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::Box& picture, const glm::vec2& margin) {
   const glm::vec2 centre = picture.centre(), foot(centre.x, picture.low.y);
   const glm::vec2 shift = FreeRoom::Nearest(centre, picture.size() * 0.5f + margin) - centre;
-  const auto now = groundBelow(foot), then = groundBelow(foot + shift);
+  const auto now = groundBelow(context, foot), then = groundBelow(context, foot + shift);
   return now && then ? std::optional(*now - *then) : std::nullopt;
 }
 
@@ -55,10 +54,10 @@ void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
   if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kShortestMove) return;
-  const auto way = ShiftIntoView(picture, kMoveMargin);
+  const auto way = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
-  const auto looksAt = groundBelow(screen.centre()), edge = groundBelow(screen.centre() + glm::vec2(aside, 0));
+  const auto looksAt = groundBelow(context, screen.centre()), edge = groundBelow(context, screen.centre() + glm::vec2(aside, 0));
   if (!way || !looksAt || !edge) return;
   if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
   camera.LookAtMe(camera.FocusPoint.Value() + *way, kCameraMoveSeconds);
@@ -126,7 +125,7 @@ void BringLessonIntoView(const ModelRoot& root) {
     const engine::Box one = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
     all = all ? engine::Box{glm::min(all->low, one.low), glm::max(all->high, one.high)} : one;
   }
-  const auto way = ShiftIntoView(*all, kMargin);
+  const auto way = ShiftIntoView(*root.UIContext, *all, kMargin);
   if (way && *way != glm::vec2(0))
     root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *way, kWayBackSeconds);
 }

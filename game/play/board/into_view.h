@@ -9,6 +9,7 @@
 namespace game {
 
 struct ModelRoot;
+class UIContext;
 
 // Takes the shortest way to show the whole building. Does nothing if it is far from what the player is looking at,
 // unless `byHand` is set: then the player has chosen it.
@@ -31,6 +32,6 @@ void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& place, const 
 
 // How far the camera has to move over the ground, at least, until that part of the screen (in interface units) is free
 // of counters and buttons, with a margin. Empty if it would have to look above the horizon.
-std::optional<glm::vec2> ShiftIntoView(const engine::Box& picture, const glm::vec2& margin);
+std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::Box& picture, const glm::vec2& margin);
 
 }  // namespace game

@@ -75,7 +75,7 @@ void CityLife::onLateUpdate() {
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (isInspected) mover->FacePlayer();
     isInspected ? mover->HideBeyondGate({}, false) : passGate(*agent, *mover);
-    mover->Show(isInspected || !agent->IsHidden(watched) ||
+    mover->Show(isInspected || !(watched ? agent->IsInside() : agent->IsHidden()) ||
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);

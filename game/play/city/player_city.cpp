@@ -137,7 +137,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
 // Houses do not fold down for an agent that is about to vanish.
 static bool staysInSight(const Agent& somebody) {
   constexpr float kMinTripSeconds = 1;
-  return !somebody.IsHidden(true) && somebody.PlannedTrip().Seconds() - somebody.SecondsUnderWay() > kMinTripSeconds;
+  return !somebody.IsInside() && somebody.PlannedTrip().Seconds() - somebody.SecondsUnderWay() > kMinTripSeconds;
 }
 
 // Where a newly won building in the player's hand would be placed.

@@ -36,8 +36,6 @@ constexpr size_t kMaxBubbles = 4;  // with coins, the richest first: more would 
 constexpr int32_t kMinCoins = 8;   // with fewer coins, a tap inspects the house instead
 constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 
-using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
-
 }  // namespace
 
 // On the marker's handle; knows what can be collected.
@@ -84,7 +82,6 @@ class BuildingCollectDataController final : public engine::Component, public eng
                 .family = "collect",
                 .genus = std::to_string(board.CityScore.Value())});
   }
-  const Waiting* waiting() const { return root_->GameboardModel->TapToCollectData.TryGetValue(tile_); }
   const ModelRoot* root_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false, showsSum_ = true, tapped_ = false;
@@ -92,7 +89,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
 };
 
 void BuildingCollectDataController::sendIcons() {
-  const auto* earned = waiting();
+  const auto* earned = root_->GameboardModel->TapToCollectData.TryGetValue(tile_);
   if (!earned || std::exchange(collecting_, true)) return;
   const ModelRoot& root = *root_;
   const auto isFirst = [&root](const std::string& id) {
@@ -154,10 +151,10 @@ class CollectMarkers final : public IMarkerKind {
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     constexpr int64_t kWantedSum = int64_t{1} << 40;  // before the richest roof
     std::vector<std::pair<int64_t, int32_t>> candidates;
-    for (const auto& [tile, waiting] : board_.TapToCollectData) {
+    for (const auto& [tile, earned] : board_.TapToCollectData) {
       int32_t sum = 0;
-      for (const auto& [id, amount] : waiting->Items()) sum += amount;
-      const int32_t coins = waiting->Items().valueOr(kCoin, 0);
+      for (const auto& [id, amount] : earned->Items()) sum += amount;
+      const int32_t coins = earned->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
         candidates.emplace_back(
             (withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0), tile);
@@ -170,8 +167,8 @@ class CollectMarkers final : public IMarkerKind {
     for (const auto& [sum, tile] : candidates) {
       const bool getsBubble = withBubble_.size() < kMaxBubbles;
       if (getsBubble) withBubble_.insert(tile);
-      const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
-      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tile, getsBubble);
+      const auto* earned = board_.TapToCollectData.TryGetValue(tile);
+      if (getsBubble || (*earned)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tile, getsBubble);
     }
     return tiles;
   }
@@ -199,12 +196,12 @@ class CollectMarkers final : public IMarkerKind {
   }
 
  private:
-  // Whether the quest asks for points that wait on this roof.
+  // Whether the quest asks for points that this building has earned.
   bool isWanted(int32_t tile) const {
     const ProtoQuest* quest = QuestHelper::GetQuest(root_.LocalPlayerInfo->Blob, *root_.ProtoDB);
-    const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
-    return quest && waiting && QuestHelper::AsksForPoints(*quest) &&
-           (*waiting)->Items().valueOr(quest->goalItemId, 0) > 0;
+    const auto* earned = board_.TapToCollectData.TryGetValue(tile);
+    return quest && earned && QuestHelper::AsksForPoints(*quest) &&
+           (*earned)->Items().valueOr(quest->goalItemId, 0) > 0;
   }
 
   const ModelRoot& root_;

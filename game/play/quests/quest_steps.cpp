@@ -303,7 +303,7 @@ Pause followCar(Context context) {
     const auto& all = sim->Agents();
     const auto car = std::ranges::find_if(all, [&](const CitySim::AgentPtr& agent) {
       const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tile);
-      return livesThere && agent->Kind() == AgentKind::Car && !agent->IsHidden(true);
+      return livesThere && agent->Kind() == AgentKind::Car && !agent->IsInside();
     });
     return car != all.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };

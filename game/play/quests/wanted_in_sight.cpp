@@ -84,7 +84,7 @@ engine::Routine WantedInSight::showWanted() {
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
   constexpr glm::vec2 kMargin(60, 60);
   const glm::vec2 from = camera.FocusPoint.Value();
-  const auto way = ShiftIntoView(bubble->place, kMargin);
+  const auto way = ShiftIntoView(context, bubble->place, kMargin);
   const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
   camera.LookAtMe(isShorter ? from + *way : bubble->roof, kCameraMoveSeconds);
 }

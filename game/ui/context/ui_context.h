@@ -39,7 +39,7 @@ class UIContext {
   using Object = engine::Ref<engine::SceneObject>;
   using Camera = engine::Ref<engine::Camera>;
 
-  static UIContext& Instance();  // the session's
+  static UIContext& Instance();  // `ModelRoot::UIContext`, for code that isn't given a `ModelRoot`
 
   Object HUDRoot, PanelRoot, DialogRoot, TooltipRoot;
   Object DooberRoot;      // rewards that fly to their counter

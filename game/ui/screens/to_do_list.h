@@ -50,8 +50,9 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
 
 class ToDoList {
  public:
-  static ToDoList& Instance();       // for all ordinary screens
-  static ToDoList& OuterInstance();  // see above
+  // `ModelRoot::InnerToDoList` and `OuterToDoList`, for code that isn't given a `ModelRoot`.
+  static ToDoList& Instance();  // for all ordinary screens
+  static ToDoList& OuterInstance();
   static bool Busy() { return Instance().top_ != nullptr; }
 
   // `host` must outlive this. The inner list gets the outer one.

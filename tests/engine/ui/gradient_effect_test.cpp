@@ -12,7 +12,7 @@ class GradientMeshEffectTest : public testing::Test {
   // The x positions of the corners, and how light they are there.
   std::map<int, int> lights() {
     painter.clear();
-    painter.corners({{0, 0}, {0, 40}, {100, 40}, {100, 0}}, Color());
+    painter.quad({{0, 0}, {0, 40}, {100, 40}, {100, 0}}, Color());
     effect->change(painter);
     std::map<int, int> found;
     for (const Vertex& corner : painter.vertices)

@@ -4,6 +4,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "game/city/agents/car_tap.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
@@ -165,6 +166,34 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
     EXPECT_LT(deepest, 0) << "the second one starts after " << later;
   }
   EXPECT_GT(met, 0);
+}
+
+TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
+  for (const bool hasHome : {false, true}) {
+    District town({"#######", hasHome ? "H.H.H.H" : "......."}, [](ContentMaker& content) {
+      auto& truck = content.add<ProtoCar>("CarMovingTruckOversized");  // 8 people or more
+      truck.Length = 0.5f, truck.Acceleration = 0.9f, truck.MaxSpeed = 1.2f;
+      auto& walker = content.add<ProtoCitizen>("CitizenMeeple");
+      walker.Acceleration = 2, walker.MaxSpeed = 0.6f, walker.TargetTag = static_cast<int32_t>(RoutingTag::HOME);
+    });
+    std::vector<TileCoordinates> way;
+    for (int32_t x = 0; x < 7; ++x) way.emplace_back(x, 0);
+    town.sim.SendCar(Car::Purpose::TAXI, {way, {}, {}});
+    for (int i = 0; i < 40; ++i) town.sim.Update(0.1f);
+    const auto truck = std::static_pointer_cast<Car>(town.sim.Agents().at(0));
+    for (const bool isFirst : {true, false})
+      EXPECT_EQ(TapCar(town.sim, *truck).what == CarTap::PeopleOut, hasHome && isFirst);
+    EXPECT_EQ(town.board.Population.Value() >= 8, hasHome) << "they count before they reach their homes";
+    size_t walkers = 0;
+    for (int i = 0; i < 600; ++i) {
+      town.sim.Update(0.1f);
+      const auto isWalker = [](const CitySim::AgentPtr& agent) { return agent->Kind() == AgentKind::Walker; };
+      walkers = std::max<size_t>(walkers, std::ranges::count_if(town.sim.Agents(), isWalker));
+      for (const CitySim::AgentPtr& agent : town.sim.Agents())
+        EXPECT_TRUE(!isWalker(agent) || agent->IsInside() || !agent->IsHidden()) << "walks through another one";
+    }
+    EXPECT_EQ(walkers > 3, hasHome);
+  }
 }
 
 TEST(CitySim, TripsFromALargePlaceBeginInside) {
