@@ -292,11 +292,9 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
      [](ScriptPlayer& player, const Step& step) {
        player.romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kUsualSeed);
      }},
-    {"follow",
-     [](ScriptPlayer& player, const Step& step) { player.follow(step.text(0), readSeconds(step.text(1))); }},
+    {"follow", [](ScriptPlayer& player, const Step& step) { player.follow(step.text(0), readSeconds(step.text(1))); }},
     {"wait", [](ScriptPlayer& player, const Step& step) { player.passTime(readSeconds(step.text(0))); }},
-    {"await",
-     [](ScriptPlayer& player, const Step& step) { player.find(step.words.at(0), secondsOf(step, 1, 60)); }},
+    {"await", [](ScriptPlayer& player, const Step& step) { player.find(step.words.at(0), secondsOf(step, 1, 60)); }},
     {"missing",
      [](ScriptPlayer& player, const Step& step) {
        step.text(0);
@@ -329,8 +327,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
     {"leave", [](ScriptPlayer& player, const Step& step) { player.leaveFor(readSeconds(step.text(0))); }},
     {"stand", [](ScriptPlayer& player, const Step& step) { player.placeBuilding(step.text(0), step.text(1)); }},
     {"there", [](ScriptPlayer& player, const Step& step) { player.checkBuilding(step.text(0), step.text(1)); }},
-    {"film",
-     [](ScriptPlayer& player, const Step& step) { player.filmIntervalSeconds_ = readSeconds(step.text(0)); }},
+    {"film", [](ScriptPlayer& player, const Step& step) { player.filmIntervalSeconds_ = readSeconds(step.text(0)); }},
     {"picture",
      [](ScriptPlayer& player, const Step& step) {
        if (player.notched_) showCutOuts();

@@ -35,16 +35,16 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   using CaptchaScreen = std::function<base::Task<base::OptText>(std::string question)>;
   void SetAskCaptcha(CaptchaScreen ask) {
     askCaptcha_ = std::move(ask);
-    if (!askCaptcha_ || !waiting_) return;
-    const auto waiting = std::exchange(waiting_, std::nullopt);
+    if (!askCaptcha_ || !pendingCaptcha_) return;
+    const auto waiting = std::exchange(pendingCaptcha_, std::nullopt);
     const auto asking = askCaptcha_(waiting->first);
     asking.onEnd([answer = waiting->second, asking] { answer.follow(asking); });
   }
   base::Task<base::OptText> AskCaptcha(std::string question) {
     if (askCaptcha_) return askCaptcha_(std::move(question));
-    waiting_.emplace(std::move(question), base::TaskSource<base::OptText>());
+    pendingCaptcha_.emplace(std::move(question), base::TaskSource<base::OptText>());
     AnswerNeeded.raise();
-    return waiting_->second.task();
+    return pendingCaptcha_->second.task();
   }
 
   base::Task<sdk::FrictionlessRecoveryChoice> Recover() {
@@ -78,7 +78,7 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
 
  private:
   CaptchaScreen askCaptcha_;
-  std::optional<std::pair<std::string, base::TaskSource<base::OptText>>> waiting_;
+  std::optional<std::pair<std::string, base::TaskSource<base::OptText>>> pendingCaptcha_;
   base::Life life_;
 };
 

@@ -38,7 +38,7 @@ class PurchasedGoods {
   ClientTransactionProcessor& processor_;
   std::set<std::string> underWay_;
   base::AsyncLock chestLock_;
-  base::AsyncLock retryLock_;  // one purchase at a time: several would take each other's answers for ever
+  base::AsyncLock retryLock_;  // one purchase at a time, as several would receive each other's answers
   base::Subscription bought_;
   base::Life life_;
 };

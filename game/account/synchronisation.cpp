@@ -53,7 +53,7 @@ void Synchronisation::report(SaveTrouble trouble) {
   processor_.TroubleReported.raise(trouble);
 }
 
-base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
+base::Task<> Synchronisation::createSave(bool freshBlobsOnly) {
   const auto committing = processor_.CommitAsync(std::make_shared<NewPlayer>(freshBlobsOnly));
   co_await base::within(life_, committing);
 }
@@ -114,7 +114,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (!isConsistent_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
   }
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
-    const auto beginning = newPlayer(true);
+    const auto beginning = createSave(true);
     co_await base::within(life_, beginning);
     root_.IsFirstLoad = true;
   }
@@ -148,7 +148,7 @@ base::Task<> Synchronisation::onLoggedIn() {
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
     packages_.AssignSaveToAccount();
   if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
-    const auto beginning = newPlayer(false);
+    const auto beginning = createSave(false);
     co_await base::within(life_, beginning);
   }
   scheduledSync();

@@ -41,7 +41,7 @@ class Synchronisation {
   void retryWritesAndReportTrouble();
   void report(SaveTrouble trouble);
   base::Task<> readFiles(std::function<base::Task<bool>()> askToTryAgain);
-  base::Task<> newPlayer(bool freshBlobsOnly);
+  base::Task<> createSave(bool freshBlobsOnly);
   base::Task<> onLoggedIn();
   base::Task<> scheduledSync();
   base::Task<> scheduledPull();

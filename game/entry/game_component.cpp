@@ -79,7 +79,7 @@ void GameComponent::onCreated() {
 }
 
 void GameComponent::onStarted() {
-  if (Instance() == this) sdk::LogExceptions(begin());
+  if (Instance() == this) sdk::LogExceptions(showLogoAndStart());
 }
 
 std::string GameComponent::GetDLCManifestHash() const {

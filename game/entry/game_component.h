@@ -65,14 +65,14 @@ class GameComponent final : public engine::Component {
 
  private:
   // start_sequence.cpp
-  base::Task<> begin();
+  base::Task<> showLogoAndStart();
   base::Task<> showLogo();
   base::Task<> start();
   base::Task<> awaitLogin();
   base::Task<> initialize();
   base::Task<bool> askToRetrySave();
   base::Task<> showCity();
-  void finish();
+  void enterCity();
   void followContent();
   base::Task<> loadNewRelease();
   void block();

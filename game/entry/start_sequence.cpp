@@ -71,7 +71,7 @@ class FirstLook final : public GameController {
 
 }  // namespace
 
-base::Task<> GameComponent::begin() {
+base::Task<> GameComponent::showLogoAndStart() {
   const auto showing = showLogo();
   co_await base::within(life_, showing);
   const auto starting = start();
@@ -151,7 +151,7 @@ base::Task<> GameComponent::start() {
     const auto loading = content_->Tier1DLCStartup(loading_, kNewContentShare, kDoneShare);
     co_await base::within(life_, loading);
   }
-  finish();
+  enterCity();
 }
 
 // Shows the city behind the dialog that explains the block.
@@ -216,7 +216,7 @@ static engine::Routine lowerCamera(GameboardCameraSystem& camera, std::shared_pt
   look->Exit();
 }
 
-void GameComponent::finish() {
+void GameComponent::enterCity() {
   failedStarts = 0;
   sdk::LogExceptions(StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1"));
   TrackCount({"ftue", "step_1", "loading_screen", "view"});

@@ -147,15 +147,15 @@ void InputSystem::ProcessTouch(int touchId, glm::vec2 position, bool released) {
   if (engine::isClick(event)) {
     callHandlers(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
   } else {
-    letGoOfButton(*touch, false);
+    letGoOfButton(*touch, ButtonEnd::AntiClick);
   }
   touch->released = released;
 }
 
-void InputSystem::letGoOfButton(TouchData& touch, bool click) {
+void InputSystem::letGoOfButton(TouchData& touch, ButtonEnd end) {
   // Cleared first, so that a handler that cancels input is not called twice.
   const Object button = std::exchange(touch.buttonHandler, nullptr);
-  if (click) {
+  if (end == ButtonEnd::Click) {
     callHandlers(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
   } else {
     callHandlers(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);
@@ -166,7 +166,7 @@ void InputSystem::letGoOfButton(TouchData& touch, bool click) {
 void InputSystem::ReleaseTouch(TouchData& touch, bool ignoreUntilLifted) {
   if (touch.isIgnored || !touch.released) return;
   if (ignoreUntilLifted) touch.isIgnored = true;
-  letGoOfButton(touch, true);
+  letGoOfButton(touch, ButtonEnd::Click);
   const Object dragged = std::exchange(touch.dragHandler, nullptr);
   if (TouchData* other = std::exchange(touch.otherFinger, nullptr)) {
     other->otherFinger = nullptr;
@@ -205,7 +205,7 @@ void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {
   begin(larger.middle, (larger.eventData.position + smaller.eventData.position) * 0.5f);
   callHandlers(Limits, first.dragHandler, &engine::IDragStopHandler::OnDragStopped, first.eventData);
   callHandlers(Limits, first.dragHandler, &engine::ITiltPeekHandler::OnBeginTiltPeek, larger.middle, &AnyTiltPeek);
-  letGoOfButton(first, false);
+  letGoOfButton(first, ButtonEnd::AntiClick);
 }
 
 void InputSystem::updateTwistPinch(TouchData& larger) {
@@ -270,11 +270,11 @@ void InputSystem::CancelInput() {
 }
 
 void InputSystem::CancelPotentialClicks() {
-  for (size_t i = 0; i < touches_.size(); ++i) letGoOfButton(*touches_[i], false);
+  for (size_t i = 0; i < touches_.size(); ++i) letGoOfButton(*touches_[i], ButtonEnd::AntiClick);
 }
 
 void InputSystem::CancelPotentialClick(int touchId) {
-  if (TouchData* touch = find(touchId)) letGoOfButton(*touch, false);
+  if (TouchData* touch = find(touchId)) letGoOfButton(*touch, ButtonEnd::AntiClick);
 }
 
 void InputSystem::ContinueDrag(const Object& object) {

@@ -7,6 +7,7 @@
 // Handlers may call this class, open screens and destroy objects, including their own.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 #include "base/data/event.h"
@@ -57,7 +58,8 @@ class InputSystem {
 
  private:
   bool createGesture(TouchData& touch, Object object);
-  void letGoOfButton(TouchData& touch, bool click);
+  enum class ButtonEnd : uint8_t { Click, AntiClick };
+  void letGoOfButton(TouchData& touch, ButtonEnd end);
   void createTwistPinch(TouchData& first, TouchData& second);
   void updateTwistPinch(TouchData& larger);
   void releaseTwistPinch(TouchData& lifted, TouchData& staying);

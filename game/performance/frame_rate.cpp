@@ -32,8 +32,8 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
     interactiveSeconds_ += seconds;
   }
   std::optional<float> ended;
-  if (interval_ != 0 && seconds_ - lastSeconds_ >= interval_) {
-    ended = static_cast<float>(frames_ - lastFrames_) / (seconds_ - lastSeconds_);
+  if (interval_ != 0 && seconds_ - intervalStartSeconds_ >= interval_) {
+    ended = static_cast<float>(frames_ - intervalStartFrames_) / (seconds_ - intervalStartSeconds_);
     RestartInterval();
   }
   size_t band = 0;
@@ -44,8 +44,8 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
 }
 
 void FrameRateCounter::RestartInterval() {
-  lastSeconds_ = seconds_;
-  lastFrames_ = frames_;
+  intervalStartSeconds_ = seconds_;
+  intervalStartFrames_ = frames_;
 }
 
 void FrameRateCounter::countDropped(float seconds) {

@@ -44,8 +44,8 @@ class FrameRateCounter {
   static float rate(int32_t frames, float seconds) { return frames ? static_cast<float>(frames) / seconds : 0; }
   void countDropped(float seconds);
   float interval_, longestFrameSeconds_;
-  int32_t frames_ = 0, interactiveFrames_ = 0, lastFrames_ = 0, dropped_ = 0, inRow_ = 0;
-  float last_ = 0, seconds_ = 0, interactiveSeconds_ = 0, lastSeconds_ = 0;
+  int32_t frames_ = 0, interactiveFrames_ = 0, intervalStartFrames_ = 0, dropped_ = 0, inRow_ = 0;
+  float last_ = 0, seconds_ = 0, interactiveSeconds_ = 0, intervalStartSeconds_ = 0;
   bool droppedLast_ = false;
 };
 

@@ -130,7 +130,7 @@ std::string ChatMessageViewModel::GetMinigameIcon() const {
   return record ? record->Icon : "";
 }
 
-// A game that the player has left at another neighbour's goes on here, with the prizes that it began with.
+// A game that the player has left at another neighbour's continues here, with the prizes that it began with.
 int32_t ChatMessageViewModel::prizeSeed() const {
   const std::string minigame = GetMinigameId();
   const auto city = root_->GameboardModel->City();

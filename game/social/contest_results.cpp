@@ -79,7 +79,7 @@ namespace {
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
-      : Screen({.id = "ContestResultsDialog", .room = needs},
+      : Screen({.id = "ContestResultsDialog", .room = makeRoomForResults},
                [this](ContestResultsViewModel& model) { model.Show(root_, rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {
@@ -92,7 +92,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
     if (root_.GameboardModel->IsVisiting()) return State::PENDING;
     constexpr double kLongestWaitSeconds = 10;  // for scores that may have changed at the last moment
     const double now = engine::frameTime().now;
-    if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, anybody would win
+    if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, this player would win
     return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kLongestWaitSeconds) ? State::READY
                                                                                             : State::PENDING;
   }
@@ -102,7 +102,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
 
  private:
-  static base::Hold needs() {
+  static base::Hold makeRoomForResults() {
     return MakeRoom({.otherPieces = {"TopBar"}, .panel = "_", .pausesQuests = true, .hidesQuestCard = true});
   }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {

@@ -28,10 +28,10 @@ constexpr float kHoverUnits = 92;  // units from the roof to its middle, so that
 constexpr float kPlacedScale = 0.42f, kLandingOvershoot = 1.2f;  // size once placed; overshoot on landing
 
 Footprint footprintAt(const ModelRoot& root, TileCoordinates tile) {
-  const TilePtr standing = root.GameboardModel->Get(tile.index);
+  const TilePtr currentTile = root.GameboardModel->Get(tile.index);
   const auto* building =
-      standing ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
-  return building ? Footprint(*building, standing->Rotation) : Footprint();
+      currentTile ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
+  return building ? Footprint(*building, currentTile->Rotation) : Footprint();
 }
 double now() { return base::utcNow().unixSeconds(); }
 }  // namespace
@@ -63,7 +63,7 @@ void EmojiHandleViewModel::setState(State state) {
   state_ = state;
   if (state != State::MOVING) engine::destroy(std::exchange(marker_, {}));
   if (state != State::PLACED) {
-    settles_.Reset();
+    landing_.Reset();
     transform().setLocalScale(glm::vec3(1));
   }
   if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
@@ -194,15 +194,15 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   dropPosition_ = glm::vec2(transform().position());
   way_ = 0;
   // First the smile shrinks; then the house shows its joy.
-  settles_.Number(
+  landing_.Number(
       object(), 0, 1, 0.15f, Ease::EaseOutCubic,
       [this](float way) {
         way_ = way;
         transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, way)));
       },
       0, [this, tile, middle] { animate(tile, middle); });
-  settles_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
-  settles_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
+  landing_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
+  landing_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
   placedAt_ = now();
   startCooling();
 }

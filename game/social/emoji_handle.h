@@ -68,7 +68,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   float way_ = 1;  // share of the way from there to its place
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;
-  Sequence settles_;        // shrinks and lands
+  Sequence landing_;        // shrinks and lands
   PlaceOverCity overCity_;  // avoids what is there already
 };
 

@@ -75,7 +75,7 @@ std::optional<glm::vec2> MiddleOf(const GameboardModel& town) {
 }
 
 // Returns a function that moves the camera back to its current view.
-std::function<void()> cameraReturn(GameboardCameraSystem& camera) {
+std::function<void()> makeCameraReset(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
     camera.LookAtMe(focus, kCameraJumpSeconds);
@@ -113,7 +113,7 @@ VisitController::VisitController(const ModelRoot& root, int64_t host, std::strin
   const auto& hosts = root.GameboardModel->City()->MinigameHosts;
   const int64_t pending = minigameId_.empty() ? 0 : hosts.valueOr(minigameId_, 0);
   forcePlay_ = pending == host && pending > 0;
-  // A game that the player has left at another neighbour's goes on here.
+  // A game that the player has left at another neighbour's continues here.
   if (pending > 0 || (!minigameId_.empty() && GetTeamGameCooldown() <= 0)) playMinigame_ = minigameId_;
   sdk::LogExceptions(fetch());
 }
@@ -163,7 +163,7 @@ void VisitController::giveUp(bool isGone) {
               .AfterLessons = true});
 }
 
-// A phone opens with its own save, and a newer one may arrive only on the way.
+// The phone starts with its own save; a newer one may arrive from the server while the visit loads.
 bool VisitController::isFinished() const {
   const auto* city = root_.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
   return forcePlay_ && city && (*city)->MinigameHosts.valueOr(minigameId_, 0) != Host();
@@ -175,7 +175,7 @@ GameController::State VisitController::CheckState() {
   if (isFinished() || phase_ == Phase::Failed) return State::ABORT;
   // A city that cannot be reached is usually known at once, and then no trip begins.
   constexpr double kSoonSeconds = 1;
-  const bool mayFail = phase_ == Phase::Loads &&
+  const bool mayFail = phase_ == Phase::Loading &&
                        (!root_.ClientPackages->IsOnline() || (base::utcNow() - begunAt_).totalSeconds() < kSoonSeconds);
   return mayFail ? State::PENDING : State::READY;
 }
@@ -191,7 +191,8 @@ void VisitController::Enter() {
   }
   if (context.TooltipRoot)
     ChangeBehindClouds(*context.TooltipRoot, [visit = weak_from_this()] {
-      if (const auto leaves = std::static_pointer_cast<VisitController>(visit.lock())) leaves->showLoadingScreen();
+      const auto controller = std::static_pointer_cast<VisitController>(visit.lock());
+      if (controller) controller->showLoadingScreen();
     });
   CommitDetached(root_.TransactionProcessor,
                  std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), base::offsetNow()));
@@ -225,9 +226,9 @@ engine::Routine VisitController::load() {
     progress_.SetValue(
         std::min(elapsed / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
-    if (phase_ == Phase::Loads && !waiting_ && sounds && elapsed > kMusicPatienceSeconds)
-      waiting_ = sounds->PlayWaitingMusic();
-    if (phase_ != Phase::Loads) {
+    if (phase_ == Phase::Loading && !waitingMusic_ && sounds && elapsed > kMusicPatienceSeconds)
+      waitingMusic_ = sounds->PlayWaitingMusic();
+    if (phase_ != Phase::Loading) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
       if (left == kDrawingFrames && phase_ == Phase::Loaded &&
           (isFinished() || !engine::guarded("visit", [this] { showHostCity(); })))
@@ -237,11 +238,11 @@ engine::Routine VisitController::load() {
     }
     co_yield engine::NextFrame{};
   }
-  waiting_ = {};
+  waitingMusic_ = {};
   auto* clouds = loadingScreen_ ? loadingScreen_->get<Arrival>() : nullptr;
   if (!clouds) co_return begin();
   clouds->Begin([visit = std::weak_ptr(self)] {
-    if (const auto waits = visit.lock()) waits->begin();
+    if (const auto controller = visit.lock()) controller->begin();
   });
 }
 
@@ -265,7 +266,7 @@ void VisitController::showHostCity() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
   root_.GameboardModel->Banking.raise();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  restoreView_ = cameraReturn(camera);
+  restoreView_ = makeCameraReset(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   camera.ResetZoom.raise();
   if (const auto street = MiddleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
@@ -297,10 +298,10 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const auto* view = engine::World::current().first<GameboardViewCity>();
   if (!stadium || !view || !view->object().parent()) return;
   const TileCoordinates tile = *stadium;
-  const TilePtr standing = root_.GameboardModel->Get(tile.index);
+  const TilePtr currentTile = root_.GameboardModel->Get(tile.index);
   const auto* building =
-      standing ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
-  const Footprint ground = building ? Footprint(*building, standing->Rotation) : Footprint();
+      currentTile ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
+  const Footprint ground = building ? Footprint(*building, currentTile->Rotation) : Footprint();
   const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
   SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
   handle.transform().setLocalPosition({x, 0, z});
@@ -362,7 +363,7 @@ void VisitController::Exit() {
   root_.GameboardModel->SendLike = nullptr;
   root_.GameboardModel->EndVisit();
   if (const auto lookBack = std::exchange(restoreView_, {})) lookBack();
-  waiting_ = {};
+  waitingMusic_ = {};
   GameController::Exit();
 }
 

@@ -39,7 +39,7 @@ class VisitController final : public GameController {
   void PlayMinigame();
 
  private:
-  enum class Phase : uint8_t { Loads, Loaded, Failed, Arrived };
+  enum class Phase : uint8_t { Loading, Loaded, Failed, Arrived };
 
   bool isFinished() const;  // whether the game that the player had left was ended on another phone
   bool hasArrived() const { return phase_ == Phase::Arrived; }
@@ -62,13 +62,13 @@ class VisitController final : public GameController {
   const Observable<std::string>& hostName_;
   std::string playMinigame_;  // empty: no game
   bool forcePlay_ = false, entered_ = false;
-  Phase phase_ = Phase::Loads;
+  Phase phase_ = Phase::Loading;
   std::shared_ptr<PlayerBlob> hostBlob_;
   Observable<float> progress_{0};
   InputLimits::Roots enabledUI_;
   std::vector<VisitCityAction> likes_;
   engine::Ref<engine::SceneObject> loadingScreen_, pick_;
-  base::Hold waiting_;  // while the city behind that screen is not ready
+  base::Hold waitingMusic_;  // while the city behind that screen is not ready
   engine::Ref<EmojiHandleViewModel> emoji_;
   std::function<void()> restoreView_;  // restores the view of the player's own city
   engine::RoutineRef loop_;

@@ -13,11 +13,11 @@ engine::SceneObject* MakeBuilding(const BoardModels& models, const TileData& dat
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return nullptr;
-  engine::SceneObject& made = engine::copy(*found.Prefab, &parent, engine::Attach::Fresh);
-  made.transform().setLocalPosition(FootprintCentre(tile, building, data.Rotation));
-  made.transform().setLocalEuler({0, YawOf(data.Rotation), 0});
-  PaintModel(made, GetPaletteByProtoId(models.ProtoDB, data.PaletteId.value_or("")));
-  return &made;
+  engine::SceneObject& instance = engine::copy(*found.Prefab, &parent, engine::Attach::Fresh);
+  instance.transform().setLocalPosition(FootprintCentre(tile, building, data.Rotation));
+  instance.transform().setLocalEuler({0, YawOf(data.Rotation), 0});
+  PaintModel(instance, GetPaletteByProtoId(models.ProtoDB, data.PaletteId.value_or("")));
+  return &instance;
 }
 
 }  // namespace game

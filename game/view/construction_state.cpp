@@ -41,12 +41,12 @@ void ConstructionState::Tap(int32_t x, int32_t z) {
 
 engine::SceneObject* ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset) {
   if (!effect) return nullptr;
-  engine::SceneObject& made = engine::copy(*effect, object().parent());
-  made.transform().setLocalPosition(transform().localPosition() + offset);
-  made.transform().setLocalEuler(transform().localEuler());
-  made.transform().setLocalScale(transform().localScale());
-  made.setLayers(object().layer());
-  return &made;
+  engine::SceneObject& instance = engine::copy(*effect, object().parent());
+  instance.transform().setLocalPosition(transform().localPosition() + offset);
+  instance.transform().setLocalEuler(transform().localEuler());
+  instance.transform().setLocalScale(transform().localScale());
+  instance.setLayers(object().layer());
+  return &instance;
 }
 
 }  // namespace game

@@ -199,12 +199,12 @@ void GameboardView::RestoreAllMaterials() {
 
 SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::vec3& at, float yaw) {
   if (!original) return nullptr;
-  SceneObject& made = engine::copy(*original, &object());
-  made.transform().setLocalPosition(at);
-  made.transform().setLocalEuler({0, yaw, 0});
-  made.setLayers(object().layer());
-  made.rename(TileAt(transform(), transform().toWorld(at)).ToString() + "_" + original->name());
-  return &made;
+  SceneObject& instance = engine::copy(*original, &object());
+  instance.transform().setLocalPosition(at);
+  instance.transform().setLocalEuler({0, yaw, 0});
+  instance.setLayers(object().layer());
+  instance.rename(TileAt(transform(), transform().toWorld(at)).ToString() + "_" + original->name());
+  return &instance;
 }
 
 int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
@@ -238,14 +238,14 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   const BuildingAsset& land = BuildingAsset::GetBuildingAsset(look_->EmptyLand);
   if (land.Variations.empty()) return nullptr;
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
-  SceneObject* made = place(land.Variations[field].Prefab,
-                            {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
-  if (!made) return nullptr;
-  if (const auto* ground = made->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
-  if (bare || addSpot(*made, random)) return made;
-  addWild(*made, tile, look_->Wild, random);
-  for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawnHeight, random);
-  return made;
+  SceneObject* instance = place(land.Variations[field].Prefab,
+                                {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
+  if (!instance) return nullptr;
+  if (const auto* ground = instance->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
+  if (bare || addSpot(*instance, random)) return instance;
+  addWild(*instance, tile, look_->Wild, random);
+  for (int32_t i = random.Next(3); i > 0; --i) plant(*instance, look_->Meadow, kLawnHeight, random);
+  return instance;
 }
 
 bool GameboardView::isDrawnByPlan(TileCoordinates tile) const {
@@ -320,13 +320,13 @@ static float distanceBehindWalkers(const SceneObject& thing) {
 SceneObject* GameboardView::placeOnPavement(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
   constexpr float kPavementDistance = 0.425f, kNextGateDistance = 0.89f;
   if (!thing) return nullptr;
-  SceneObject& made = engine::copy(*thing, &road);
-  const float back = kPavementDistance + distanceBehindWalkers(made);
-  made.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
-  made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
-  fitBesideGate(made, far, kNextGateDistance);
-  made.getOrAdd<Sway>();
-  return &made;
+  SceneObject& instance = engine::copy(*thing, &road);
+  const float back = kPavementDistance + distanceBehindWalkers(instance);
+  instance.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
+  instance.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
+  fitBesideGate(instance, far, kNextGateDistance);
+  instance.getOrAdd<Sway>();
+  return &instance;
 }
 
 // Adds a lamp, a small tree or a chatting person to each tile of a street, on alternating sides, or a project's
@@ -350,8 +350,8 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
     if (isAtCorner(across)) fitBesideGate(*sight, across, kCornerDistance);
   }
   if (look().Roadside.empty() || (sights && (*sights)[side])) return;
-  if (SceneObject* made = placeOnPavement(look().Roadside[turn % look().Roadside.size()], road, side == 1))
-    made->rename(kTreeName);
+  if (SceneObject* instance = placeOnPavement(look().Roadside[turn % look().Roadside.size()], road, side == 1))
+    instance->rename(kTreeName);
 }
 
 // Gives walls that only differ in their pattern a common material, so that they are drawn together.
@@ -381,21 +381,21 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
-  SceneObject* made = place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
-  if (made && look().TilingMaterial) shareTiling(*made, look().TilingMaterial->material());
-  if (made) PaintModel(*made, GetPaletteByProtoId(models_->ProtoDB, data.PaletteId.value_or("")));
-  if (made) decorateHome(*made, data);
-  return made;
+  SceneObject* instance = place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
+  if (instance && look().TilingMaterial) shareTiling(*instance, look().TilingMaterial->material());
+  if (instance) PaintModel(*instance, GetPaletteByProtoId(models_->ProtoDB, data.PaletteId.value_or("")));
+  if (instance) decorateHome(*instance, data);
+  return instance;
 }
 
 // Adds the decoration that a project gives to all homes.
 void GameboardView::decorateHome(SceneObject& building, const TileData& data) const {
   const auto* sight = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
   if (!sight || !*sight || building.find(kSightName)) return;
-  SceneObject& made = engine::copy(**sight, &building);
-  made.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
-  made.setLayers(building.layer());
-  made.rename(kSightName);
+  SceneObject& instance = engine::copy(**sight, &building);
+  instance.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
+  instance.setLayers(building.layer());
+  instance.rename(kSightName);
 }
 
 // Puts low plants, or a place where people meet, on about every seventh free plot.

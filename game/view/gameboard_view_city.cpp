@@ -182,13 +182,13 @@ void GameboardViewCity::RevealPlace(const glm::vec3& place, double seconds, std:
   newest_ = {place, engine::frameTime().now + seconds, std::move(others)};
 }
 
-void GameboardViewCity::noteNewestObject(const SceneObject& made, double paintingSeconds) {
-  RevealPlace(made.transform().position(), paintingSeconds);
+void GameboardViewCity::noteNewestObject(const SceneObject& instance, double paintingSeconds) {
+  RevealPlace(instance.transform().position(), paintingSeconds);
 }
 
-void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* made) {
+void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance) {
   updateVisibility(tile);
-  if (made) Spawned.raise(tile, *made);
+  if (instance) Spawned.raise(tile, *instance);
 }
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
@@ -338,10 +338,10 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
     self->redraw(tile);  // refused: show the site again
     self->retriesAt_ = engine::frameTime().realNow + kRetrySeconds;
   });
-  const engine::Ref<SceneObject> made = tileView->object;
-  showSpawned(tile, made.get());
+  const engine::Ref<SceneObject> instance = tileView->object;
+  showSpawned(tile, instance.get());
   reswapMaterials(tile);
-  if (made) Unwrapped.raise({tile, building, *made, isFirst, byHand});
+  if (instance) Unwrapped.raise({tile, building, *instance, isFirst, byHand});
 }
 
 engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) {

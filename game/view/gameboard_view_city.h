@@ -41,8 +41,8 @@ class GameboardViewCity final : public GameboardView {
  private:
   void onAttached() override;
   void updateVisibility(TileCoordinates tile) const;
-  void showSpawned(TileCoordinates tile, engine::SceneObject* made);
-  void noteNewestObject(const engine::SceneObject& made, double paintingSeconds);
+  void showSpawned(TileCoordinates tile, engine::SceneObject* instance);
+  void noteNewestObject(const engine::SceneObject& instance, double paintingSeconds);
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& tileView);

@@ -32,14 +32,14 @@ constexpr float kSignFoldsSeconds = 0.32f, kGrowSeconds = 0.34f;
 constexpr float kNextSignScale = 1.3f;
 
 // Scale of a sign or tree while it disappears, and while it grows.
-float folding(float share) {
+float foldingScale(float share) {
   if (share < 0.3f) return 1 - 0.16f * share / 0.3f;
   if (share < 0.6f) return 0.84f + 0.3f * (share - 0.3f) / 0.3f;
   return 1.14f * (1 - (share - 0.6f) / 0.4f);
 }
-float growing(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
+float growingScale(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
 
-MaterialMapper::MaterialPtr bordered(const MaterialMapper::MaterialPtr& material, bool on) {
+MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool on) {
   MaterialMapper& looks = MaterialMapper::Instance();
   return on ? looks.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
             : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
@@ -197,7 +197,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   engine::destroyLater(sign, kSignFoldsSeconds);
   const Ref<SceneObject> folded(sign);
   QTween::Instance().Custom(folded, kSignFoldsSeconds, {}, [folded](float share) {  // a touch may still move it
-    CombinedScale::Set(*folded, CombinedScale::By::Growing, glm::vec3(std::max(0.001f, folding(share))));
+    CombinedScale::Set(*folded, CombinedScale::By::Growing, glm::vec3(std::max(0.001f, foldingScale(share))));
   });
 }
 
@@ -289,7 +289,7 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
     const Ref<SceneObject> plant(&child);
     setGrown(plant, 0);
     QTween::Instance().Custom(
-        plant, kGrowSeconds, {}, [plant](float share) { setGrown(plant, growing(share)); },
+        plant, kGrowSeconds, {}, [plant](float share) { setGrown(plant, growingScale(share)); },
         look().TileUnlockTileFlipDuration - look().TileUnlockTileSwapDelay);
   });
 }
@@ -437,7 +437,7 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
   static const engine::PropertyId kLit = engine::propertyId("_GridFade");
   const auto mark = [](engine::MeshRenderer& ground, bool marked) {
     auto materials = ground.materials();
-    for (auto& material : materials) material = bordered(material, marked);
+    for (auto& material : materials) material = withBorder(material, marked);
     ground.setMaterials(std::move(materials));
   };
   for (const ProtoTileCoordinate& tile : tiles) {
@@ -536,7 +536,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   if (area && std::ranges::find(next, area) != next.end())
     eachGround(*land, [](engine::MeshRenderer& ground) {
       auto materials = ground.materials();
-      for (auto& material : materials) material = bordered(material, true);
+      for (auto& material : materials) material = withBorder(material, true);
       ground.setMaterials(std::move(materials));
     });
   drawRim(*land, tile);

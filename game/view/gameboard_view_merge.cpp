@@ -23,12 +23,12 @@ void GameboardViewMerge::Attach(const BoardModels& models, GameboardViewCity& ci
 void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
   const auto frame = engine::load<SceneObject>("models/merge_frame");
   if (!frame || highlights_[tile.index]) return;
-  SceneObject& made = engine::copy(*frame, &object());
-  made.transform().setPosition(MiddleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
-  made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
-  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);             // the rest of the city is pale
-  GrowIn(made);
-  highlights_[tile.index] = &made;
+  SceneObject& instance = engine::copy(*frame, &object());
+  instance.transform().setPosition(MiddleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
+  instance.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
+  MaterialMapper::Instance().RemapMaterials(instance, MaterialMapType::BRIGHT);  // the rest of the city is pale
+  GrowIn(instance);
+  highlights_[tile.index] = &instance;
 }
 
 void GameboardViewMerge::ClearMergeHighlight(TileCoordinates tile) {

@@ -56,8 +56,9 @@ const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
 }
 
 bool GhostHouses::isFree(TileCoordinates tile) const {
-  const TilePtr standing = models_->Board.Get(tile);
-  return standing && standing->ZoneType(models_->ProtoDB) == ZoneType::EMPTY && models_->Land.IsUnlocked(tile.index);
+  const TilePtr currentTile = models_->Board.Get(tile);
+  return currentTile && currentTile->ZoneType(models_->ProtoDB) == ZoneType::EMPTY &&
+         models_->Land.IsUnlocked(tile.index);
 }
 
 void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,

@@ -18,8 +18,8 @@ namespace {
 constexpr float kGlowSeconds = 0.22f, kGlowFadesSeconds = 0.15f;
 constexpr glm::vec4 kFaintGlow{1.0f, 0.93f, 0.76f, 1}, kBrightGlow{1.0f, 0.77f, 0.23f, 1};
 bool isRoad(const BoardModels& models, TileCoordinates tile) {
-  const TilePtr standing = models.Board.Get(tile);
-  return standing && standing->ZoneType(models.ProtoDB) == ZoneType::ROAD;
+  const TilePtr currentTile = models.Board.Get(tile);
+  return currentTile && currentTile->ZoneType(models.ProtoDB) == ZoneType::ROAD;
 }
 
 // The ribbon becomes narrower until it is gone.
@@ -51,17 +51,17 @@ int32_t RoadGlow::LevelOf(TileCoordinates road) const {
 SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& towards,
                                 int32_t level, bool grows) {
   if (!original) return nullptr;
-  SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
+  SceneObject& instance = engine::copy(*original, &parent, engine::Attach::Fresh);
   const float share = static_cast<float>(std::clamp(level, 1, kMaxGlow) - 1) / (kMaxGlow - 1);
-  disableShadows(made);
-  setValue(made, "_Color", glm::mix(kFaintGlow, kBrightGlow, share));
-  setValue(made, "_OverrideStrength", 1.0f);
-  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright in a pale city
-  made.transform().setLocalEuler({0, glm::degrees(std::atan2(towards.y, -towards.x)), 0});
+  disableShadows(instance);
+  setValue(instance, "_Color", glm::mix(kFaintGlow, kBrightGlow, share));
+  setValue(instance, "_OverrideStrength", 1.0f);
+  MaterialMapper::Instance().RemapMaterials(instance, MaterialMapType::BRIGHT);  // stays bright in a pale city
+  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(towards.y, -towards.x)), 0});
   const float length = std::max(1.0f, glm::length(towards));  // diagonals are longer
-  made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
-  if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&made), {length, 1, 1}, kGlowSeconds, Ease::EaseOutCubic);
-  return &made;
+  instance.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
+  if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&instance), {length, 1, 1}, kGlowSeconds, Ease::EaseOutCubic);
+  return &instance;
 }
 
 void RoadGlow::join(TileCoordinates road, TileCoordinates neighbour, int32_t level) {
@@ -89,8 +89,8 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
 }
 
 void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level) {
-  const TilePtr standing = models_ && look_ ? models_->Board.Get(from) : nullptr;
-  if (!standing) return;
+  const TilePtr currentTile = models_ && look_ ? models_->Board.Get(from) : nullptr;
+  if (!currentTile) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});
   const glm::vec2 way(towards.x - from.x, towards.y - from.y);

@@ -11,9 +11,9 @@
 namespace game {
 
 std::string ShownPalette(const ModelRoot& root, TileCoordinates tile) {
-  const TilePtr standing = root.GameboardModel->Get(tile);
-  if (!standing || !standing->PaletteId.value_or("").empty()) return standing ? *standing->PaletteId : "";
-  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or(""));
+  const TilePtr currentTile = root.GameboardModel->Get(tile);
+  if (!currentTile || !currentTile->PaletteId.value_or("").empty()) return currentTile ? *currentTile->PaletteId : "";
+  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, currentTile->Id.value_or(""));
   const auto& isDefault = root.BuildModeModel->IsDefaultPalette;
   if (!building.ZoneData || !isDefault) return "";
   const auto all = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);

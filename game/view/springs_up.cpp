@@ -24,7 +24,7 @@ constexpr float kWidestScale = 1.12f;  // limit, so that it does not reach into 
 constexpr float kPaintBeginsSeconds = 0.13f, kPaintEndsSeconds = 0.53f;
 
 template <size_t N>
-float at(const Key (&keys)[N], float time) {
+float scaleAt(const Key (&keys)[N], float time) {
   for (size_t i = 1; i < N; ++i) {
     if (time >= keys[i].time) continue;
     const float share = std::clamp((time - keys[i - 1].time) / (keys[i].time - keys[i - 1].time), 0.0f, 1.0f);
@@ -73,9 +73,9 @@ void SpringsUp::show() {
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
-  const float size = !how_.paints ? at(kLandingScales, landed)
-                     : how_.from  ? at(kLeapScales, landed)
-                                  : at(kGrowthScales, landed);
+  const float size = !how_.paints ? scaleAt(kLandingScales, landed)
+                     : how_.from  ? scaleAt(kLeapScales, landed)
+                                  : scaleAt(kGrowthScales, landed);
   const float wide = std::min(1 / std::sqrt(size), kWidestScale);
   resize({wide, size, wide});
   if (how_.paints)

@@ -10,8 +10,8 @@
 namespace kit {
 
 template <class T>
-  requires(sizeof(T) > 0)  // without its header, the compiler says so here
-T* editable(const game::IProtoDatabase& db, std::string_view id) {
+requires(sizeof(T) > 0)  // without its header, the compiler says so here
+    T* editable(const game::IProtoDatabase& db, std::string_view id) {
   return const_cast<T*>(db.GetDataByTypeAndId<T>(id));
 }
 

@@ -97,8 +97,8 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
     anyReachable = true;
     const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
     // The limit applies to each tile of the building, as it does in the rates.
-    const int32_t most = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
-    return sim_.Guests(sim_.OriginOf(place)) < most;
+    const int32_t maxGuests = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
+    return sim_.Guests(sim_.OriginOf(place)) < maxGuests;
   };
   const RoutingCoord* target = nullptr;
   while (!target && total > 0) {

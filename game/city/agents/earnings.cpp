@@ -164,9 +164,9 @@ void CityEarnings::CheckAutoCollect() {
   }
   if (autoCollected.empty()) return;
   // Collect only if everything fits. A reward of more than half a purse needs only half of it free.
-  const int32_t room = roomInPurse(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
+  const int32_t room = roomInPurse(), maxCoins = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
   const auto hasRoomFor = [&](std::string_view id, int32_t amount) {
-    return amount > 0 && (id != kCoin || room >= std::min(amount, most / 2));
+    return amount > 0 && (id != kCoin || room >= std::min(amount, maxCoins / 2));
   };
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
     if (std::ranges::any_of(autoCollected, [&, here = waiting](std::string_view id) {

@@ -30,10 +30,10 @@ std::vector<int32_t> numbersInSetting(const IProtoDatabase& db, const char* sett
 void Heroes::Reset() {
   queued_.clear();
   wandering_.clear();
-  toPick_ = 0;
+  pendingOffers_ = 0;
   checksSoon_ = false;
   sim_.Timeline.Insert(kFirstPickSeconds, "CitizenPickAction",
-                       [this] { pickSome(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
+                       [this] { offerActions(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
@@ -114,8 +114,8 @@ void Heroes::Use(std::shared_ptr<Citizen> hero) {
   const int32_t number = hero->Number();
   queued_.remove(number);
   wandering_.set(number, std::move(hero));
-  if (toPick_ <= 0 && !PickAllCitizens) return;
-  toPick_ = std::max(0, toPick_ - 1);
+  if (pendingOffers_ <= 0 && !PickAllCitizens) return;
+  pendingOffers_ = std::max(0, pendingOffers_ - 1);
   pickCitizenActions();
 }
 
@@ -140,7 +140,7 @@ void Heroes::pickCitizenActions() {
     if (!chosen.empty()) return hero.SetActions(std::move(chosen));
     break;
   }
-  ++toPick_;
+  ++pendingOffers_;
 }
 
 std::vector<std::string> Heroes::pickRandomActions(const Citizen& hero) const {
@@ -173,16 +173,16 @@ int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t ot
   return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
-void Heroes::pickSome(int32_t count) {
+void Heroes::offerActions(int32_t count) {
   CheckSoon();  // heroes may have found no route before
-  const int32_t most = sim_.DB().SettingAsInt("heroCitizenPickMax");
+  const int32_t maxOffers = sim_.DB().SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
-    int32_t picked = toPick_;
+    int32_t picked = pendingOffers_;
     for (const auto& [number, hero] : wandering_) picked += hero->IsPicked();
-    if (picked < most && picked < static_cast<int32_t>(wandering_.size())) pickCitizenActions();
+    if (picked < maxOffers && picked < static_cast<int32_t>(wandering_.size())) pickCitizenActions();
   }
   const auto seconds = static_cast<float>(randomFromSetting("heroCitizenPickDuration", 100, kUsualPickSeconds)) / 100;
-  sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { pickSome(1); });
+  sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { offerActions(1); });
 }
 
 std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action) {

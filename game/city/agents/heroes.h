@@ -53,13 +53,13 @@ class Heroes {
   TileSet sourceBuildings(const ProtoCitizen& record) const;
   void pickCitizenActions();
   std::vector<std::string> pickRandomActions(const Citizen& hero) const;
-  void pickSome(int32_t count);  // repeats after a while
+  void offerActions(int32_t count);  // repeats after a while
   int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 
   CitySim& sim_;
   TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road
   base::OrderedMap<int32_t, std::shared_ptr<Citizen>> wandering_;
-  int32_t toPick_ = 0;  // offers for the next heroes to set out
+  int32_t pendingOffers_ = 0;  // offers for the next heroes to set out
   bool checksSoon_ = false;
 };
 

@@ -24,8 +24,8 @@ GameboardModel::GameboardModel(const CitySession& session)
 }
 
 GameboardRandom GameboardModel::GetRNG(int32_t tile) const {
-  const TilePtr standing = Get(tile);
-  return GameboardRandom(standing ? standing->Seed : tile, randomData_);
+  const TilePtr currentTile = Get(tile);
+  return GameboardRandom(currentTile ? currentTile->Seed : tile, randomData_);
 }
 
 GameboardRandom GameboardModel::GetRNG(const TileData& building) const {

@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-void put(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
+void addOrRemove(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
 
 // Building ids by zone, collected once for the content.
 struct ZoneBuildings {
@@ -168,7 +168,7 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
 
   const ZoneType zone = tile.ZoneType(db_);
   zones_[static_cast<size_t>(index)] = static_cast<uint8_t>(zone);
-  put(roads, index, zone == ZoneType::ROAD);
+  addOrRemove(roads, index, zone == ZoneType::ROAD);
   if (zone == ZoneType::EMPTY)
     empty.add(index);
   else if (empty.remove(index))
@@ -177,11 +177,11 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
                     building.ConstructionData.UpgradeXpProgression == BuildingXPProgression::CRITTER,
                     !tile.CritterId.value_or("").empty());
 
-  put(happinessSources, index, building.HappinessRange > 0);
-  put(blightSources, index, building.HappinessRange < 0);
-  put(happinessTargets, index, building.HappinessBoost > 0);
-  put(carSources, index, building.NumCars > 0);
-  put(constructing, index, !IsBuilt(tile));
+  addOrRemove(happinessSources, index, building.HappinessRange > 0);
+  addOrRemove(blightSources, index, building.HappinessRange < 0);
+  addOrRemove(happinessTargets, index, building.HappinessBoost > 0);
+  addOrRemove(carSources, index, building.NumCars > 0);
+  addOrRemove(constructing, index, !IsBuilt(tile));
   countTargets(index, building);
 
   const auto isBuilding = [&](const std::string& id) {
@@ -226,14 +226,14 @@ void BoardTiles::countPeople(int32_t index, const TileData* tile) {
 void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {
   const auto list = [&](TileSet& set, std::optional<std::vector<int32_t>>& copy, bool in) {
     if (set.contains(index) == in) return;
-    put(set, index, in);
+    addOrRemove(set, index, in);
     copy.reset();
   };
   const TilePtr origin = building.OutingData.OutingTarget ? GetWithOffsets(TileCoordinates(index)) : nullptr;
   list(outingTargets, outingTargetsList_, origin && IsBuilt(*origin));
   list(outingSources, outingSourcesList_, building.NumCars > 0 && !building.RoutingData);
   for (const base::EnumName& tag : base::EnumTable(base::Names<RoutingTag>::list)) {
-    put(routingTargets_[static_cast<RoutingTag>(tag.value)], index, (building.MyTags & tag.value) != 0);
+    addOrRemove(routingTargets_[static_cast<RoutingTag>(tag.value)], index, (building.MyTags & tag.value) != 0);
   }
 }
 

@@ -77,8 +77,8 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
   pausedAdditions_.clear();
   // Frozen items stay until their reward has arrived.
   const auto show = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
-    for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), frozen(id));
-    for (const auto& [id, amount] : amounts) target.set(id, amount, frozen(id));
+    for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), isFrozen(id));
+    for (const auto& [id, amount] : amounts) target.set(id, amount, isFrozen(id));
   };
   show(inventory_, blob->Inventory.Items());
   rates_.show(city.AverageCurrencyPerHour.Items());
@@ -101,11 +101,11 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
 template <class Change>
 void BoardWallet::mirrorChange(Mirror& target, const Change& change,
                                const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
-  const auto set = [&](const std::string& id, int32_t amount) { target.set(id, amount, freezes && frozen(id)); };
+  const auto set = [&](const std::string& id, int32_t amount) { target.set(id, amount, freezes && isFrozen(id)); };
   switch (change.Modification) {
     case DictionaryModification::Set:
       // Show spending at once. Otherwise the player could spend it again while other rewards still fly to the counters.
-      if (&target == &inventory_ && frozen(change.Key) && change.SingleValue < change.OldValue)
+      if (&target == &inventory_ && isFrozen(change.Key) && change.SingleValue < change.OldValue)
         ChangeShownAmount(change.Key, change.SingleValue - change.OldValue);
       [[fallthrough]];
     case DictionaryModification::Add:

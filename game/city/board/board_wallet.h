@@ -63,7 +63,7 @@ class BoardWallet {
     base::OrderedMap<std::string, std::unique_ptr<Amount>> amounts_;
     base::OrderedMap<std::string, int32_t> afterFreeze_;
   };
-  bool frozen(const std::string& id) const { return frozen_.contains(id); }
+  bool isFrozen(const std::string& id) const { return frozen_.contains(id); }
   template <class Change>
   void mirrorChange(Mirror& target, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
                     bool freezes);

@@ -82,14 +82,14 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   bool AreCarsEnabled() const { return flag("cars") > 0; }
   bool AreJobsEnabled() const { return flag("work") > 0; }
   bool AreComplaintsEnabled() const;
-  bool AreCarTapsEnabled() const { return buffed(BuffType::CAR_TAPS) > 0; }
-  bool AreCarEPTapsEnabled() const { return buffed(BuffType::CAR_EP) > 0; }
-  bool AreCarTaxisEnabled() const { return buffed(BuffType::CAR_POPULATION) > 0; }
+  bool AreCarTapsEnabled() const { return valueWithBuffs(BuffType::CAR_TAPS) > 0; }
+  bool AreCarEPTapsEnabled() const { return valueWithBuffs(BuffType::CAR_EP) > 0; }
+  bool AreCarTaxisEnabled() const { return valueWithBuffs(BuffType::CAR_POPULATION) > 0; }
   bool IsAutoCollectEnabled(std::string_view currencyId) const;
   bool IsSocialEnabled() const { return SocialEnabled; }
   bool SocialEnabled = false;                 // social features; off in this game
   int32_t GetZoneLimit(ZoneType type) const;  // -1: no limit
-  int32_t MergeCap() const { return buffed(BuffType::MERGE_CAP); }
+  int32_t MergeCap() const { return valueWithBuffs(BuffType::MERGE_CAP); }
 
   // ---- places ----
   std::function<bool(int32_t tile)> IsUnlocked;                     // whether land may be built on; empty: all of it
@@ -130,7 +130,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Task<> consumeVisitActions(std::string cityId);
 
   int32_t flag(std::string_view name) const { return blob_ ? blob_->Flags.Items().valueOr(name, 0) : 0; }
-  int32_t buffed(BuffType type, BuffHelper::Zone zone = {}) const {
+  int32_t valueWithBuffs(BuffType type, BuffHelper::Zone zone = {}) const {
     return blob_ ? BuffHelper::Apply(protoDB_, *blob_, type, 0, zone) : 0;
   }
   std::optional<TileCoordinates> openArea(TileCoordinates corner, TileCoordinates fromRoad, int32_t sizeX,

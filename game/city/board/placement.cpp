@@ -15,12 +15,12 @@ bool GameboardModel::AreComplaintsEnabled() const {
 
 bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
   const Currency* currency = FindCurrency(currencyId);
-  return !currency || buffed(currency->autoCollectBuff) > 0;
+  return !currency || valueWithBuffs(currency->autoCollectBuff) > 0;
 }
 
 int32_t GameboardModel::GetZoneLimit(ZoneType type) const {
   if (type == ZoneType::ROAD) return -1;
-  const int32_t base = buffed(BuffType::ZONE_CAP, type);
+  const int32_t base = valueWithBuffs(BuffType::ZONE_CAP, type);
   const int64_t caps = session_.LocalBlob.Flags.Items().valueOr("MaxCaps", 0);
   return caps < 1 ? base : static_cast<int32_t>(std::min<int64_t>(999, (caps + 1) * std::max<int64_t>(caps, base)));
 }
@@ -30,9 +30,10 @@ void GameboardModel::TriggerOutings() {
 }
 
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
-  const TilePtr standing = Get(tile);
+  const TilePtr currentTile = Get(tile);
   const int32_t away = ActiveCars ? ActiveCars(tile.index) : 0;
-  if (standing && away < ProtoBuilding::Find(protoDB_, standing->Id.value_or("")).NumCars) OutingWanted.raise(tile);
+  if (currentTile && away < ProtoBuilding::Find(protoDB_, currentTile->Id.value_or("")).NumCars)
+    OutingWanted.raise(tile);
 }
 
 std::optional<TileCoordinates> GameboardModel::TryFindBuilding(std::string_view id) const {

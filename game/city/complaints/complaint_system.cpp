@@ -113,11 +113,11 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
 static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const GameboardModel& board,
                                                                TileCoordinates tile) {
   const TileCoordinates origin = board.GetOriginTile(tile);
-  const TilePtr standing = board.Get(origin);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, standing ? standing->Id.value_or("") : "");
+  const TilePtr currentTile = board.Get(origin);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, currentTile ? currentTile->Id.value_or("") : "");
   const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
   if (!isZone && building.OutingData.LootDrops.empty()) return std::nullopt;
-  const Footprint ground(building, standing->Rotation);
+  const Footprint ground(building, currentTile->Rotation);
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
@@ -143,8 +143,8 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, T
 void ComplaintSystemCutOff::checkLandmarks() {
   std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tile : board_.outingTargets) {
-    const TilePtr standing = board_.Get(tile);
-    if (!ProtoBuilding::Find(session_.ProtoDB, standing ? standing->Id.value_or("") : "").ZoneData)
+    const TilePtr currentTile = board_.Get(tile);
+    if (!ProtoBuilding::Find(session_.ProtoDB, currentTile ? currentTile->Id.value_or("") : "").ZoneData)
       landmarks.insert(board_.GetOriginTile(TileCoordinates(tile)).index);
   }
   for (const int32_t tile : landmarks) {

@@ -6,9 +6,9 @@
 namespace game {
 
 void HappinessSystem::Reset() {
-  happiness_.clear(), blight_.clear(), reported_.clear();
+  parksByTile_.clear(), factoriesByTile_.clear(), reportedHappiness_.clear();
   influences_.clear(), spreading_.clear();
-  counted_.clear(), total_ = 0;
+  countedHappiness_.clear(), total_ = 0;
   board.HappinessTotal.SetValue(0);
 }
 
@@ -70,12 +70,12 @@ void HappinessSystem::step() {
 void HappinessSystem::countHome(int32_t tile) {
   const bool counts = board.happinessTargets.contains(tile) && !board.constructing.contains(tile);
   const int32_t now = counts ? GetHappiness(tile) : 0;
-  total_ += now - std::exchange(counted_[tile], now);
+  total_ += now - std::exchange(countedHappiness_[tile], now);
 }
 
 int32_t HappinessSystem::GetHappiness(int32_t tile) const {
-  const auto found = reported_.find(tile);
-  return found == reported_.end() ? 0 : found->second;
+  const auto found = reportedHappiness_.find(tile);
+  return found == reportedHappiness_.end() ? 0 : found->second;
 }
 
 int32_t HappinessSystem::GetHappinessWithout(const TileSet& buildings, int32_t tile) const {
@@ -83,8 +83,8 @@ int32_t HappinessSystem::GetHappinessWithout(const TileSet& buildings, int32_t t
 }
 
 const TileSet* HappinessSystem::GetHappinessSet(int32_t tile) const {
-  const auto found = happiness_.find(tile);
-  return found == happiness_.end() ? nullptr : &found->second;
+  const auto found = parksByTile_.find(tile);
+  return found == parksByTile_.end() ? nullptr : &found->second;
 }
 
 int32_t HappinessSystem::GetParkEffectiveness(TileCoordinates park) const {
@@ -111,10 +111,10 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
 // Each park counts once, however many of its tiles reach this one. A removed park counts until the last of its tiles
 // has withdrawn its effect.
 int32_t HappinessSystem::computeHappiness(int32_t tile, const TileSet& without) const {
-  const auto sources = happiness_.find(tile), blights = blight_.find(tile);
+  const auto sources = parksByTile_.find(tile), blights = factoriesByTile_.find(tile);
   const auto remains = [&](int32_t source) { return !without.contains(source); };
-  if (sources == happiness_.end()) return 0;
-  if (blights != blight_.end() && std::ranges::any_of(blights->second, remains)) return 0;
+  if (sources == parksByTile_.end()) return 0;
+  if (blights != factoriesByTile_.end() && std::ranges::any_of(blights->second, remains)) return 0;
   TileSet parks;
   for (const int32_t source : sources->second) {
     if (!remains(source)) continue;
@@ -135,20 +135,20 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
       if (found->second.empty()) marks.erase(found);
     }
   };
-  if (happy) mark(happiness_, *happy);
-  if (blighted) mark(blight_, *blighted);
+  if (happy) mark(parksByTile_, *happy);
+  if (blighted) mark(factoriesByTile_, *blighted);
 
   const int32_t now = computeHappiness(tile);
-  const bool first = !reported_.contains(tile);
+  const bool first = !reportedHappiness_.contains(tile);
   const int32_t change = now - GetHappiness(tile);
   if (change == 0) {
     if (first && now == 0) {
-      reported_[tile] = 0;
+      reportedHappiness_[tile] = 0;
       OnHappinessChanged.raise(tile, 0);
     }
     return;
   }
-  reported_[tile] = now;
+  reportedHappiness_[tile] = now;
   countHome(tile);
   if (!board.happinessTargets.contains(tile)) return;
   OnHappinessChanged.raise(tile, now);

@@ -48,7 +48,7 @@ class HappinessSystem {
   int32_t GetHappiness(int32_t tile) const;
   int32_t GetHappinessWithout(const TileSet& buildings, int32_t tile) const;  // as if these were demolished
   int32_t GetParkEffectiveness(TileCoordinates park) const;
-  bool IsBlighted(int32_t tile) const { return blight_.contains(tile); }
+  bool IsBlighted(int32_t tile) const { return factoriesByTile_.contains(tile); }
   const TileSet* GetHappinessSet(int32_t tile) const;  // park tiles that reach it; null if there are none
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
   base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // highest strength of any park by tile
@@ -72,11 +72,11 @@ class HappinessSystem {
   int32_t computeHappiness(int32_t tile, const TileSet& without = {}) const;
 
   const CitySession& session_;
-  std::unordered_map<int32_t, TileSet> happiness_, blight_;  // sources by tile
-  std::unordered_map<int32_t, int32_t> reported_;
+  std::unordered_map<int32_t, TileSet> parksByTile_, factoriesByTile_;  // sources by tile
+  std::unordered_map<int32_t, int32_t> reportedHappiness_;
   base::OrderedMap<int32_t, std::unique_ptr<HappinessInfluence>> influences_;
   TileSet spreading_;
-  std::unordered_map<int32_t, int32_t> counted_;  // happiness included in `total_`, by home
+  std::unordered_map<int32_t, int32_t> countedHappiness_;  // happiness included in `total_`, by home
   int32_t total_ = 0;
   bool suppressesOutings_ = false;  // no outings while a city's first happiness is computed
   bool flooding_ = false;

@@ -29,12 +29,12 @@ bool ParkInfluence::Update() {
   const Wave before = wave_;
   Wave next;
   next.set(source.index, atSource);
-  isObsolete = !growing;  // a park that reaches nobody yet waits for those who come later
+  isObsolete = !growing;  // keep a park that no home is near yet, for homes that are built later
   const TileCoordinates origin = system.board.GetOriginTile(source);
   if (growing) park_ = origin;
   for (const auto& [tile, strength] : wave_) spread(tile, strength, atSource, origin, growing, next);
   wave_ = std::move(next);
-  return report(before);
+  return reportChanges(before);
 }
 
 void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
@@ -51,15 +51,15 @@ void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, Til
     const bool isThisPark = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
     const int32_t arriving = isThisPark ? atSource
                              : !growing ? weaker(strength)
-                                        : passedOn(strength, fromZone, from, to, zone);
+                                        : strengthAfterStep(strength, fromZone, from, to, zone);
     if (arriving == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(arriving)) continue;
     next.set(to.index, arriving);
     if (arriving > 0) isObsolete = false;
   }
 }
 
-int32_t ParkInfluence::passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
-                                ZoneType into) const {
+int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
+                                         ZoneType into) const {
   if (into == ZoneType::EMPTY) return 0;
   if (into != ZoneType::ROAD)  // strength 1 at most, so that a home does not pass it on to its neighbours
     return system.board.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
@@ -73,7 +73,7 @@ int32_t ParkInfluence::passedOn(int32_t strength, ZoneType from, TileCoordinates
 }
 
 // Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
-bool ParkInfluence::report(const Wave& before) const {
+bool ParkInfluence::reportChanges(const Wave& before) const {
   bool changed = false;
   const auto reportTile = [&](int32_t tile, bool happy) {
     system.UpdateReportedHappiness(source, tile, happy, std::nullopt);

@@ -5,7 +5,7 @@
 namespace game {
 
 namespace {
-std::vector<std::string> foundIn(const IProtoDatabase& db, const std::string& item) {
+std::vector<std::string> dropsOf(const IProtoDatabase& db, const std::string& item) {
   std::vector<std::string> ids;
   const auto* record = db.GetDataByTypeAndId<ProtoCityItem>(item);
   const auto* table = record ? db.GetDataByTypeAndId<ProtoCityLootTable>(record->LootTable) : nullptr;
@@ -22,7 +22,7 @@ bool leadsTo(const IProtoDatabase& db, const std::string& from, const std::strin
     const std::string item = std::move(open.back());
     open.pop_back();
     if (item == to) return true;
-    for (std::string& next : foundIn(db, item)) {
+    for (std::string& next : dropsOf(db, item)) {
       if (seen.insert(next).second) open.push_back(std::move(next));
     }
   }
@@ -32,7 +32,7 @@ bool leadsTo(const IProtoDatabase& db, const std::string& from, const std::strin
 
 EndlessLoot::EndlessLoot(const IProtoDatabase& db) {
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
-    for (const std::string& drop : foundIn(db, item.id)) {
+    for (const std::string& drop : dropsOf(db, item.id)) {
       if (!leadsTo(db, drop, item.id) || !drops.insert({item.id, drop}).second) continue;
       sdk::Log<LootTables>::Error("The loot {0} of the item {1} contains the item itself and is ignored.", drop,
                                   item.id);

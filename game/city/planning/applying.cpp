@@ -94,16 +94,16 @@ void BuildModeModel::Merge(std::vector<int32_t> mergeTargets, Done callback) {
 }
 
 void BuildModeModel::ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId) {
-  const TilePtr standing = board_.Get(tile);
-  if (!standing || paletteId.empty() || standing->PaletteId == paletteId) return;
-  if (standing->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
+  const TilePtr currentTile = board_.Get(tile);
+  if (!currentTile || paletteId.empty() || currentTile->PaletteId == paletteId) return;
+  if (currentTile->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
   CommitDetached(session_.Processor, std::make_shared<PaintBuilding>(board_.CityId.Value(), tile.x, tile.y, paletteId));
 }
 
 void BuildModeModel::ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId) {
-  const TilePtr standing = board_.Get(tile);
-  if (!standing || critterId.empty() || standing->CritterId == critterId) return;
-  const TilePtr changed = standing->Clone();
+  const TilePtr currentTile = board_.Get(tile);
+  if (!currentTile || critterId.empty() || currentTile->CritterId == critterId) return;
+  const TilePtr changed = currentTile->Clone();
   changed->CritterId = critterId;
   CommitDetached(
       session_.Processor,
@@ -117,10 +117,11 @@ void BuildModeModel::AddCritterXP(TileCoordinates tile, const std::string& critt
 }
 
 void BuildModeModel::UpgradeBuildingLevel(TileCoordinates tile) {
-  const TilePtr standing = board_.Get(tile);
-  if (!standing) return;
-  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(db_, standing->Id.value_or("")).ConstructionData;
-  if (construction.UpgradeTo.empty() || standing->Xp < construction.UpgradeXp) return;
+  const TilePtr currentTile = board_.Get(tile);
+  if (!currentTile) return;
+  const ProtoBuildingConstruction& construction =
+      ProtoBuilding::Find(db_, currentTile->Id.value_or("")).ConstructionData;
+  if (construction.UpgradeTo.empty() || currentTile->Xp < construction.UpgradeXp) return;
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));
 }

@@ -15,11 +15,11 @@ TilePtr BuildModeModel::GetInternal(int32_t index) const {
   return planned ? *planned : board_.Get(index);
 }
 
-TileCoordinates BuildModeModel::originOf(TileCoordinates tile, bool planned) const {
-  return FindOrigin(tile, [&](TileCoordinates part) { return planned ? GetInternal(part.index) : board_.Get(part); });
+TileCoordinates BuildModeModel::plannedOriginOf(TileCoordinates tile) const {
+  return FindOrigin(tile, [this](TileCoordinates part) { return GetInternal(part.index); });
 }
 
-TilePtr BuildModeModel::Get(int32_t index) const { return GetInternal(originOf(TileCoordinates(index), true).index); }
+TilePtr BuildModeModel::Get(int32_t index) const { return GetInternal(plannedOriginOf(TileCoordinates(index)).index); }
 
 bool BuildModeModel::AreTilesEqual(const TileData& planned, const TileData* onBoard) {
   return onBoard && planned.Id == onBoard->Id && planned.Rotation == onBoard->Rotation && !planned.Rebuild &&
@@ -80,7 +80,7 @@ void BuildModeModel::notify(TileCoordinates tile) const {
   }
 }
 
-std::vector<BuildModeModel::Part> BuildModeModel::footprint(TileCoordinates origin, const TileData& building) const {
+std::vector<BuildModeModel::Part> BuildModeModel::partsOf(TileCoordinates origin, const TileData& building) const {
   const std::string id = building.Id.value_or("");
   const Footprint ground = id.empty() ? Footprint() : Footprint(ProtoBuilding::Find(db_, id), building.Rotation);
   std::vector<Part> parts;
@@ -109,7 +109,7 @@ void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
   if (EnabledTiles && !EnabledTiles->contains(tile.index)) return;
   if (building->Rotation < 0) building->Rotation = rotationToRoad(tile);
   const bool isFreeOfCharge = costOf(makePlot(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
-  for (const Part& part : footprint(tile, *building)) {
+  for (const Part& part : partsOf(tile, *building)) {
     const TilePtr before = ITileGetter::Get(part.tile);
     changes_.set(part.tile.index,
                  part.part == TileReference::O ? building : std::make_shared<TileData>(*building->Id, part.part));
@@ -123,12 +123,12 @@ void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
 void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
   const TilePtr* planned = changes_.find(tile.index);
   const bool isHole = planned && (*planned)->ZoneType(db_) == ZoneType::HOLE;
-  const TileCoordinates origin = originOf(tile, !isHole);
+  const TileCoordinates origin = isHole ? board_.GetOriginTile(tile) : plannedOriginOf(tile);
   const TilePtr building = isHole ? board_.Get(origin) : GetInternal(origin.index);
   if (!building || building->ZoneType(db_) == ZoneType::EMPTY) return;
   const ProtoBuilding* replacement = doVfx ? ProtoBuilding::GetCakeEmpty(db_) : ProtoBuilding::GetCakeHole(db_);
   const bool isFreeOfCharge = costOf(makePlot(replacement, origin.index).get(), building.get()) < 1;
-  for (const Part& part : footprint(origin, *building)) {
+  for (const Part& part : partsOf(origin, *building)) {
     if (!changes_.remove(part.tile.index)) {
       const TilePtr now = makePlot(replacement, part.part == TileReference::O ? origin.index : 0);
       if (!doVfx) now->Offset = part.part;  // the hole keeps the building's shape
@@ -141,10 +141,10 @@ void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
 }
 
 void BuildModeModel::Revert(TileCoordinates tile, bool doVfx) {
-  const TileCoordinates origin = originOf(tile, true);
+  const TileCoordinates origin = plannedOriginOf(tile);
   const TilePtr building = GetInternal(origin.index);
   if (!building) return;
-  const std::vector<Part> parts = footprint(origin, *building);
+  const std::vector<Part> parts = partsOf(origin, *building);
   if (!std::ranges::all_of(parts, [&](const Part& part) { return AnyChanges(part.tile); })) return;
   const bool isFreeOfCharge = costOf(board_.Get(origin).get(), building.get()) < 1;
   for (const Part& part : parts) {

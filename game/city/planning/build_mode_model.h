@@ -103,8 +103,8 @@ class BuildModeModel final : public ITileGetter {
     TileCoordinates tile;
     TileReference part;
   };
-  std::vector<Part> footprint(TileCoordinates origin, const TileData& building) const;
-  TileCoordinates originOf(TileCoordinates tile, bool planned) const;
+  std::vector<Part> partsOf(TileCoordinates origin, const TileData& building) const;
+  TileCoordinates plannedOriginOf(TileCoordinates tile) const;
   int32_t rotationToRoad(TileCoordinates tile) const;
   int32_t costOf(const TileData* before, const TileData* after) const;
   TilePtr makePlot(const ProtoBuilding* kind, int32_t index) const;

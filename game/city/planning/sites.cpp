@@ -18,16 +18,16 @@ static void replaceTile(ClientTransactionProcessor* processor, const GameboardMo
 
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
                 std::function<void()> ended) {
-  const TilePtr standing = board.Get(site);
-  if (!standing || IsBuilt(*standing)) return ended();
-  const TilePtr finished = standing->Clone();
+  const TilePtr currentTile = board.Get(site);
+  if (!currentTile || IsBuilt(*currentTile)) return ended();
+  const TilePtr finished = currentTile->Clone();
   finished->ConstructionTime = {};
   replaceTile(processor, board, site, finished, std::move(ended));
 }
 
 void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,
                   const ProtoBuilding& house, int32_t rotation, const base::OptText& palette) {
-  const auto site = std::make_shared<TileData>(house.id, base::random().between(0, 65535));
+  const auto site = std::make_shared<TileData>(house.id, base::random().between(0, TileData::kSeedLimit));
   site->Rebuild = true;
   site->Rotation = rotation;
   site->PaletteId = palette;

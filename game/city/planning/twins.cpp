@@ -8,7 +8,7 @@ namespace game {
 
 namespace {
 
-Twins nearest(const std::vector<TileCoordinates>& built, int32_t price) {
+Twins closestPair(const std::vector<TileCoordinates>& built, int32_t price) {
   Twins best{.price = price, .distance = std::numeric_limits<int32_t>::max()};
   for (size_t i = 0; i < built.size(); ++i) {
     for (size_t j = i + 1; j < built.size(); ++j) {
@@ -37,7 +37,7 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
     }
     const int32_t price = kind.GetUpgradeCost(db, *board.Blob());
     if (built.size() < 2 || !better(price, best ? &*best : nullptr)) continue;
-    const Twins pair = nearest(built, price);
+    const Twins pair = closestPair(built, price);
     if (!best || best->price != price || pair.distance < best->distance) best = pair;
   }
   return best;

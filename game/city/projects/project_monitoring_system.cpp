@@ -42,10 +42,10 @@ const std::string* ProjectMonitoringSystem::recordedNext(const std::string& sche
   const base::OptText* id = session_.LocalBlob.ProjectChoiceNext.TryGetValue(scheduleId);
   return id && *id ? &**id : nullptr;
 }
-int32_t ProjectMonitoringSystem::count(const std::string& item) const {
+int32_t ProjectMonitoringSystem::shownAmount(const std::string& item) const {
   return board_.GetInventoryObservable(item).Value();
 }
-double ProjectMonitoringSystem::age(const base::OffsetDate& since) const {
+double ProjectMonitoringSystem::secondsSince(const base::OffsetDate& since) const {
   return (base::offsetNow() - since).totalSeconds();
 }
 float ProjectMonitoringSystem::reminderDelaySeconds() const {
@@ -74,7 +74,7 @@ bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& book) const
 }
 bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& book) const {
   const base::OffsetDate* since = session_.LocalBlob.NewProjects.find(book.id);
-  return since && age(*since) >= reminderDelaySeconds();
+  return since && secondsSince(*since) >= reminderDelaySeconds();
 }
 
 bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& book) const {
@@ -102,7 +102,7 @@ bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
   return project.ProjectIndex < *done - 1 || !recorded || *recorded != project.id;
 }
 bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) const {
-  return count(kCoin) >= project.GoldCost;
+  return shownAmount(kCoin) >= project.GoldCost;
 }
 bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
   const ProtoProjectSchedule* book = schedule(project.ProjectScheduleId);
@@ -111,7 +111,7 @@ bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& p
   const std::string* recorded = recordedNext(book->id);
   const auto step =
       static_cast<size_t>(recorded && *recorded == project.id ? progress(book->id) : project.ProjectIndex);
-  return step < book->ProjectChoices.size() && count(book->ItemId) >= book->ProjectChoices[step].Points;
+  return step < book->ProjectChoices.size() && shownAmount(book->ItemId) >= book->ProjectChoices[step].Points;
 }
 
 // ---- events ----
@@ -128,7 +128,7 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
     UpdateProjectState(id, true);
   }
   for (const auto& [id, since] : blob.NewProjects) {
-    if (age(since) < reminderDelaySeconds()) return remind();
+    if (secondsSince(since) < reminderDelaySeconds()) return startAnnouncements();
   }
 }
 
@@ -144,14 +144,14 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
   if (!IsUnlocked(book)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(book)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
   const int32_t step = progress(book.id);
-  const int32_t most = book.ProjectChoices[static_cast<size_t>(step)].Points, amount = count(book.ItemId);
+  const int32_t most = book.ProjectChoices[static_cast<size_t>(step)].Points, amount = shownAmount(book.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
                                    : amount >= most                 ? COMPLETE
                                    : HasNew(book)                   ? NEW
                                                                     : ACTIVE;
   if (now == before && (now == COMPLETE || (state.Max == most && state.Current == amount))) return false;
   state.State = now, state.Max = most, state.Current = amount;
-  if (now == NEW || now == COMPLETE) state.MeetsGoldRequirement = count(kCoin) >= state.MinGoldRequirement;
+  if (now == NEW || now == COMPLETE) state.MeetsGoldRequirement = shownAmount(kCoin) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
   const int32_t reported =
@@ -178,7 +178,7 @@ void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32
 }
 
 void ProjectMonitoringSystem::onGoldChanged() {
-  const int32_t coins = count(kCoin);
+  const int32_t coins = shownAmount(kCoin);
   for (const std::string& id : projects_.keys()) {
     ProjectState& state = projects_.at(id);
     const bool canPay = coins >= state.MinGoldRequirement;
@@ -206,10 +206,11 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
     UpdateProjectState(id, false);
   }
   onGoldChanged();  // the next page may cost more, also if its points are there already
-  if (isSingleChange && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key)) remind();
+  if (isSingleChange && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key))
+    startAnnouncements();
 }
 
-void ProjectMonitoringSystem::remind() {
+void ProjectMonitoringSystem::startAnnouncements() {
   if (std::exchange(reminding_, true)) return;
   newReminder_ = session_.StartRoutine(announceNewProjects());
 }
@@ -227,7 +228,7 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
     for (const auto& [id, since] : waiting) {
       const ProjectState* state = projects_.find(id);
       if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
-      const double left = delay - age(since);
+      const double left = delay - secondsSince(since);
       if (left == 0 || left >= least) continue;
       next = id, least = left;
       if (left < 0) break;

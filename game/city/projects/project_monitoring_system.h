@@ -50,8 +50,8 @@ class ProjectMonitoringSystem {
   const ProtoProjectSchedule* schedule(std::string_view id) const;
   int32_t progress(const std::string& scheduleId) const;
   const std::string* recordedNext(const std::string& scheduleId) const;  // project id; null if the save names none
-  int32_t count(const std::string& item) const;
-  double age(const base::OffsetDate& since) const;
+  int32_t shownAmount(const std::string& item) const;
+  double secondsSince(const base::OffsetDate& since) const;
   float reminderDelaySeconds() const;
 
   bool updateState(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad);
@@ -60,7 +60,7 @@ class ProjectMonitoringSystem {
   void onGoldChanged();
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);
   void onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change);
-  void remind();
+  void startAnnouncements();
   engine::Routine announceNewProjects();
 
   const CitySession& session_;

@@ -46,37 +46,37 @@ void CitySimFast::gather(Run& run) const {
       const std::string* assumed = city_.Assumed().find(index);
       const ProtoBuilding& building = ProtoBuilding::Find(db_, assumed ? *assumed : tile->Id.value_or(""));
       if (!building.RoutingData) continue;
-      run.deliveries.push_back(index);
+      run.deliverySources.push_back(index);
       run.totalSteps += Footprint(building, 0).size() + 2;
     }
   }
-  run.outings = city_.OutingSources();
-  run.totalSteps += 4 * static_cast<int32_t>(run.outings.size());
+  run.outingSources = city_.OutingSources();
+  run.totalSteps += 4 * static_cast<int32_t>(run.outingSources.size());
 }
 
 RouteMapPtr CitySimFast::routesFrom(int32_t source) {
-  if (!atOnce_) return routing_.FindAllRoutes(source);
+  if (!skipsWaiting_) return routing_.FindAllRoutes(source);
   if (!city_.Assumed().contains(source) || board_.ZoneAt(source) != ZoneType::EMPTY) return routing_.Route(source);
   RouteMapPtr& routes = assumedRoutes_[source];
   if (!routes) routes = routing_.RouteIfBuilt(source);
   return routes;
 }
 
-static void finish(engine::Routine& work) {
+static void runToEnd(engine::Routine& work) {
   while (work.step()) {
     const engine::Wait wait = work.takeWait();
-    if (wait.nested()) finish(*wait.nested());
+    if (wait.nested()) runToEnd(*wait.nested());
   }
 }
 
 float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) const {
   CitySimFast trial(session_, board_, routing_, happiness_);
   trial.city_.Assume(changes);
-  trial.atOnce_ = true;
+  trial.skipsWaiting_ = true;
   Run run;
   trial.gather(run);
   engine::Routine all = trial.simulate(&run);
-  finish(all);
+  runToEnd(all);
   return trial.totals_.valueOr(kCoin, 0.0f);
 }
 
@@ -126,12 +126,12 @@ const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tile) const {
 void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
                           bool perTile) {
   for (const ProtoCityLootDrop& drop : drops) {
-    if (!drop.ItemId.empty()) grant(tile, drop.ItemId + suffix, drop.Amount * times, perTile);
+    if (!drop.ItemId.empty()) addYield(tile, drop.ItemId + suffix, drop.Amount * times, perTile);
   }
 }
 
 // Counters, locked items and items with a loot table are also counted under their own id.
-void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool perTile) {
+void CitySimFast::addYield(int32_t tile, const std::string& item, float times, bool perTile) {
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };
   Yields expansion;

@@ -65,11 +65,11 @@ class CitySimFast {
   float coinsWith(const GameboardModelWrapper::Changes& changes) const;
   void showProgress(const Run& run);
 
-  float commute(const ProtoBuilding& building, float distance) const;
+  float commuteSecondsFor(const ProtoBuilding& building, float distance) const;
   void addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
                bool perTile);
-  void grant(int32_t tile, const std::string& item, float times, bool perTile);
-  void grantSent(int32_t source, const JobData& job);
+  void addYield(int32_t tile, const std::string& item, float times, bool perTile);
+  void addCarsSent(int32_t source, const JobData& job);
   void report();
 
   const IProtoDatabase& db_;
@@ -82,7 +82,7 @@ class CitySimFast {
   Yields totals_;
   base::OrderedMap<int32_t, Yields> perTile_;
   bool simulating_ = false;
-  bool atOnce_ = false;                                     // does not wait for routes
+  bool skipsWaiting_ = false;                               // does not wait for routes
   std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land
   float minProgress_ = 0;
   int32_t pendingReports_ = 0;

@@ -35,7 +35,7 @@ float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float
   return sum;
 }
 
-float CitySimFast::commute(const ProtoBuilding& building, float distance) const {
+float CitySimFast::commuteSecondsFor(const ProtoBuilding& building, float distance) const {
   const auto* car = db_.GetDataByTypeAndId<ProtoCar>(building.CarType.empty() ? kUsualCar : building.CarType);
   if (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0) return 0;
   return CalculateCommuteSeconds(car->Acceleration, car->MaxSpeed, distance);
@@ -68,7 +68,7 @@ engine::Routine CitySimFast::computeOutings(int32_t source) {
   if (requestedPerHour * boost > CitySimFast::kMinCarsPerHour) {
     RoutingSystem::ForEachTarget(
         *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
-          job.averageCommuteSeconds += 2 * commute(*sender, static_cast<float>(way.distance) * 0.5f) * share;
+          job.averageCommuteSeconds += 2 * commuteSecondsFor(*sender, static_cast<float>(way.distance) * 0.5f) * share;
         });
     job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, requestedPerHour, job.averageCommuteSeconds);
     job.carsSent = CalculateCarsSentPerHour(building->NumCars, requestedPerHour * boost, job.averageCommuteSeconds);
@@ -97,16 +97,17 @@ engine::Routine CitySimFast::computeDeliveries(int32_t source) {
             const float distance =
                 static_cast<float>(way.distance - (routing.Type != RoutingType::ENTER && routing.PauseSeconds >= 0));
             distances += distance * share;
-            betweenSeconds += commute(*sender, distance * kBetweenStopsFactor) * share;
-            homeSeconds += commute(*sender, distance) * share;
+            betweenSeconds += commuteSecondsFor(*sender, distance * kBetweenStopsFactor) * share;
+            homeSeconds += commuteSecondsFor(*sender, distance) * share;
             ++targetCount;
           });
       if (targetCount < 1) continue;
       ++job.numTiles;
       const float legs = std::max(0.0f, std::min(targetCount, stops) - 2);
       // Without pauses the car drives the whole tour without stopping.
-      seconds += routing.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStopsFactor + distances * 2)
-                                          : legs * betweenSeconds + 2 * homeSeconds;
+      seconds += routing.PauseSeconds < 0
+                     ? commuteSecondsFor(*building, distances * legs * kBetweenStopsFactor + distances * 2)
+                     : legs * betweenSeconds + 2 * homeSeconds;
     }
     if (job.numTiles > 0) {
       job.averageNumWaypoints = stops;
@@ -118,10 +119,10 @@ engine::Routine CitySimFast::computeDeliveries(int32_t source) {
   jobs_.set(source, std::move(job));
 }
 
-void CitySimFast::grantSent(int32_t source, const JobData& job) {
-  grant(source, "IdealCarSent", job.idealCarsSent, true);
-  grant(source, "BaseCarSent", job.baseCarsSent, true);
-  grant(source, "CarSent", job.carsSent, true);
+void CitySimFast::addCarsSent(int32_t source, const JobData& job) {
+  addYield(source, "IdealCarSent", job.idealCarsSent, true);
+  addYield(source, "BaseCarSent", job.baseCarsSent, true);
+  addYield(source, "CarSent", job.carsSent, true);
 }
 
 engine::Routine CitySimFast::simulate(Run* run) {
@@ -132,7 +133,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
   RouteMapPtr routes;
 
   // The number of cars at each place...
-  for (const int32_t source : run->outings) {
+  for (const int32_t source : run->outingSources) {
     co_yield computeOutings(source);
     countStep();
     co_yield engine::NextFrame{};
@@ -147,10 +148,11 @@ engine::Routine CitySimFast::simulate(Run* run) {
   // ...reduces how many others come.
   for (const int32_t tile : city_.OutingTargets()) {
     const ProtoBuilding* building = city_.Get(tile).building;
-    const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
-    run->comingShare[tile] = most > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tile] / 3600 / most) : 0;
+    const float maxGuests = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
+    run->comingShare[tile] =
+        maxGuests > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tile] / 3600 / maxGuests) : 0;
   }
-  for (const int32_t source : run->outings) {
+  for (const int32_t source : run->outingSources) {
     countStep();
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
@@ -163,27 +165,27 @@ engine::Routine CitySimFast::simulate(Run* run) {
     job.baseCarsSent *= averageComingShare;
     job.carsSent *= averageComingShare;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      run->arriving[tile] += job.carsSent * share;
+      run->arrivingCars[tile] += job.carsSent * share;
     });
-    grantSent(source, job);
+    addCarsSent(source, job);
     countStep();
     co_yield engine::NextFrame{};
   }
   for (const int32_t tile : city_.OutingTargets()) {
     const ProtoBuilding* building = city_.Get(tile).building;
-    if (const auto guests = run->arriving.find(tile); guests != run->arriving.end()) {
+    if (const auto guests = run->arrivingCars.find(tile); guests != run->arrivingCars.end()) {
       if (building) addLoot(tile, "", building->OutingData.LootDrops, guests->second, false);
-      grant(tile, "CarArrive", guests->second, true);
+      addYield(tile, "CarArrive", guests->second, true);
     }
     if (building) addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
   }
 
-  for (const int32_t source : run->deliveries) {
+  for (const int32_t source : run->deliverySources) {
     co_yield computeDeliveries(source);
     countStep();
     co_yield engine::NextFrame{};
     const JobData job = *jobs_.find(source);
-    grantSent(source, job);
+    addCarsSent(source, job);
     const ProtoBuilding* building = city_.Get(source).building;
     if (!building || !building->RoutingData) continue;
     const ProtoBuildingRouting& routing = *building->RoutingData;

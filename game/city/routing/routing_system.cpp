@@ -64,19 +64,19 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
     }
     byCost_[cost].clear();
   }
-  return collected();
+  return makeRouteMap();
 }
 
 // Copies the result into a compact map.
-RouteMapPtr RoutingSystem::collected() {
+RouteMapPtr RoutingSystem::makeRouteMap() {
   const auto map = std::make_shared<RouteMap>();
-  TileCoordinates least(steps_.front().coord), most = least;
+  TileCoordinates lowest(steps_.front().coord), highest = lowest;
   for (const int32_t place : reached_) {
     const TileCoordinates tile(steps_[static_cast<size_t>(place)].coord);
-    least = TileCoordinates::Min(least, tile), most = TileCoordinates::Max(most, tile);
+    lowest = TileCoordinates::Min(lowest, tile), highest = TileCoordinates::Max(highest, tile);
   }
-  map->minX_ = least.x, map->minY_ = least.y;
-  map->sizeX_ = most.x - least.x + 1, map->sizeY_ = most.y - least.y + 1;
+  map->minX_ = lowest.x, map->minY_ = lowest.y;
+  map->sizeX_ = highest.x - lowest.x + 1, map->sizeY_ = highest.y - lowest.y + 1;
   map->places_.resize(static_cast<size_t>(map->sizeX_) * static_cast<size_t>(map->sizeY_));
   map->steps_.resize(reached_.size());
   for (size_t i = 0; i < reached_.size(); ++i) {
@@ -88,7 +88,7 @@ RouteMapPtr RoutingSystem::collected() {
     }
     map->steps_[i] = {parent, step.coord, step.distance, step.direction};
     const TileCoordinates tile(step.coord);
-    map->places_[static_cast<size_t>((tile.x - least.x) * map->sizeY_ + tile.y - least.y)] =
+    map->places_[static_cast<size_t>((tile.x - lowest.x) * map->sizeY_ + tile.y - lowest.y)] =
         static_cast<uint16_t>(i + 1);
   }
   for (const int32_t place : reached_) reachedAt_[static_cast<size_t>(steps_[static_cast<size_t>(place)].coord)] = 0;

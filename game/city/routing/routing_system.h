@@ -80,7 +80,7 @@ class RoutingSystem {
  private:
   engine::Routine loop();
   RouteMapPtr search(int32_t source, bool isBuilt = false);
-  RouteMapPtr collected();
+  RouteMapPtr makeRouteMap();
 
   const IProtoDatabase& db_;
   const BoardTiles& board_;

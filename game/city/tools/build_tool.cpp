@@ -29,7 +29,7 @@ const ProtoBuilding* BuildTool::building() const {
 }
 
 TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) const {
-  const auto tile = std::make_shared<TileData>(building.id, base::random().between(0, 65535));
+  const auto tile = std::make_shared<TileData>(building.id, base::random().between(0, TileData::kSeedLimit));
   tile->Rotation = rotation;
   return tile;
 }
@@ -133,7 +133,7 @@ void BuildTool::Stroke(TileCoordinates tile) {
   const TileCoordinates from = std::exchange(last_, tile).value();
   const auto towardsZero = [](int32_t& distance) { distance += distance < 0 ? 1 : -1; };
   for (TileCoordinates step = tile - from; !(step == TileCoordinates::zero);) {
-    lay(from + step);
+    planTile(from + step);
     int32_t dx = step.x, dy = step.y;
     towardsZero(dx != 0 ? dx : dy);
     step = TileCoordinates(dx, dy);
@@ -144,7 +144,7 @@ void BuildTool::refuse(Refusal refusal, TileCoordinates tile) {
   if (reported_.insert(refusal).second) Refused.raise(refusal, tile);
 }
 
-void BuildTool::lay(TileCoordinates tile) {
+void BuildTool::planTile(TileCoordinates tile) {
   const TilePtr seen = plan_.Get(tile);
   if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
   if (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))  // a lesson allows only some tiles

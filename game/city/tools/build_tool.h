@@ -44,7 +44,7 @@ class BuildTool {
   void applyTool(TileCoordinates tile);
   void tapRoad(TileCoordinates tile, const TileData& seen);
   void tapZone(TileCoordinates tile, const TileData& seen);
-  void lay(TileCoordinates tile);
+  void planTile(TileCoordinates tile);
   void refuse(Refusal refusal, TileCoordinates tile);
   void addUndoStep(BuildModeModel::Changes before);
 

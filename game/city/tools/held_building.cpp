@@ -48,7 +48,7 @@ HeldBuilding::~HeldBuilding() {
   plan_.BuildMode.SetValue(BuildModeType::NONE);
 }
 
-const ProtoBuildingConstruction& HeldBuilding::size() const {
+const ProtoBuildingConstruction& HeldBuilding::constructionData() const {
   return ProtoBuilding::Find(db_, data_->Id.value_or("")).ConstructionData;
 }
 
@@ -67,14 +67,14 @@ void HeldBuilding::Refresh() { findMergeTargets(); }
 
 // True if both buildings cover the same tiles.
 bool HeldBuilding::sameGround(const TileData& other) const {
-  const ProtoBuildingConstruction &mine = size(),
+  const ProtoBuildingConstruction &mine = constructionData(),
                                   &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
   if (turned(other.Rotation) == turned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
   return mine.Z == its.X && mine.X == its.Z;
 }
 
 bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
-  const ProtoBuildingConstruction& construction = size();
+  const ProtoBuildingConstruction& construction = constructionData();
   if (isNew_ || tile == origin_ || construction.UpgradeTo.empty() ||
       construction.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
@@ -87,7 +87,7 @@ bool HeldBuilding::CanSwap() const {
   const TilePtr under = board_.Get(target_);
   if (!under || under->Offset != TileReference::O || !isBuildingZone(under->ZoneType(db_)) || IsUnknown(db_, *under))
     return false;
-  if (under->Id == data_->Id && !size().UpgradeTo.empty()) return false;
+  if (under->Id == data_->Id && !constructionData().UpgradeTo.empty()) return false;
   return sameGround(*under);
 }
 
@@ -247,7 +247,7 @@ TilePtr HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
   const TilePtr other = board_.Get(target_)->Clone();
   turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, data_->Rotation,
-         turned(data_->Rotation) ? size().X : size().Z);
+         turned(data_->Rotation) ? constructionData().X : constructionData().Z);
   return other;
 }
 
@@ -257,7 +257,7 @@ void HeldBuilding::AddToPlan() {
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
   const TilePtr placed = (now && now->Id == data_->Id ? now : data_)->Clone();
   if (const TilePtr other = SwappedBuilding()) {
-    turnTo(*placed, size(), board_.Get(target_)->Rotation, Width());
+    turnTo(*placed, constructionData(), board_.Get(target_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {
     placed->Rotation = rotation_;

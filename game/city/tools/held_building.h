@@ -32,8 +32,8 @@ class HeldBuilding {
   bool IsNew() const { return isNew_; }
   TileCoordinates Origin() const { return origin_; }
   TileCoordinates Target() const { return target_; }
-  int32_t Width() const { return turned(rotation_) ? size().X : size().Z; }  // tiles along x
-  int32_t Depth() const { return turned(rotation_) ? size().Z : size().X; }
+  int32_t Width() const { return turned(rotation_) ? constructionData().X : constructionData().Z; }  // tiles along x
+  int32_t Depth() const { return turned(rotation_) ? constructionData().Z : constructionData().X; }
   int32_t Rotation() const { return rotation_; }
 
   void MoveTo(TileCoordinates target);
@@ -65,7 +65,7 @@ class HeldBuilding {
 
  private:
   static constexpr bool turned(int32_t rotation) { return rotation % 2 != 0; }
-  const ProtoBuildingConstruction& size() const;
+  const ProtoBuildingConstruction& constructionData() const;
   int32_t coins() const;
   int32_t mergeCost(int32_t count) const;
   int32_t affordableCount();

@@ -18,7 +18,7 @@ glm::vec2 centreOf(TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f};
 }
 // Rotates around the vertical axis, from +z towards +x.
-glm::vec2 turned(const glm::vec2& way, float angle) {
+glm::vec2 rotated(const glm::vec2& way, float angle) {
   const float sine = std::sin(angle), cosine = std::cos(angle);
   return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
 }
@@ -97,12 +97,12 @@ glm::vec2 CurveSegment::Sample(float distance) const {
       return glm::mix(inOld, inNew, part * part * (3 - 2 * part));
     }
     case Shape::UTurn:
-      return startPos_ + turned(uTurn_->Sample(distance), std::atan2(startHeading_.x, startHeading_.y));
+      return startPos_ + rotated(uTurn_->Sample(distance), std::atan2(startHeading_.x, startHeading_.y));
     case Shape::Turn:
       break;
   }
   if (distance < bendStart_) return startPos_ + startHeading_ * distance;
-  if (distance < bendEnd_) return centre_ + turned(arm_, (distance - bendStart_) * angle_ / (bendEnd_ - bendStart_));
+  if (distance < bendEnd_) return centre_ + rotated(arm_, (distance - bendStart_) * angle_ / (bendEnd_ - bendStart_));
   return distance < length_ ? stopPos_ - stopHeading_ * (length_ - distance) : stopPos_;
 }
 

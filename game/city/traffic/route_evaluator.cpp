@@ -46,17 +46,17 @@ int32_t RouteEvaluator::nextStop() const {
   return stop < route_.stops.size() ? route_.stops[stop].routeIndex : static_cast<int32_t>(route_.data.size()) - 1;
 }
 
-void RouteEvaluator::Update(float dt, const Passed& waypointAction, const Passed& routeAction) {
+void RouteEvaluator::Update(float seconds, const Passed& waypointAction, const Passed& routeAction) {
   ++updates_;
-  for (int pass = 0; pass < kPassesPerUpdate && dt > 0 && !Done(); ++pass) {
+  for (int pass = 0; pass < kPassesPerUpdate && seconds > 0 && !Done(); ++pass) {
     if (pause_ > 0) {
-      const float waited = std::min(pause_, dt);
-      pause_ -= waited, dt -= waited;
+      const float waited = std::min(pause_, seconds);
+      pause_ -= waited, seconds -= waited;
     } else if (index_ == nextStop()) {
-      if (brake(dt)) ++index_;
+      if (brake(seconds)) ++index_;
       break;
     } else {
-      drive(dt, waypointAction, routeAction);
+      drive(seconds, waypointAction, routeAction);
     }
   }
   const glm::vec2 now = curve_.Sample(curvePos_), way = now - position;
@@ -70,12 +70,13 @@ RouteEvaluator::Edge RouteEvaluator::Between() const {
 }
 
 // True at the end of the route.
-bool RouteEvaluator::brake(float dt) {
-  const float middle = curve_.Length() * 0.5f, most = motion_.Acceleration;
-  const float way = vel_ * vel_ / (2 * most);
-  const float change = std::clamp(((middle - way - curvePos_) / dt - vel_) / dt, -most, most);
-  vel_ = std::clamp(vel_ + dt * change, 0.0f, topSpeed());
-  curvePos_ += dt * vel_;
+bool RouteEvaluator::brake(float seconds) {
+  const float middle = curve_.Length() * 0.5f, acceleration = motion_.Acceleration;
+  const float way = speed_ * speed_ / (2 * acceleration);
+  const float change =
+      std::clamp(((middle - way - curvePos_) / seconds - speed_) / seconds, -acceleration, acceleration);
+  speed_ = std::clamp(speed_ + seconds * change, 0.0f, topSpeed());
+  curvePos_ += seconds * speed_;
   if (curvePos_ < middle - kAtStopTiles) return false;
   const auto stop = static_cast<size_t>(stop_);
   if (stop >= route_.stops.size()) return true;
@@ -84,12 +85,12 @@ bool RouteEvaluator::brake(float dt) {
   return false;
 }
 
-void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed& routeAction) {
-  vel_ = std::clamp(vel_ + dt * motion_.Acceleration, kCreepSpeed, std::max(kCreepSpeed, topSpeed()));
+void RouteEvaluator::drive(float& seconds, const Passed& waypointAction, const Passed& routeAction) {
+  speed_ = std::clamp(speed_ + seconds * motion_.Acceleration, kCreepSpeed, std::max(kCreepSpeed, topSpeed()));
   const float length = curve_.Length();
   const auto last = static_cast<int32_t>(route_.data.size()) - 1;
-  if (curvePos_ + dt * vel_ >= length) {
-    dt -= (length - curvePos_) / vel_;
+  if (curvePos_ + seconds * speed_ >= length) {
+    seconds -= (length - curvePos_) / speed_;
     curvePos_ = 0;
     prev_ = curr_, curr_ = next_;
     ++index_;
@@ -103,8 +104,8 @@ void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed
       ++waypoint_;
     }
   } else {
-    curvePos_ += dt * vel_;
-    dt = 0;
+    curvePos_ += seconds * speed_;
+    seconds = 0;
   }
   for (; routepoint_ <= std::min(index_, last); ++routepoint_) {
     if (routeAction) routeAction(routepoint_);

@@ -23,7 +23,7 @@ class RouteEvaluator {
   RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion);
 
   using Passed = std::function<void(int32_t number)>;
-  void Update(float dt, const Passed& waypointAction, const Passed& routeAction);
+  void Update(float seconds, const Passed& waypointAction, const Passed& routeAction);
   bool Done() const { return index_ >= static_cast<int32_t>(route_.data.size()) || updates_ > kMaxUpdates; }
 
   glm::vec2 position{0}, headingDir{0, 1};  // `headingDir` is the distance moved in the last update
@@ -37,8 +37,8 @@ class RouteEvaluator {
 
  private:
   static constexpr int32_t kMaxUpdates = 100'000;  // safety limit for agents that never arrive
-  bool brake(float dt);
-  void drive(float& dt, const Passed& waypointAction, const Passed& routeAction);
+  bool brake(float seconds);
+  void drive(float& seconds, const Passed& waypointAction, const Passed& routeAction);
   int32_t nextStop() const;
   void lookAhead();
   float topSpeed() const;
@@ -47,7 +47,7 @@ class RouteEvaluator {
   const Motion motion_;
   CurveSegment curve_;
   TileCoordinates prev_, curr_, next_;
-  float pause_ = 0, curvePos_ = 0, vel_ = 0;
+  float pause_ = 0, curvePos_ = 0, speed_ = 0;
   float topHere_ = 0, topAhead_ = 0;  // highest speed in the bends of this tile and the next
   int32_t index_ = 0, stop_ = 0, waypoint_ = 0, routepoint_ = 0, updates_ = 0;
 };

@@ -72,14 +72,14 @@ int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCaps
 bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB,
                bool waits = false) {
   constexpr int kSteps = 5;
-  constexpr float dt = TrafficCapsuleChain::kSampleSeconds;
-  const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
+  constexpr float stepSeconds = TrafficCapsuleChain::kSampleSeconds;
+  const auto first = static_cast<size_t>(ageOfA / stepSeconds), second = static_cast<size_t>(ageOfB / stepSeconds);
   if (first >= a.data.size() || second >= b.data.size()) return false;
   const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
   if (square(a.data[first].center - b.data[second].center) > (reach + kMaxMovedTiles) * (reach + kMaxMovedTiles))
     return false;
   const glm::vec2 way = centreAt(a, ageOfA) - centreAt(b, ageOfB),
-                  end = centreAt(a, ageOfA + (waits ? 0 : dt)) - centreAt(b, ageOfB + dt);
+                  end = centreAt(a, ageOfA + (waits ? 0 : stepSeconds)) - centreAt(b, ageOfB + stepSeconds);
   const float moved = square(end - way),
               part = moved > 0 ? std::clamp(-glm::dot(way, end - way) / moved, 0.0f, 1.0f) : 0;
   if (square(glm::mix(way, end, part)) > reach * reach) return false;
@@ -87,7 +87,7 @@ bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleC
   constexpr float kSameKindWidthShare = 0.85f;
   const float widthShare = isOnFoot(a) == isOnFoot(b) ? kSameKindWidthShare : 1;
   for (int i = 0; i < kSteps; ++i) {
-    const float later = static_cast<float>(i) * dt / kSteps;
+    const float later = static_cast<float>(i) * stepSeconds / kSteps;
     const auto one = bodyAt(a, ageOfA + (waits ? 0 : later), widthShare), two = bodyAt(b, ageOfB + later, widthShare);
     if (one && two && TrafficCapsule::Collide(*one, *two)) return true;
   }
@@ -153,20 +153,20 @@ void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
   }
 }
 
-void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) {
+void TrafficSystem::Add(TrafficPriority priority, float maxWaitSeconds, EntityPtr entity, float length, float radius) {
   const auto chain = std::make_shared<TrafficCapsuleChain>();
   chain->length = length;
   chain->priority = priority;
   const auto behind = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
-  queue_.insert(behind, {priority, 0, ttl, radius, std::move(entity), chain});
+  queue_.insert(behind, {priority, 0, maxWaitSeconds, radius, std::move(entity), chain});
 }
 
-void TrafficSystem::Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) {
+void TrafficSystem::Reroute(TrafficPriority priority, float maxWaitSeconds, const EntityPtr& entity) {
   const auto spawned = spawned_.find(entity.get());
   if (spawned == spawned_.end()) return;  // it has not started yet, or has left
   const float length = spawned->second.chain->length, radius = spawned->second.radius;
   Remove(*entity);
-  Add(priority, ttl, entity, length, radius);
+  Add(priority, maxWaitSeconds, entity, length, radius);
 }
 
 void TrafficSystem::Remove(const ITrafficEntity& entity) {
@@ -177,14 +177,14 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
   spawned_.erase(spawned);
   chain->dead = true;
   chain->collisionHandler = nullptr;
-  for (const int32_t tile : entity.TileMask()) std::erase(map_[static_cast<size_t>(tile)], chain);
+  for (const int32_t tile : entity.TileMask()) std::erase(agentsByTile_[static_cast<size_t>(tile)], chain);
 }
 
 void TrafficSystem::Reset() {
   queue_.clear();
   for (const auto& [entity, spawned] : spawned_) spawned.chain->dead = true, spawned.chain->collisionHandler = nullptr;
   spawned_.clear();
-  for (auto& trips : map_) trips.clear();
+  for (auto& trips : agentsByTile_) trips.clear();
 }
 
 std::vector<TrafficSystem::EntityPtr> TrafficSystem::Waiting() const {
@@ -199,31 +199,31 @@ bool TrafficSystem::AnyWaiting(const std::function<bool(const ITrafficEntity&)>&
 
 bool TrafficSystem::overlapsReserved(const Item& item) const {
   return std::ranges::any_of(item.entity->TileMask(),
-                             [&](int32_t tile) { return reservedIn_[static_cast<size_t>(tile)] == pass_; });
+                             [&](int32_t tile) { return reservedIn_[static_cast<size_t>(tile)] == updateNumber_; });
 }
 
 void TrafficSystem::reserveTiles(const Item& item) {
-  for (const int32_t tile : item.entity->TileMask()) reservedIn_[static_cast<size_t>(tile)] = pass_;
+  for (const int32_t tile : item.entity->TileMask()) reservedIn_[static_cast<size_t>(tile)] = updateNumber_;
 }
 
 void TrafficSystem::gatherNear(const Item& item) {
-  near_.clear();
+  nearbyAgents_.clear();
   ++gatherings_;
   for (const int32_t tile : item.entity->TileMask()) {
-    for (const auto& chain : map_[static_cast<size_t>(tile)]) {
-      if (std::exchange(chain->gatheredIn, gatherings_) != gatherings_) near_.push_back(chain);
+    for (const auto& chain : agentsByTile_[static_cast<size_t>(tile)]) {
+      if (std::exchange(chain->gatheredIn, gatherings_) != gatherings_) nearbyAgents_.push_back(chain);
     }
   }
 }
 
-void TrafficSystem::Update(float dt) {
-  now_ += dt;
+void TrafficSystem::Update(float stepSeconds) {
+  now_ += stepSeconds;
   if (queue_.empty()) return;
-  reservedIn_.resize(kBoardTiles), map_.resize(kBoardTiles);
-  ++pass_;
+  reservedIn_.resize(kBoardTiles), agentsByTile_.resize(kBoardTiles);
+  ++updateNumber_;
   for (size_t i = 0; i < queue_.size();) {
     Item& item = queue_[i];
-    if ((item.age += dt) > item.ttl) {
+    if ((item.age += stepSeconds) > item.maxWaitSeconds) {
       item.priority = TrafficPriority::MAX;
       if (item.entity->ShouldCull()) {
         const EntityPtr entity = item.entity;
@@ -259,7 +259,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
     int ownSample = 0, samplesFromNow = 0, samplesApart = -1;
   };
   std::vector<Other> others;
-  for (const auto& other : near_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
+  for (const auto& other : nearbyAgents_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
   const auto touches = [&](size_t place, size_t late, bool waits) {
     if (waits && place == 0) return false;  // it has not set out yet
     const int ownSample = static_cast<int>(place), samplesFromNow = static_cast<int>(place + late);
@@ -336,7 +336,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
 }
 
 // An agent that has waited too long for a free street gives way to all who are there already. Even if the street seemed
-// free, two may touch between the samples. False if it has to set out later, as it would still touch somebody.
+// free, two may touch between the samples. False if it has to set out later, as it would still touch another agent.
 bool TrafficSystem::giveWay(Item& item) {
   constexpr int kTries = 6;  // braking changes the trip a little, so look again
   constexpr float kDistanceTiles = 0.2f;
@@ -344,11 +344,11 @@ bool TrafficSystem::giveWay(Item& item) {
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
     trip.length += kDistanceTiles;
-    const float overdue = item.age - item.ttl, latest = item.entity->LongestDelay();
+    const float overdue = item.age - item.maxWaitSeconds, latest = item.entity->LongestDelay();
     const auto [waits, isFree] = planWaits(trip, latest);
     if (!isFree && overdue < latest) {
       // Less and less often, as looking takes time.
-      item.blockedUntil = std::min(item.age + std::max(kRetrySeconds, overdue), item.ttl + latest);
+      item.blockedUntil = std::min(item.age + std::max(kRetrySeconds, overdue), item.maxWaitSeconds + latest);
       return false;
     }
     size_t late = 0;
@@ -378,12 +378,12 @@ void TrafficSystem::reportMeetings(const Item& item) {
   };
 }
 
-// True if it can start now. If not, it reserves its tiles against later ones, unless it has waited too long: nobody
-// else should have to.
+// True if it can start now. If not, it reserves its tiles against later ones, unless it has waited too long: then it
+// must not hold up any others.
 bool TrafficSystem::trySpawn(Item& item) {
   if (overlapsReserved(item)) return reserveTiles(item), false;
   if (item.entity->ShouldDelaySpawn()) return false;
-  const bool isOverdue = item.age > item.ttl;
+  const bool isOverdue = item.age > item.maxWaitSeconds;
   if (item.age < item.blockedUntil) {
     if (!isOverdue) reserveTiles(item);
     return false;
@@ -395,22 +395,22 @@ bool TrafficSystem::trySpawn(Item& item) {
   const auto isBlocked = [&] {
     if (item.blockedBy && !item.blockedBy->dead && meets(item.blockedBy)) return true;
     gatherNear(item);
-    const auto found = std::ranges::find_if(near_, meets);
-    item.blockedBy = found == near_.end() ? nullptr : *found;
-    return found != near_.end();
+    const auto found = std::ranges::find_if(nearbyAgents_, meets);
+    item.blockedBy = found == nearbyAgents_.end() ? nullptr : *found;
+    return found != nearbyAgents_.end();
   };
   if (isOverdue) {
     gatherNear(item);
   } else if (isBlocked()) {
-    item.blockedUntil = std::min(item.age + kLookAgainSeconds, item.ttl);
+    item.blockedUntil = std::min(item.age + kLookAgainSeconds, item.maxWaitSeconds);
     return reserveTiles(item), false;
   }
   const size_t before = item.chain->data.size();
   if (!giveWay(item)) return false;
   item.chain->started = now_;
   reportMeetings(item);
-  if (!isOverdue && item.chain->data.size() == before) return true;  // it still meets nobody
-  for (const auto& other : near_) meets(other);
+  if (!isOverdue && item.chain->data.size() == before) return true;  // the trip is unchanged: still no meetings
+  for (const auto& other : nearbyAgents_) meets(other);
   return true;
 }
 
@@ -418,7 +418,7 @@ void TrafficSystem::start(size_t place) {
   const Item item = std::move(queue_[place]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(place));
   spawned_[item.entity.get()] = {item.chain, item.radius};
-  for (const int32_t tile : item.entity->TileMask()) map_[tile].push_back(item.chain);
+  for (const int32_t tile : item.entity->TileMask()) agentsByTile_[tile].push_back(item.chain);
   item.entity->Spawn();
 }
 

@@ -60,8 +60,8 @@ class ITrafficEntity {
   virtual const Trip& PlannedTrip() const = 0;
   virtual Trip::Pose PoseAt(float time) const { return PlannedTrip().Sample(time); }
   virtual bool IsOutOfSight(float /*time*/) const { return false; }
-  virtual bool GivesWay() const { return false; }              // true: it may wait for others on its trip
-  virtual float LongestDelay() const { return 60; }            // seconds beyond its `ttl`; then it starts in any case
+  virtual bool GivesWay() const { return false; }    // true: it may wait for others on its trip
+  virtual float LongestDelay() const { return 60; }  // seconds beyond its `maxWaitSeconds`; then it starts in any case
   virtual void AddPause(float /*time*/, float /*seconds*/) {}  // at that time of its trip
 };
 
@@ -70,11 +70,11 @@ class ITrafficSystem {
   using EntityPtr = std::shared_ptr<ITrafficEntity>;
   virtual ~ITrafficSystem() = default;
 
-  // `ttl`: for how many seconds it may wait.
-  virtual void Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) = 0;
+  // `maxWaitSeconds`: for how many seconds it may wait.
+  virtual void Add(TrafficPriority priority, float maxWaitSeconds, EntityPtr entity, float length, float radius) = 0;
   // Call when its trip has changed. It stays where it is until the new one starts.
-  virtual void Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) = 0;
-  virtual void Update(float dt) = 0;
+  virtual void Reroute(TrafficPriority priority, float maxWaitSeconds, const EntityPtr& entity) = 0;
+  virtual void Update(float stepSeconds) = 0;
   virtual void Remove(const ITrafficEntity& entity) = 0;  // works for waiting agents, too
   virtual void Reset() = 0;
   virtual std::vector<EntityPtr> Waiting() const { return {}; }  // agents that have not started yet
@@ -93,9 +93,9 @@ class TrafficSystemHeadless final : public ITrafficSystem {
 
 class TrafficSystem final : public ITrafficSystem {
  public:
-  void Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) override;
-  void Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) override;
-  void Update(float dt) override;
+  void Add(TrafficPriority priority, float maxWaitSeconds, EntityPtr entity, float length, float radius) override;
+  void Reroute(TrafficPriority priority, float maxWaitSeconds, const EntityPtr& entity) override;
+  void Update(float stepSeconds) override;
   void Remove(const ITrafficEntity& entity) override;
   void Reset() override;
   std::vector<EntityPtr> Waiting() const override;
@@ -104,7 +104,7 @@ class TrafficSystem final : public ITrafficSystem {
  private:
   struct Item {
     TrafficPriority priority;
-    float age, ttl, radius;
+    float age, maxWaitSeconds, radius;
     EntityPtr entity;
     TrafficCapsuleChain::Ptr chain;
     float blockedUntil = 0;              // age until which a blocked way is not checked again
@@ -115,7 +115,7 @@ class TrafficSystem final : public ITrafficSystem {
   void gatherNear(const Item& item);
   struct Waits {
     std::vector<size_t> at;  // for each sample of the trip: how many samples to wait there
-    bool isFree = false;     // it then touches nobody
+    bool isFree = false;     // with these waits, it touches no other agent
   };
   Waits planWaits(const TrafficCapsuleChain& chain, float startsWithin);
   bool giveWay(Item& item);
@@ -131,10 +131,10 @@ class TrafficSystem final : public ITrafficSystem {
   };
   std::unordered_map<const ITrafficEntity*, Spawned> spawned_;
   // By tile: the trips that cross it, and the last pass in which an agent waited for it.
-  std::vector<std::vector<TrafficCapsuleChain::Ptr>> map_;
+  std::vector<std::vector<TrafficCapsuleChain::Ptr>> agentsByTile_;
   std::vector<uint32_t> reservedIn_;
-  uint32_t pass_ = 0;
-  std::vector<TrafficCapsuleChain::Ptr> near_;
+  uint32_t updateNumber_ = 0;
+  std::vector<TrafficCapsuleChain::Ptr> nearbyAgents_;
   uint64_t gatherings_ = 0;
   int checksThisFrame_ = 0;  // of whether a waiting agent would touch others
 };

@@ -46,21 +46,21 @@ ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   return parsed;
 }
 
-base::OptText ExperimentVariant::GetValue(const ProtoDataOverride& pdover) const {
-  if (!pdover.variableName.empty()) {
-    const base::OptText* value = variables.find(pdover.variableName);
+base::OptText ExperimentVariant::GetValue(const ProtoDataOverride& dataOverride) const {
+  if (!dataOverride.variableName.empty()) {
+    const base::OptText* value = variables.find(dataOverride.variableName);
     return value ? *value : base::OptText();
   }
-  const std::string* value = variant ? pdover.GetValueForString(*variant) : nullptr;
+  const std::string* value = variant ? dataOverride.GetValueForString(*variant) : nullptr;
   return value ? base::OptText(*value) : base::OptText();
 }
 
-const std::vector<uint8_t>* ExperimentVariant::GetBinary(const ProtoDataOverride& pdover) const {
-  return pdover.variableName.empty() && variant ? pdover.GetBinaryForString(*variant) : nullptr;
+const std::vector<uint8_t>* ExperimentVariant::GetBinary(const ProtoDataOverride& dataOverride) const {
+  return dataOverride.variableName.empty() && variant ? dataOverride.GetBinaryForString(*variant) : nullptr;
 }
 
 std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverrides(
-    const Value& variants, const Records<ProtoDataOverride>& pdovers) {
+    const Value& variants, const Records<ProtoDataOverride>& dataOverrides) {
   ProtoExpressionOverrideValidationContext context(&protodb_);
   OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(*context.FunctionTable);
   if (RegisterAdditionalValidationFunctions) RegisterAdditionalValidationFunctions(*context.FunctionTable);
@@ -68,7 +68,7 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverr
   std::unordered_map<std::string, std::shared_ptr<const ExperimentVariant>> parsed;
   std::unordered_set<std::string> invalid;
   std::vector<Choice> found;
-  for (const ProtoDataOverride& over : pdovers) {
+  for (const ProtoDataOverride& over : dataOverrides) {
     std::shared_ptr<const ExperimentVariant>& variant = parsed[over.experimentName];
     if (!variant) {
       const Value& assigned = variants[over.experimentName];

@@ -27,8 +27,8 @@ struct ExperimentVariant {
 
   // Parses "red" or {"variant":"red","vars":{"speed":2}}. Never fails; unreadable data is logged.
   static ExperimentVariant Parse(std::string_view data);
-  base::OptText GetValue(const ProtoDataOverride& pdover) const;
-  const std::vector<uint8_t>* GetBinary(const ProtoDataOverride& pdover) const;
+  base::OptText GetValue(const ProtoDataOverride& dataOverride) const;
+  const std::vector<uint8_t>* GetBinary(const ProtoDataOverride& dataOverride) const;
 };
 
 class ExperimentOverrides {
@@ -63,7 +63,8 @@ class ExperimentOverrides {
     std::shared_ptr<const ExperimentVariant> variant;
   };
   // The overrides that apply to these variants, in order.
-  std::vector<Choice> FilterInvalidOverrides(const base::Value& variants, const Records<ProtoDataOverride>& pdovers);
+  std::vector<Choice> FilterInvalidOverrides(const base::Value& variants,
+                                             const Records<ProtoDataOverride>& dataOverrides);
   // Writes one value, a text or bytes. Returns false if nothing was written; the log has the reason.
   bool OverrideValue(const ProtoDataOverride& protoOverride, const base::Any& overrideValue, ProtoData* target,
                      bool trackOriginalValue);

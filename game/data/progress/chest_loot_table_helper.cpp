@@ -106,25 +106,25 @@ std::pair<int32_t, int32_t> ChestLootTableHelper::GetMinAndMaxRange(const ProtoC
                                                                     const ProtoExpressionBaseEvalContext& evalContext,
                                                                     base::OffsetDate timestamp) {
   const auto context = chestContext(evalContext, timestamp);
-  int32_t least = -1, most = -1;
+  int32_t smallest = -1, largest = -1;
   for (const ProtoRandomLootInfoList& list : lootTable.RandomDrops) {
     for (const ProtoFixedLootInfo& drop : list.protoRandomLootInfos) {
       const bool possible = drop.ItemName == itemId && drop.Random && drop.Random->DropRate > 0;
       if (!possible || !LootInfoExtensions::FilterCheck(drop, context)) continue;
       const int32_t amount = LootInfoExtensions::GetAmount(drop, evalContext);
-      if (least < 0 || amount < least) least = amount;
-      if (most < 0 || amount > most) most = amount;
+      if (smallest < 0 || amount < smallest) smallest = amount;
+      if (largest < 0 || amount > largest) largest = amount;
     }
   }
-  return {least, most};
+  return {smallest, largest};
 }
 
 std::string ChestLootTableHelper::GetAmountRange(const ProtoChestLootTable& lootTable, std::string_view itemId,
                                                  const ProtoExpressionBaseEvalContext& evalContext,
                                                  base::OffsetDate timestamp) {
-  const auto [least, most] = GetMinAndMaxRange(lootTable, itemId, evalContext, timestamp);
-  if (least < 0) return {};
-  return least == most ? std::to_string(least) : std::to_string(least) + "-" + std::to_string(most);
+  const auto [smallest, largest] = GetMinAndMaxRange(lootTable, itemId, evalContext, timestamp);
+  if (smallest < 0) return {};
+  return smallest == largest ? std::to_string(smallest) : std::to_string(smallest) + "-" + std::to_string(largest);
 }
 
 bool LootInfoExtensions::FilterCheck(const ProtoFixedLootInfo& loot, const ProtoExpressionEvalContext& evalContext) {

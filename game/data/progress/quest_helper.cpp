@@ -17,8 +17,8 @@ namespace game {
 
 namespace {
 
-// Whether the current quest is about this kind of event.
-bool isAbout(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {
+// Finds the current quest, unless the caller has it already. True if it is about this kind of event.
+bool findQuestOfType(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {
   if (!quest) quest = QuestHelper::GetQuest(blob, db);
   return quest && quest->goalType == type;
 }
@@ -101,30 +101,31 @@ void QuestHelper::ForceComplete(PlayerBlob& blob, Db db, Quest quest) {
 }
 
 void QuestHelper::Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
-  if (!isAbout(blob, db, quest, QuestGoalType::BUILD)) return;
+  if (!findQuestOfType(blob, db, quest, QuestGoalType::BUILD)) return;
   if (tileData.Id.value_or("") == quest->goalTileId && tileData.ConstructionTime.isNone())
     AddProgress(blob, db, 1, quest);
 }
 
 void QuestHelper::BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
-  if (!isAbout(blob, db, quest, QuestGoalType::BUILD_ANY_EXCEPT)) return;
+  if (!findQuestOfType(blob, db, quest, QuestGoalType::BUILD_ANY_EXCEPT)) return;
   const std::string id = tileData.Id.value_or("");
   const bool built = tileData.ConstructionTime.isNone() && id != quest->goalTileId && id != "BuildingEmpty";
   if (built) AddProgress(blob, db, 1, quest);
 }
 
 void QuestHelper::Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest) {
-  if (isAbout(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId && hasBeenShown(blob, *quest))
+  if (findQuestOfType(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId &&
+      hasBeenShown(blob, *quest))
     AddProgress(blob, db, amount, quest);
 }
 
 void QuestHelper::CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
-  const bool reached = isAbout(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
+  const bool reached = findQuestOfType(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
   if (reached) AddProgress(blob, db, amount, quest);
 }
 
 void QuestHelper::MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest) {
-  if (!isAbout(blob, db, quest, QuestGoalType::MERGE_ZONE)) return;
+  if (!findQuestOfType(blob, db, quest, QuestGoalType::MERGE_ZONE)) return;
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
   if (!building) return;
   if (!building->ZoneData) throw base::NoObject("\"" + building->id + "\" belongs to no zone.");
@@ -165,16 +166,16 @@ void QuestHelper::CityScore(PlayerBlob& blob, Db db, Quest quest) {
 }
 
 void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {
-  if (isAbout(blob, db, quest, QuestGoalType::PROJECT_COMPLETE)) AddProgress(blob, db, 1, quest);
+  if (findQuestOfType(blob, db, quest, QuestGoalType::PROJECT_COMPLETE)) AddProgress(blob, db, 1, quest);
 }
 void QuestHelper::ViewProject(PlayerBlob& blob, Db db, Quest quest) {
-  if (isAbout(blob, db, quest, QuestGoalType::PROJECT_VIEW)) return AddProgress(blob, db, 1, quest);
+  if (findQuestOfType(blob, db, quest, QuestGoalType::PROJECT_VIEW)) return AddProgress(blob, db, 1, quest);
   // A player who finished all books before this quest can only look at them.
-  if (isAbout(blob, db, quest, QuestGoalType::PROJECT_COMPLETE) && !OffersProject(blob, db))
+  if (findQuestOfType(blob, db, quest, QuestGoalType::PROJECT_COMPLETE) && !OffersProject(blob, db))
     AddProgress(blob, db, quest->goalAmount, quest);
 }
 void QuestHelper::Minigame(PlayerBlob& blob, Db db, Quest quest) {
-  if (isAbout(blob, db, quest, QuestGoalType::MINIGAME)) AddProgress(blob, db, 1, quest);
+  if (findQuestOfType(blob, db, quest, QuestGoalType::MINIGAME)) AddProgress(blob, db, 1, quest);
 }
 
 }  // namespace game

@@ -23,14 +23,14 @@ struct BuildingChains {
     const ProtoBuilding* base = nullptr;
   };
   std::unordered_map<const ProtoBuilding*, Place> places;
-  std::unordered_map<ZoneType, const ProtoBuilding*> commonest;  // base building that the zoning tool places
+  std::unordered_map<ZoneType, const ProtoBuilding*> zoneToolBuildings;  // base building that the zoning tool places
 
   explicit BuildingChains(const IProtoDatabase& db) {
     const Records<ProtoBuilding> buildings = db.GetDataByType<ProtoBuilding>();
     for (const ProtoBuilding& building : buildings) places[&building] = placeOf(db, building, buildings.size());
     for (const ProtoBuilding& building : buildings) {
       if (!building.ZoneData || places[&building].level != 0) continue;
-      const ProtoBuilding*& common = commonest[building.ZoneData->Type];
+      const ProtoBuilding*& common = zoneToolBuildings[building.ZoneData->Type];
       if (!common || building.ZoneData->Weight > common->ZoneData->Weight) common = &building;
     }
   }
@@ -91,8 +91,8 @@ bool ProtoBuilding::IsPremium(const IProtoDatabase& db) const {
   const auto chains = db.Derived<BuildingChains>();
   const ProtoBuilding* base = chains->of(db, *this).base;
   if (!base->ZoneData) return true;
-  const auto common = chains->commonest.find(base->ZoneData->Type);
-  return common == chains->commonest.end() || common->second->id != base->id;
+  const auto common = chains->zoneToolBuildings.find(base->ZoneData->Type);
+  return common == chains->zoneToolBuildings.end() || common->second->id != base->id;
 }
 
 std::string ProtoBuilding::GetZoneTrackingName() const {
@@ -121,8 +121,8 @@ const ProtoBuilding* ProtoBuilding::GetCakeRandom(const IProtoDatabase& db, Zone
   if (!onlyCommons || density != 0)
     return ZoneBuildings{db, db.GetDataByType<ProtoBuilding>()}.Random(type, density, rnd, onlyCommons);
   const auto chains = db.Derived<BuildingChains>();
-  const auto common = chains->commonest.find(type);
-  return common == chains->commonest.end() ? nullptr : common->second;
+  const auto common = chains->zoneToolBuildings.find(type);
+  return common == chains->zoneToolBuildings.end() ? nullptr : common->second;
 }
 
 const ProtoBuilding* ZoneBuildings::First(ZoneType type, int32_t level) const {

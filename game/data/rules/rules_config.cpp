@@ -21,13 +21,13 @@ base::OptText text(const Value& value) {
 }
 
 template <class T>
-std::vector<T> each(const Value& list, T (*read)(const Value&)) {
+std::vector<T> convertAll(const Value& list, T (*read)(const Value&)) {
   std::vector<T> all;
   for (const Value& one : list.asList()) all.push_back(read(one));
   return all;
 }
 template <class T>
-Value each(const std::vector<T>& all, Value (*write)(const T&)) {
+Value convertAll(const std::vector<T>& all, Value (*write)(const T&)) {
   Value list = Value::list();
   for (const T& one : all) list.asList().push_back(write(one));
   return list;
@@ -37,12 +37,12 @@ Value each(const std::vector<T>& all, Value (*write)(const T&)) {
 
 // ---- reading, from the whole to its parts ----
 std::vector<RulesAndOverrides> JsonReader::ParseRulesAndOverridesArray(const Value& json) {
-  return each(json, ParseRulesAndOverrides);
+  return convertAll(json, ParseRulesAndOverrides);
 }
 RulesAndOverrides JsonReader::ParseRulesAndOverrides(const Value& json) {
   return {text(member(json, "name")), ParseRules(member(json, "rules")), ParseOverrides(member(json, "overrides"))};
 }
-std::vector<Rule> JsonReader::ParseRules(const Value& json) { return each(json, ParseRule); }
+std::vector<Rule> JsonReader::ParseRules(const Value& json) { return convertAll(json, ParseRule); }
 Rule JsonReader::ParseRule(const Value& json) {
   return {text(member(json, "input")), text(member(json, "comparison")), text(member(json, "reference"))};
 }
@@ -74,14 +74,14 @@ Value JsonWriter::ConvertConfigToJson(const RulesConfig& config) {
   return Value::map({{"config", ConvertRulesAndOverridesArrayToJson(config.RulesAndOverridesArray)}});
 }
 Value JsonWriter::ConvertRulesAndOverridesArrayToJson(const std::vector<RulesAndOverrides>& groups) {
-  return each(groups, ConvertRulesAndOverridesToJson);
+  return convertAll(groups, ConvertRulesAndOverridesToJson);
 }
 Value JsonWriter::ConvertRulesAndOverridesToJson(const RulesAndOverrides& group) {
   return Value::map({{"name", group.Name},
                      {"rules", ConvertRulesToJson(group.Rules)},
                      {"overrides", ConvertOverrideToJson(group.Overrides)}});
 }
-Value JsonWriter::ConvertRulesToJson(const std::vector<Rule>& rules) { return each(rules, ConvertRuleToJson); }
+Value JsonWriter::ConvertRulesToJson(const std::vector<Rule>& rules) { return convertAll(rules, ConvertRuleToJson); }
 Value JsonWriter::ConvertRuleToJson(const Rule& rule) {
   return Value::map({{"input", rule.InputName}, {"comparison", rule.Comparison}, {"reference", rule.RefString}});
 }

@@ -35,6 +35,7 @@ struct Cached : std::optional<T> {
 class TileData {
  public:
   static constexpr const char* kEmptyPlotId = "BuildingEmpty";
+  static constexpr int32_t kSeedLimit = 65535;  // the seed of a new building is below this
   // A site to be unwrapped at once.
   static constexpr base::OffsetDate kReadyToUnwrap = base::OffsetDate::utc(int64_t{1});
 

@@ -70,7 +70,7 @@ void PlayerNameCache::bind() {
   }
   if (local() > 0) {
     updateContests(local(), sources_.LocalPlayer.Blob);
-    loaded_.insert(local());
+    readPlayers_.insert(local());
     AddPlayer(local());
   }
   if (team) readTeamChat(team->Messages.Items());
@@ -148,20 +148,22 @@ void PlayerNameCache::AddPlayer(int64_t player) {
 }
 
 void PlayerNameCache::PullPlayer(int64_t player) {
-  if (loaded_.count(player) || std::find(toPull_.begin(), toPull_.end(), player) != toPull_.end()) return;
-  toPull_.push_back(player);
+  if (readPlayers_.count(player) ||
+      std::find(playersToRead_.begin(), playersToRead_.end(), player) != playersToRead_.end())
+    return;
+  playersToRead_.push_back(player);
   startFetching();
 }
 
 void PlayerNameCache::ReloadAllPlayers() {
-  changedWhileReading_.insert(toPull_.begin(), toPull_.end());
-  toPull_.insert(toPull_.end(), loaded_.begin(), loaded_.end());
-  loaded_.clear();
+  changedWhileReading_.insert(playersToRead_.begin(), playersToRead_.end());
+  playersToRead_.insert(playersToRead_.end(), readPlayers_.begin(), readPlayers_.end());
+  readPlayers_.clear();
   startFetching();
 }
 
 void PlayerNameCache::startFetching() {
-  if (!fetching_.running() && !toPull_.empty()) fetching_ = sources_.Host.start(fetch());
+  if (!fetching_.running() && !playersToRead_.empty()) fetching_ = sources_.Host.start(fetch());
 }
 
 engine::Routine PlayerNameCache::refresh() {
@@ -169,10 +171,11 @@ engine::Routine PlayerNameCache::refresh() {
     for (const int64_t player : std::vector(outdated_.begin(), outdated_.end())) {
       const auto last = lastRead_.find(player);
       const bool isRecent = last != lastRead_.end() && engine::frameTime().now - last->second < kSaveReadingSeconds;
-      const bool isAwaited = std::ranges::find(toPull_, player) != toPull_.end();  // maybe the save before the change
+      const bool isAwaited =
+          std::ranges::find(playersToRead_, player) != playersToRead_.end();  // maybe the save before the change
       if (isRecent || isAwaited) continue;
       outdated_.erase(player);
-      loaded_.erase(player);
+      readPlayers_.erase(player);
       PullPlayer(player);
     }
     co_yield engine::Seconds{1};
@@ -181,8 +184,9 @@ engine::Routine PlayerNameCache::refresh() {
 
 engine::Routine PlayerNameCache::fetch() {
   co_yield engine::NextFrame{};
-  for (int left = kMaxFailures; !toPull_.empty() && left > 0;) {
-    const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kPlayersPerRequest));
+  for (int left = kMaxFailures; !playersToRead_.empty() && left > 0;) {
+    const std::vector<int64_t> batch(playersToRead_.begin(),
+                                     playersToRead_.begin() + std::min(playersToRead_.size(), kPlayersPerRequest));
     std::vector<sdk::BlobId> ids;
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
     changedWhileReading_.clear();
@@ -200,11 +204,11 @@ engine::Routine PlayerNameCache::fetch() {
       PlayerBlob blob(sdk::Pid(player), &sources_.ProtoDB, nullptr);
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
-      std::erase(toPull_, player);
+      std::erase(playersToRead_, player);
       lastRead_[player] = requestedAt;
       loaded(player, blob);
       if (changedWhileReading_.contains(player)) {  // this save may be out of date already
-        loaded_.erase(player);
+        readPlayers_.erase(player);
         PullPlayer(player);
       }
       co_yield engine::NextFrame{};
@@ -213,7 +217,7 @@ engine::Routine PlayerNameCache::fetch() {
 }
 
 void PlayerNameCache::loaded(int64_t player, const PlayerBlob& blob) {
-  loaded_.insert(player);
+  readPlayers_.insert(player);
   updateContests(player, player == local() ? sources_.LocalPlayer.Blob : blob);
   for (const auto& [cityId, city] : blob.Cities.Items()) {
     GetPlayerMinigame(player, cityId);
@@ -243,12 +247,12 @@ Contest& PlayerNameCache::GetContest(int32_t contestNum) {
 }
 
 bool PlayerNameCache::AreContestsReady() const {
-  return toPull_.empty() && static_cast<int32_t>(loaded_.size()) == DiscoveredPlayers.Count();
+  return playersToRead_.empty() && static_cast<int32_t>(readPlayers_.size()) == DiscoveredPlayers.Count();
 }
 
 bool PlayerNameCache::KnowsScores(int32_t contestNum, bool areFinal) const {
   const auto contest = contests_.find(contestNum);
-  return std::ranges::none_of(toPull_, [&](int64_t player) {
+  return std::ranges::none_of(playersToRead_, [&](int64_t player) {
     const bool hasPoints = contest != contests_.end() && contest->second.GetScore(player) > 0;
     return !lastRead_.contains(player) || (areFinal && hasPoints);
   });

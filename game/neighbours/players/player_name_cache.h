@@ -68,8 +68,8 @@ class PlayerNameCache {
   std::map<int64_t, Observable<std::string>> names_;
   std::map<int64_t, std::map<std::string, Observable<bool>>> minigames_;
   std::map<int32_t, Contest> contests_;
-  std::vector<int64_t> toPull_;
-  std::set<int64_t> loaded_;
+  std::vector<int64_t> playersToRead_;
+  std::set<int64_t> readPlayers_;
   std::set<int64_t> changedWhileReading_;  // since the running request for their saves
   std::set<int64_t> outdated_;             // their saves are read again later
   std::map<int64_t, double> lastRead_;     // in the time of frames

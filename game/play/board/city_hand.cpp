@@ -114,7 +114,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // Handles a tap on the city while no screen is open.
 void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
-  const TilePtr standing = models_->Board.GetWithOffsets(tile);
+  const TilePtr tileData = models_->Board.GetWithOffsets(tile);
   const bool visiting = models_->Board.IsVisiting();
   const bool allowsBuildingTaps = visiting || !AllowsBuildingTaps || AllowsBuildingTaps();
   const TileCoordinates origin = models_->Board.GetOriginTile(tile);
@@ -124,7 +124,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
   ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
   if (visiting) {
     const auto tap = TapAsGuest;  // a copy, as it may reset itself
-    if (!tap || !tap(origin)) inspect(origin, *standing);
+    if (!tap || !tap(origin)) inspect(origin, *tileData);
     return;
   }
   const GameboardView::Data* land = board_->land.Find(origin);
@@ -139,14 +139,14 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->Land.IsActiveSign(tile.index)) return TapSign(tile);
-  if (allowsBuildingTaps) inspect(origin, *standing);
+  if (allowsBuildingTaps) inspect(origin, *tileData);
 }
 
-void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
+void CityHand::inspect(TileCoordinates origin, const TileData& tileData) {
   if (InputSystem::Instance().Limits.HintObjects()) return;  // the card would cover the hint
-  const ZoneType zone = standing.ZoneType(models_->ProtoDB);
+  const ZoneType zone = tileData.ZoneType(models_->ProtoDB);
   const bool isBuilding =
-      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(standing) && !IsUnknown(models_->ProtoDB, standing);
+      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(tileData) && !IsUnknown(models_->ProtoDB, tileData);
   const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
   const auto sign = isLocked && TapSign ? models_->Land.GetReadySign(origin.index) : std::nullopt;

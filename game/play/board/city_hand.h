@@ -56,7 +56,7 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileToDrag(const glm::vec2& point) const;
   void handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);
-  void inspect(TileCoordinates origin, const TileData& standing);
+  void inspect(TileCoordinates origin, const TileData& tileData);
   void endSwipe();
 
   GameboardInputSystem* input_ = nullptr;

@@ -57,7 +57,8 @@ void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool
   const auto way = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
-  const auto looksAt = groundBelow(context, screen.centre()), edge = groundBelow(context, screen.centre() + glm::vec2(aside, 0));
+  const auto looksAt = groundBelow(context, screen.centre()),
+             edge = groundBelow(context, screen.centre() + glm::vec2(aside, 0));
   if (!way || !looksAt || !edge) return;
   if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
   camera.LookAtMe(camera.FocusPoint.Value() + *way, kCameraMoveSeconds);
@@ -101,7 +102,7 @@ void FillViewWithTown(const ModelRoot& root) {
       seen.emplace_back(ground->x, ground->z);
   }
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  const auto townAt = [&](int32_t step) {
+  const auto visibleTownTiles = [&](int32_t step) {
     const glm::vec2 way = (*home - focus) * (static_cast<float>(step) / kStepsHome);
     return static_cast<float>(std::ranges::count_if(seen, [&](const glm::vec2& ground) {
       const glm::vec2 place = glm::floor(ground + way);
@@ -110,7 +111,7 @@ void FillViewWithTown(const ModelRoot& root) {
     }));
   };
   int32_t step = 0;
-  while (step < kStepsHome && townAt(step) < townAt(kStepsHome) * kEnoughShare) ++step;
+  while (step < kStepsHome && visibleTownTiles(step) < visibleTownTiles(kStepsHome) * kEnoughShare) ++step;
   if (step > 0)
     root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kStepsHome),
                                          kWayBackSeconds);

@@ -41,7 +41,7 @@ std::string_view soundOf(ZoneType zone) {
 }
 
 // Shakes the sign of land that cannot be opened yet.
-void refuse(SceneObject& sign) {
+void shakeLockedSign(SceneObject& sign) {
   constexpr float kSeconds = 0.4f, kSwings = 3, kDegrees = 9;
   RaiseAudio("No");
   const engine::Ref<FacesEye> plate(sign.get<FacesEye>());
@@ -116,7 +116,7 @@ void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoo
   const ProtoSubdivision* area =
       models.Land.IsActiveSign(tile.index) ? models.Land.GetSubdivision(tile.index) : nullptr;
   SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
-  if (sign && models.Board.CityScore.Value() < area->UnlockAmount) return refuse(*sign);
+  if (sign && models.Board.CityScore.Value() < area->UnlockAmount) return shakeLockedSign(*sign);
   const TileCoordinates origin = models.Board.GetOriginTile(tile);
   const TilePtr data = models.Board.Get(origin);
   const ZoneType zone = data ? data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;

@@ -102,11 +102,11 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
 // Whether the target is in this house's garden, on the side away from the camera.
 bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
-  const TilePtr standing = models_->Board.Get(house);
+  const TilePtr tileData = models_->Board.Get(house);
   const engine::SceneObject* building = board_->city.GetBuilding(house);
   const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-  if (!standing || !roof) return false;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, standing->Id.value_or("")), standing->Rotation);
+  if (!tileData || !roof) return false;
+  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
   const float most = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < most; back += kStepTiles) {

@@ -86,7 +86,7 @@ void CityLife::onLateUpdate() {
   gates_.Update();
 }
 
-// A house may be folded while somebody is on the way there: then they fold, too.
+// A house may be folded while an agent is on the way there: then the agent folds, too.
 void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kGapOverRoof = 0.03f, kHighestGate = 0.24f;  // fits under an awning
   constexpr float kInsideWallTiles = 0.02f;                    // what is too high disappears in the wall
@@ -123,7 +123,7 @@ static bool staysThere(const Agent& agent, bool isOutside) {
 }
 
 // Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays
-// over the door while the hero looks into a building, and does not appear just before he goes home.
+// over the door while the hero looks into a building, and does not appear just before the hero goes home.
 void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& view) {
   constexpr float kHeightOverHead = 0.25f;
   const auto* citizen =
@@ -219,7 +219,7 @@ void CityLife::forget(const Agent& agent) {
 bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
   if (!root_) return false;
   CitySim::AgentPtr nearest;
-  float least = kTouchRadius * camera.pixels().y;
+  float nearestDistance = kTouchRadius * camera.pixels().y;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto found = views_.find(&*agent);
     if (found == views_.end() || !found->second || !found->second->active()) continue;
@@ -231,7 +231,8 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
     const auto isOnTopAt = [&](const glm::vec2& place) {
       return !root_->ShownBoard || IsOnTop(camera.ray(place), *found->second, *root_->ShownBoard);
     };
-    if (at.z > 0 && away < least && (isOnTopAt(point) || isOnTopAt(at))) least = away, nearest = agent;
+    if (at.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(at)))
+      nearestDistance = away, nearest = agent;
   }
   if (nearest) reactToTap(*nearest, *views_.at(&*nearest));
   return nearest != nullptr;
@@ -244,7 +245,7 @@ void CityLife::Touch(const Agent& agent) {
   if (touched != all.end() && view) reactToTap(*CitySim::AgentPtr(*touched), *view);
 }
 
-// Nobody stops for the player in front of a car or right before a door.
+// People do not stop for the player in front of a car or right before a door.
 static bool mayStop(const CitySim& sim, const Agent& agent) {
   constexpr float kSoonSeconds = 1, kStepSeconds = 0.1f, kClearTiles = 0.3f;
   const glm::vec2 place = agent.Sample().position;

@@ -18,7 +18,7 @@ class CityLife final : public engine::Component {
  public:
   void Attach(ModelRoot& root);  // `root` must outlive this
   void onLateUpdate() override;
-  // False if there is nobody near this point of the screen.
+  // False if no agent is near this point of the screen.
   bool Tap(const engine::Camera& camera, const glm::vec2& point);
   void Touch(const Agent& agent);                          // same effect as a tap on the agent
   engine::SceneObject* ViewOf(const Agent& agent) const {  // null until it has been shown

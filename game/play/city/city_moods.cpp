@@ -91,11 +91,11 @@ base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife
   following += root.CitySim->Walkers.MovedIn.on(engine::safely(
       [&root, &board](TileCoordinates home, int32_t people) { showNewResidents(root, board, home, people); }));
   following += root.BuildModeModel->Upgraded.on(engine::safely([&root, &board](TileCoordinates park) {
-    const TilePtr standing = root.GameboardModel->Get(park);
-    if (!standing) return;
-    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or(""));
-    const Footprint ground(building, standing->Rotation);  // scales the effect to the park's size
-    showEffect(board, "effects/merge", FootprintCentre(park, building, standing->Rotation), {ground.x, 1, ground.z});
+    const TilePtr tileData = root.GameboardModel->Get(park);
+    if (!tileData) return;
+    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tileData->Id.value_or(""));
+    const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
+    showEffect(board, "effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));
   return following;
 }

@@ -137,7 +137,16 @@ constexpr PrefKey<std::string> kUnansweredLand{"unansweredLand"};
 // available on entering the city is not, unless the player has not answered its news yet.
 class LandAnnouncer {
  public:
-  LandAnnouncer(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { update(false); }
+  LandAnnouncer(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { noteReadyLand(); }
+  void announceNewLand() { update(true); }
+  void noteReadyLand() { update(false); }  // without announcing it
+  void resetForOtherSave() {
+    for (engine::RoutineRef& old : std::exchange(announcing_, {})) old.stop();
+    announced_.clear();
+    noteReadyLand();
+  }
+
+ private:
   void update(bool announces) {
     const GameboardModel& board = *root_.GameboardModel;
     if (board.IsVisiting()) return;
@@ -148,13 +157,6 @@ class LandAnnouncer {
       announcing_.push_back(board_.root.start(announce(root_, area->SubdivisionId, sign)));
     }
   }
-  void enterAnotherCity() {
-    for (engine::RoutineRef& old : std::exchange(announcing_, {})) old.stop();
-    announced_.clear();
-    update(false);
-  }
-
- private:
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine announce(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpackedSeconds = 0.5f, kSeenSeconds = 2.5f;
@@ -275,14 +277,14 @@ base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLif
       }));
   const auto landAnnouncer = std::make_shared<LandAnnouncer>(root, board);
   following +=
-      root.GameboardModel->CityScore.Changed.on(engine::safely([landAnnouncer] { landAnnouncer->update(true); }));
-  following +=
-      root.GameboardModel->OnGameboardInitialized.on(engine::safely([landAnnouncer] { landAnnouncer->update(false); }));
+      root.GameboardModel->CityScore.Changed.on(engine::safely([landAnnouncer] { landAnnouncer->announceNewLand(); }));
+  following += root.GameboardModel->OnGameboardInitialized.on(
+      engine::safely([landAnnouncer] { landAnnouncer->noteReadyLand(); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
-      engine::safely([landAnnouncer](const std::string&) { landAnnouncer->update(false); }));
+      engine::safely([landAnnouncer](const std::string&) { landAnnouncer->noteReadyLand(); }));
   for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor)) {
     following += event->on(engine::safely([landAnnouncer, announcedTypes] {
-      landAnnouncer->enterAnotherCity();
+      landAnnouncer->resetForOtherSave();
       announcedTypes->clear();
     }));
   }

@@ -69,7 +69,7 @@ static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& c
 }
 
 // Beyond the area's last tile, as seen from the camera: the name there covers nothing that unfolds.
-static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
+static glm::vec3 pointBehind(const ProtoSubdivision& area, const glm::vec3& sign) {
   const auto& camera = UIContext::Instance().CityCamera;
   if (!camera) return sign;
   const glm::vec3 way = sign - camera->transform().position();
@@ -90,7 +90,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kCloseUpSeconds + kUnfoldSeconds;
-  const glm::vec3 far = behind(area, sign), way = far - sign;
+  const glm::vec3 far = pointBehind(area, sign), way = far - sign;
   constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
   camera.ShowCloseUp(looksAt);
@@ -164,7 +164,7 @@ static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates 
 
 // What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
 // building that was just unpacked or the sign of open land.
-static std::optional<ViewClearer::Watch> watched(const ModelRoot& root) {
+static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
   if (root.BuildModeModel->IsBuildPanel.Value()) return placeOfHeldBuilding();
   constexpr float kHalfPersonWidth = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
@@ -238,28 +238,28 @@ void PlayerCity::Show(ModelRoot& root) {
   }
   auto& clearer = engine::makeObject("ViewClearer", &board_->root).add<ViewClearer>();
   clearer.Attach(*board_, models, *controller);
-  clearer.Watched = [&root] { return watched(root); };
+  clearer.Watched = [&root] { return watchedPlace(root); };
   attachHand(models, *controller, life);
   holdCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
   root.UIContext->Add(LocatorType::BUILDING_ROOT, board_->city.object());
   root.UIContext->Add(LocatorType::CITY_PLANNING, board_->plan.object());
-  screens_ = ConnectMergeScreens(root);
-  news_ = AnnounceCityNews(root, *board_, life);
-  moods_ = ShowMoods(root, *board_, life);
-  inspecting_ = ConnectInspectScreens(root);
+  mergeSubscriptions_ = ConnectMergeScreens(root);
+  newsSubscriptions_ = AnnounceCityNews(root, *board_, life);
+  moodSubscriptions_ = ShowMoods(root, *board_, life);
+  inspectSubscriptions_ = ConnectInspectScreens(root);
   connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
   root.InnerToDoList->Enable();
   {
     const LoadingStep step(root.LoadReport, "Sound");
-    const auto moveEar = [&root, &camera = *root.GameboardCameraSystem] {
+    const auto updateSoundZoom = [&root, &camera = *root.GameboardCameraSystem] {
       root.GameSounds->SetZoom(camera.Zoom.Value() + camera.ExtraZoom.Value());
     };
-    moveEar();
+    updateSoundZoom();
     root.GameSounds->Begin();
-    listen(root.GameboardCameraSystem->Zoom.Changed, moveEar);
-    listen(root.GameboardCameraSystem->ExtraZoom.Changed, moveEar);
+    listen(root.GameboardCameraSystem->Zoom.Changed, updateSoundZoom);
+    listen(root.GameboardCameraSystem->ExtraZoom.Changed, updateSoundZoom);
   }
   root.QuestStory->Begin();
 }
@@ -268,7 +268,7 @@ void PlayerCity::Show(ModelRoot& root) {
 void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.Attach(*root_, models, board_->city);
-  lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
+  pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));
       }));
@@ -312,14 +312,14 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
     root.UIContext->Add(one, camera.object());
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
-  const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
+  const auto limitCamera = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
     if (settings) keepCameraOverCity(root, *settings);
   };
-  bound();
-  listen(root.GameboardModel->OnGameboardInitialized, bound);
-  listen(root.GameboardModel->CityScore.Changed, bound);
-  listen(root.LandSubdivisionSystem->SubdivisionUnlock, [bound, &root](const std::string& id) {
-    bound();
+  limitCamera();
+  listen(root.GameboardModel->OnGameboardInitialized, limitCamera);
+  listen(root.GameboardModel->CityScore.Changed, limitCamera);
+  listen(root.LandSubdivisionSystem->SubdivisionUnlock, [limitCamera, &root](const std::string& id) {
+    limitCamera();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
     const QuestStory* story = QuestStory::Instance();
     if (story && story->WillOpen(id)) return;
@@ -368,11 +368,11 @@ void PlayerCity::connectQuests(CityLife& life) {
 }
 
 void PlayerCity::onDestroyed() {
-  screens_.end();
-  news_.end();
-  moods_.end();
-  inspecting_.end();
-  lifting_.end();
+  mergeSubscriptions_.end();
+  newsSubscriptions_.end();
+  moodSubscriptions_.end();
+  inspectSubscriptions_.end();
+  pickUpSubscription_.end();
   if (root_) root_->ShownBoard = nullptr;
   if (GlobalShaderManager* light = GlobalShaderManager::Find()) light->Reset();
 }

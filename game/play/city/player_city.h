@@ -24,8 +24,8 @@ class PlayerCity final : public engine::Component {
 
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;
-  base::Subscriptions screens_, inspecting_, news_, moods_;
-  base::Subscription lifting_;
+  base::Subscriptions mergeSubscriptions_, inspectSubscriptions_, newsSubscriptions_, moodSubscriptions_;
+  base::Subscription pickUpSubscription_;
 };
 
 void RegisterPlayTypes();

@@ -45,7 +45,8 @@ class Exit : public ICritterAction {
     auto* critter = transform.object().get<Critter>();
     if (view && critter) view->OnBalloonExit(*critter);
     state.Elapsed = 0;
-    state.Duration = 999;
+    constexpr float kUntilRemovedSeconds = 999;  // the view removes it in the next frame
+    state.Duration = kUntilRemovedSeconds;
     state.ActionQueue.push_back(&DoNothingAction::Default);
   }
 

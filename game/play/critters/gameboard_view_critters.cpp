@@ -41,7 +41,7 @@ constexpr int32_t kMinBetweenBalloonsSeconds = 150, kMaxBetweenBalloonsSeconds =
 constexpr float kBalloonHeight = 2.5f;
 constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
-TileCoordinates under(const glm::vec3& place) {
+TileCoordinates tileBelow(const glm::vec3& place) {
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
 }
 
@@ -61,7 +61,7 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
     material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
   listen(board.land.FlipStarted, [this](TileCoordinates tile) {
     for (const auto& animal : wildAnimals_) {
-      if (animal && under(animal->transform().position()) == tile) animal->Leap();
+      if (animal && tileBelow(animal->transform().position()) == tile) animal->Leap();
     }
   });
   listen(board.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
@@ -187,7 +187,7 @@ void GameboardViewCritters::OnParkTileChanged(TileCoordinates tile) {
 void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
   std::erase_if(wildAnimals_, [&](const engine::Ref<Animal>& animal) {
     if (!animal) return true;
-    const TileCoordinates at = under(animal->transform().position());
+    const TileCoordinates at = tileBelow(animal->transform().position());
     if ((at.x != tile.x && at.y != tile.y) || animal->IsBoundForPark()) return false;
     engine::destroy(animal->object());
     return true;
@@ -244,7 +244,7 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
 void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   constexpr float kLongestAtEdgeSeconds = 20;
   const auto isInland = [this](const engine::Ref<Animal>& animal) {
-    return animal && root_->City->CritterSystem->IsInland(under(animal->transform().position()));
+    return animal && root_->City->CritterSystem->IsInland(tileBelow(animal->transform().position()));
   };
   const bool hasEmptyPark = root_->City->CritterSystem->HasEmptyPark();
   if (!hasEmptyPark && markedAnimal_) {
@@ -278,7 +278,7 @@ void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
 void GameboardViewCritters::collectUnseen(Animal& animal) const {
-  const TileCoordinates park = under(animal.State().Target);
+  const TileCoordinates park = tileBelow(animal.State().Target);
   if (!root_->City->CritterSystem->IsPark(park)) return;
   CommitDetached(
       root_->TransactionProcessor,
@@ -286,7 +286,7 @@ void GameboardViewCritters::collectUnseen(Animal& animal) const {
 }
 
 void GameboardViewCritters::claim(Critter& critter) {
-  const TileCoordinates tile = under(critter.transform().position());
+  const TileCoordinates tile = tileBelow(critter.transform().position());
   auto* animal = dynamic_cast<Animal*>(&critter);
   if (animal && !root_->City->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
   const ProtoCritter& kind = critter.ProtoData();
@@ -354,13 +354,14 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
                            *root_->LandSubdivisionSystem};
   const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
-  float least = 1;
+  float nearestDistance = 1;
   const auto look = [&](Critter* critter, float height, float finger) {
     if (!critter || !critter->object().active()) return;
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < least && !IsBehindHouse(from, middle, *board_, models)) least = away, nearest = critter;
+    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *board_, models))
+      nearestDistance = away, nearest = critter;
   };
   for (const auto& animal : wildAnimals_) look(animal.get(), 0.08f, kAnimalTouchRadius);
   for (const auto& balloon : balloons_) look(balloon.get(), 0.4f, kBalloonTouchRadius);

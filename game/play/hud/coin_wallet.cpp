@@ -45,7 +45,7 @@ void CoinWalletViewModel::onStarted() {
     listen(save.ProjectChoiceNext.CollectionModified, changed);
     listen(save.Inventory.CollectionModified, [this](const auto& change) {
       if (change.Modification == DictionaryModification::Clear)
-        return showPaid(kPaidShownSeconds);  // the save is reloaded
+        return setSecondsSincePayment(kPaidShownSeconds);  // the save is reloaded
       if (change.Modification == DictionaryModification::Set && change.Key == kCoin)
         savedChanged(change.OldValue, change.SingleValue);
     });
@@ -66,9 +66,9 @@ int32_t CoinWalletViewModel::maxGold() const {
 }
 
 float CoinWalletViewModel::purseShareAfter(int32_t spent) const {
-  const int32_t most = maxGold();
+  const int32_t limit = maxGold();
   const auto left = static_cast<float>(GetGoldAmount()) - static_cast<float>(spent);
-  return most > 0 ? std::clamp(left / static_cast<float>(most), 0.0f, 1.0f) : 0;
+  return limit > 0 ? std::clamp(left / static_cast<float>(limit), 0.0f, 1.0f) : 0;
 }
 
 static int32_t planningCost(const ModelRoot* root) {
@@ -120,7 +120,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRerunningActions())) return;
   paid_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paid_ : 0);
-  showPaid(0);
+  setSecondsSincePayment(0);
   enableUpdates(true, false);
 }
 
@@ -129,7 +129,7 @@ bool CoinWalletViewModel::ShowsPayment() {
   return wallet && wallet->sincePaidSeconds_ < kPaidShownSeconds;
 }
 
-void CoinWalletViewModel::showPaid(float sincePaidSeconds) {
+void CoinWalletViewModel::setSecondsSincePayment(float sincePaidSeconds) {
   sincePaidSeconds_ = sincePaidSeconds;
   if (sincePaidSeconds >= kPaidShownSeconds) paidAlpha_ = 0;
   for (const char* name : {"GetPaid", "GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);

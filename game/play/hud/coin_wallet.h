@@ -42,7 +42,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void onStarted() override;
   void onUpdate() override;
   void onDisabled() override {  // otherwise it would show an old payment when the counters return
-    showPaid(kPaidShownSeconds);
+    setSecondsSincePayment(kPaidShownSeconds);
     ViewModelBase::onDisabled();
   }
 
@@ -53,7 +53,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
   void savedChanged(int32_t before, int32_t now);
-  void showPaid(float sincePaidSeconds);
+  void setSecondsSincePayment(float sincePaidSeconds);
   void rateChanged();
   enum class Spending : uint8_t { Build, Merge, Book };
   Spending bestSpending() const;

@@ -41,7 +41,7 @@ namespace game::detail {
 
 using Root = UIRootViewModel;
 template <auto Get, ZoneType zone>
-constexpr base::Entry ofZone(std::string_view name) {
+constexpr base::Entry zonePropertyEntry(std::string_view name) {
   using Value = decltype((std::declval<const Root&>().*Get)(zone));
   base::Entry entry;
   entry.name = name;
@@ -51,7 +51,7 @@ constexpr base::Entry ofZone(std::string_view name) {
   return entry;
 }
 template <ZoneType zone>
-constexpr base::Entry pressed(std::string_view name) {
+constexpr base::Entry toolButtonEntry(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   entry.kind = base::Entry::Kind::Call;
@@ -66,14 +66,14 @@ struct base::Fields<game::UIRootViewModel> {
   using Base = game::ViewModelBase;
   using T = game::UIRootViewModel;
   using Z = game::ZoneType;
-#define ZONE(name, zone)                                                                 \
-  game::detail::ofZone<&T::GetZoneStatus, Z::zone>("ZoneStatus" #name),                  \
-      game::detail::ofZone<&T::NotAtZoneLimit, Z::zone>("NotAtZoneLimit" #name),         \
-      game::detail::ofZone<&T::ZoneCountRemaining, Z::zone>("ZoneCountRemaining" #name), \
-      game::detail::ofZone<&T::GetZonePercent, Z::zone>("GetZonePercent" #name),         \
-      game::detail::ofZone<&T::CakeCost, Z::zone>("Get" #name "Cost"),                   \
-      game::detail::ofZone<&T::GetToolShake, Z::zone>("Get" #name "Shake"),              \
-      game::detail::pressed<Z::zone>("OnBuild" #name "Pressed"),
+#define ZONE(name, zone)                                                                            \
+  game::detail::zonePropertyEntry<&T::GetZoneStatus, Z::zone>("ZoneStatus" #name),                  \
+      game::detail::zonePropertyEntry<&T::NotAtZoneLimit, Z::zone>("NotAtZoneLimit" #name),         \
+      game::detail::zonePropertyEntry<&T::ZoneCountRemaining, Z::zone>("ZoneCountRemaining" #name), \
+      game::detail::zonePropertyEntry<&T::GetZonePercent, Z::zone>("GetZonePercent" #name),         \
+      game::detail::zonePropertyEntry<&T::CakeCost, Z::zone>("Get" #name "Cost"),                   \
+      game::detail::zonePropertyEntry<&T::GetToolShake, Z::zone>("Get" #name "Shake"),              \
+      game::detail::toolButtonEntry<Z::zone>("OnBuild" #name "Pressed"),
   static constexpr Entry list[] = {ZONES(ZONE) prop<&T::ZoneCountRemainingAll>("ZoneCountRemainingAll"),
                                    prop<&T::NotAtZoneLimitAny>("NotAtZoneLimitAny"),
                                    prop<&T::NumBuildingsStored>("NumBuildingsStored"),

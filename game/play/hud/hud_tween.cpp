@@ -10,7 +10,7 @@
 namespace game {
 
 namespace {
-struct Sets {
+struct Visibility {
   std::unordered_set<std::string> shown;  // requested, or shown from the start
   std::unordered_set<std::string> hidden;
   std::unordered_map<std::string, base::HoldCounter> heldHidden, heldShown;
@@ -21,34 +21,35 @@ struct Sets {
     return found != counters.end() && found->second.held();
   }
 };
-Sets& sets() {
-  static base::PerRun<Sets> sets;
-  return *sets;
+Visibility& visibility() {
+  static base::PerRun<Visibility> visibility;
+  return *visibility;
 }
 }  // namespace
 
 // `Show` and `Hide` also override all earlier holds on this piece.
 void HUDTween::Show(const std::string& id) {
-  sets().shown.insert(id);
-  const bool comes = sets().hidden.erase(id) + sets().heldHidden.erase(id) > 0;
-  if (comes) sets().changed.raise();
+  visibility().shown.insert(id);
+  const bool comes = visibility().hidden.erase(id) + visibility().heldHidden.erase(id) > 0;
+  if (comes) visibility().changed.raise();
 }
 
 void HUDTween::Hide(const std::string& id) {
-  sets().shown.erase(id);
-  const bool goes = sets().heldShown.erase(id) + sets().hidden.insert(id).second > 0;
-  if (goes) sets().changed.raise();
+  visibility().shown.erase(id);
+  const bool goes = visibility().heldShown.erase(id) + visibility().hidden.insert(id).second > 0;
+  if (goes) visibility().changed.raise();
 }
 
 bool HUDTween::Showing(const std::string& id) {
-  return !Sets::held(sets().heldHidden, id) && (Sets::held(sets().heldShown, id) || !sets().hidden.count(id));
+  return !Visibility::held(visibility().heldHidden, id) &&
+         (Visibility::held(visibility().heldShown, id) || !visibility().hidden.count(id));
 }
 
 static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
-  return counters.try_emplace(id, [](bool) { sets().changed.raise(); }).first->second.take();
+  return counters.try_emplace(id, [](bool) { visibility().changed.raise(); }).first->second.take();
 }
-base::Hold HUDTween::HoldHidden(const std::string& id) { return take(sets().heldHidden, id); }
-base::Hold HUDTween::HoldShown(const std::string& id) { return take(sets().heldShown, id); }
+base::Hold HUDTween::HoldHidden(const std::string& id) { return take(visibility().heldHidden, id); }
+base::Hold HUDTween::HoldShown(const std::string& id) { return take(visibility().heldShown, id); }
 
 glm::vec3 HUDTween::hiddenPlace() const {
   return onScreen_ + OffScreenDelta * glm::vec3(engine::readingDirection(), 1, 1);
@@ -72,13 +73,14 @@ void HUDTween::onLateUpdate() {
 void HUDTween::place() {
   if (std::exchange(placed_, true)) return;
   onScreen_ = LocalPlace(object());
-  if (StartOffscreen && !sets().shown.count(id) && sets().hidden.insert(id).second) sets().changed.raise();
-  if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
+  if (StartOffscreen && !visibility().shown.count(id) && visibility().hidden.insert(id).second)
+    visibility().changed.raise();
+  if (!StartOffscreen && Showing(id)) visibility().shown.insert(id);
   if (StartOffscreen || !shouldBeShown()) {
     shown_ = false;
     SetLocalPlace(object(), hiddenPlace());
   }
-  changed_ = sets().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
+  changed_ = visibility().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
   if (shown_ != shouldBeShown()) return setShown(shouldBeShown());
   if (!IsVisibleWhileOffscreen) object().setActive(shown_);
 }

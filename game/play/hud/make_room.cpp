@@ -11,43 +11,43 @@ namespace game {
 
 namespace {
 
-struct Needs {
+struct HeldRoom {
   std::list<std::string> panels;  // the last is shown
   int questPauses = 0;
   base::Event<bool> questsPaused;
 };
-std::shared_ptr<Needs>& needs() {
-  static base::PerRun<std::shared_ptr<Needs>> needs;
-  if (!*needs) *needs = std::make_shared<Needs>();
-  return *needs;
+std::shared_ptr<HeldRoom>& heldRoom() {
+  static base::PerRun<std::shared_ptr<HeldRoom>> heldRoom;
+  if (!*heldRoom) *heldRoom = std::make_shared<HeldRoom>();
+  return *heldRoom;
 }
 
 // A hold that outlives its run of the game changes nothing when it ends.
 template <class Release>
 base::Hold whileItRuns(Release release) {
-  return base::Hold([run = std::weak_ptr(needs()), release] {
-    if (const auto needs = run.lock()) release(*needs);
+  return base::Hold([run = std::weak_ptr(heldRoom()), release] {
+    if (const auto heldRoom = run.lock()) release(*heldRoom);
   });
 }
 
 base::Hold showPanel(const std::string& id) {
-  const auto place = needs()->panels.insert(needs()->panels.end(), id);
+  const auto place = heldRoom()->panels.insert(heldRoom()->panels.end(), id);
   HUDPanels::Show(id);
-  return whileItRuns([place](Needs& needs) {
-    const bool shown = &*place == &needs.panels.back();
-    needs.panels.erase(place);
+  return whileItRuns([place](HeldRoom& heldRoom) {
+    const bool shown = &*place == &heldRoom.panels.back();
+    heldRoom.panels.erase(place);
     if (!shown) return;
-    if (!needs.panels.empty()) return HUDPanels::Show(needs.panels.back());
+    if (!heldRoom.panels.empty()) return HUDPanels::Show(heldRoom.panels.back());
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   });
 }
 
 base::Hold pauseQuests() {
-  ++needs()->questPauses;
-  base::Hold waits = whileItRuns([](Needs& needs) {
-    if (--needs.questPauses == 0) needs.questsPaused.raise(false);
+  ++heldRoom()->questPauses;
+  base::Hold waits = whileItRuns([](HeldRoom& heldRoom) {
+    if (--heldRoom.questPauses == 0) heldRoom.questsPaused.raise(false);
   });
-  needs()->questsPaused.raise(true);
+  heldRoom()->questsPaused.raise(true);
   return waits;
 }
 
@@ -62,7 +62,7 @@ base::Hold hideQuestCard() {
 
 }  // namespace
 
-base::Event<bool>& QuestPauseChanged() { return needs()->questsPaused; }
+base::Event<bool>& QuestPauseChanged() { return heldRoom()->questsPaused; }
 
 base::Hold MakeRoom(const NeededRoom& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();

@@ -60,8 +60,8 @@ void InspectBuildingViewModel::refresh() {
 
 const TileData& InspectBuildingViewModel::Data() const {
   static const TileData none;
-  const TilePtr standing = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
-  return standing ? *standing : none;
+  const TilePtr tileData = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
+  return tileData ? *tileData : none;
 }
 
 const ProtoBuilding& InspectBuildingViewModel::Building() const {
@@ -313,7 +313,7 @@ std::string InspectRowViewModel::GetValue() const {
     case InspectRow::LEAVING:  // without the cars added by happiness, which are in the mood row
       return hourly(rates.neutralCars);
     case InspectRow::MOOD:
-      return mood();
+      return moodText();
     case InspectRow::PEOPLE:
       return number(bubble()->Data().Population);
     case InspectRow::FAME:
@@ -334,7 +334,7 @@ static std::string nearbyParksText(int32_t parks) {
 }
 
 // The parks nearby, and the extra cars thanks to happiness.
-std::string InspectRowViewModel::mood() const {
+std::string InspectRowViewModel::moodText() const {
   const HappinessSystem& happiness = *bubble()->Root().HappinessSystem;
   const int32_t tile = bubble()->Tile().index, parks = happiness.GetHappiness(tile),
                 more = bubble()->Rates().ExtraCars();

@@ -118,7 +118,7 @@ class InspectRowViewModel final : public ViewModelBase {
 
  private:
   const InspectBuildingViewModel* bubble() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
-  std::string mood() const;
+  std::string moodText() const;
   InspectRow row_ = InspectRow::PEOPLE;
   base::Subscription tapped_;
 };

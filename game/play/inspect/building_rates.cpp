@@ -11,10 +11,10 @@ namespace game {
 
 BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& board, const PlayerBlob& player,
                              const CitySimFast& sim, TileCoordinates tile) {
-  const TilePtr standing = board.Get(tile);
-  if (!standing) return;
-  const ProtoBuilding& building = ProtoBuilding::Find(db, standing->Id.value_or(""));
-  const Footprint ground(building, standing->Rotation);
+  const TilePtr tileData = board.Get(tile);
+  if (!tileData) return;
+  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const Footprint ground(building, tileData->Rotation);
   const auto sum = [&](const std::string& key) {
     float all = 0;
     for (int32_t i = 0; i < ground.size(); ++i)

@@ -20,8 +20,10 @@ class InspectCitizenViewModel final : public ViewModelBase {
   int32_t GetNumber() const { return hero_ ? hero_->Number() : 0; }
   int32_t GetLevel() const { return hero_ ? hero_->Data().Level + 1 : 1; }
   std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
-  // Height of the card.
-  float GetHeight() const { return 160 + 106 * static_cast<float>(std::max<size_t>(GetActions().size(), 1)); }
+  float GetHeight() const {  // of the card
+    constexpr float kHeightWithoutRows = 160, kRowHeight = 106;
+    return kHeightWithoutRows + kRowHeight * static_cast<float>(std::max<size_t>(GetActions().size(), 1));
+  }
   void OnInspectClose();
 
   // ---- for the rows ----

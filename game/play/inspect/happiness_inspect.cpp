@@ -14,7 +14,7 @@ namespace {
 constexpr float kFartherZoom = 0.3f, kFarthestZoom = -0.15f;
 
 // Green where parks spread happiness, soot where factories pollute.
-GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
+GroundColors::Colors happinessColors(const GameboardModel& board, const HappinessSystem& happiness) {
   constexpr engine::Color32 kBlightColor{104, 84, 150, 190};
   constexpr int32_t kMinOpacity = 70, kMaxOpacity = 170;  // of 255
   GroundColors::Colors colors;
@@ -26,7 +26,7 @@ GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& h
       colors[tile] = {142, 203, 84, static_cast<uint8_t>(kMinOpacity + (kMaxOpacity - kMinOpacity) * strength / most)};
   }
   if (const BoardTiles::Tiles* tiles = board.AllTiles()) {
-    for (const auto& [tile, standing] : *tiles)
+    for (const auto& [tile, tileData] : *tiles)
       if (happiness.IsBlighted(tile)) colors[tile] = kBlightColor;
   }
   return colors;
@@ -46,7 +46,7 @@ class HappinessInspectController final : public InspectScreen {
       if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
         root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
     }
-    ground_.Show(root_.ShownBoard->root, moods(board, *root_.HappinessSystem));
+    ground_.Show(root_.ShownBoard->root, happinessColors(board, *root_.HappinessSystem));
     lights_.Begin(lights());
     lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;

@@ -80,7 +80,7 @@ int32_t InspectPanelViewModel::GetGloomy() const {
 void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
   following_.end();
   car_ = std::move(car);
-  lookForCar();
+  updateHasCar();
   if (!car_) return;
   following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
   following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
@@ -173,7 +173,7 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 }
 
 // Notifies both at once, so that the sheet shrinks as the button disappears.
-void InspectPanelViewModel::lookForCar() {
+void InspectPanelViewModel::updateHasCar() {
   constexpr float kMinTripSeconds = 3;  // enough to find it and see it arrive
   const bool isOnItsWay = car_ && car_->PlannedTrip().Seconds() - car_->SecondsUnderWay() > kMinTripSeconds;
   if (std::exchange(hasCar_, isOnItsWay) == isOnItsWay) return;

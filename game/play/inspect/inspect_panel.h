@@ -55,13 +55,13 @@ class InspectPanelViewModel final : public ViewModelBase {
   void OnViewHappinessClick();
   void FollowCar();
 
-  void onUpdate() override { lookForCar(); }
+  void onUpdate() override { updateHasCar(); }
   void onDisabled() override;
 
  private:
   void show(InspectScreen& screen, ModelRoot& root, Content content);
   void setCar(std::shared_ptr<Car> car);
-  void lookForCar();
+  void updateHasCar();
   bool delivers() const;
   InspectCakeViewModel* picker() const;
 

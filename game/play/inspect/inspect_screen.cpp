@@ -155,7 +155,7 @@ static std::optional<glm::vec3> groundAt(const engine::Camera& camera, float hei
 
 // When the camera moves over the ground, a high roof is closer to it and shifts more than the street, so a smaller
 // offset is enough.
-static float sunkBelow(const engine::Camera& camera, const glm::vec3& roof, float top, float offset) {
+static float offsetToShowRoof(const engine::Camera& camera, const glm::vec3& roof, float top, float offset) {
   constexpr float kOffsetStep = 0.01f, kMaxOffset = 1.5f;  // parts of the screen
   const auto middle = groundAt(camera, 0.5f);
   std::optional<float> before;
@@ -176,7 +176,7 @@ glm::vec2 InspectScreen::Offset(const engine::Camera& camera, const glm::vec3& a
   if (!hud || !screen || !hud->inspectTargetTop || !hud->inspectTargetBottom) return {0, 0};
   const float top = screen->worldToViewport(hud->inspectTargetTop->transform().position()).y,
               bottom = screen->worldToViewport(hud->inspectTargetBottom->transform().position()).y;
-  return {0, sunkBelow(camera, anchor, top, bottom - 0.5f)};
+  return {0, offsetToShowRoof(camera, anchor, top, bottom - 0.5f)};
 }
 
 }  // namespace game

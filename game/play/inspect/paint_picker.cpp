@@ -21,9 +21,9 @@ bool InspectCakeViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   tile_ = tile;
   offered_.clear();
   tab_ = ContentState::None;
-  const TilePtr standing = root.GameboardModel->Get(tile);
-  if (!standing) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or(""));
+  const TilePtr tileData = root.GameboardModel->Get(tile);
+  if (!tileData) return false;
+  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tileData->Id.value_or(""));
   const bool painted =
       building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(*root.ProtoDB));
   if (painted) offered_ = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
@@ -70,8 +70,8 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   Deselect.raise();
   palette_ = palette;
   if (engine::SceneObject* shown = building()) PaintModel(*shown, GetPaletteByProtoId(*root_->ProtoDB, palette));
-  const TilePtr standing = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
-  if (standing) TrackBuildingUse(*root_, standing->Id.value_or(""), "paint", palette);
+  const TilePtr tileData = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
+  if (tileData) TrackBuildingUse(*root_, tileData->Id.value_or(""), "paint", palette);
 }
 
 void InspectCakeViewModel::OnIconSelect(int32_t icon) {

@@ -20,11 +20,11 @@ static bool fits(const GameboardModel& board, TileCoordinates origin, const Foot
 
 std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const GameboardModel& board,
                                            TileCoordinates origin) {
-  const TilePtr standing = board.Get(origin);
-  if (!standing) return {};
-  const ProtoBuilding& building = ProtoBuilding::Find(db, standing->Id.value_or(""));
-  const Footprint before(building, standing->Rotation), after(building, standing->Rotation + 1);
-  const TilePtr turned = standing->Clone();
+  const TilePtr tileData = board.Get(origin);
+  if (!tileData) return {};
+  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const Footprint before(building, tileData->Rotation), after(building, tileData->Rotation + 1);
+  const TilePtr turned = tileData->Clone();
   if (before == after || !fits(board, origin, after)) {
     turned->Rotation += before == after ? 1 : 2;
     return {{origin.x, origin.y, turned}};

@@ -69,10 +69,10 @@ void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
 
 // An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
-  const TilePtr standing = models_->Board.Get(tile);
+  const TilePtr tileData = models_->Board.Get(tile);
   glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  if (standing)
-    place = FootprintCentre(tile, ProtoBuilding::Find(models_->ProtoDB, standing->Id.value_or("")), standing->Rotation);
+  if (tileData)
+    place = FootprintCentre(tile, ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) place.y = anchor->transform().position().y;

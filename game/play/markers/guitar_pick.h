@@ -1,6 +1,6 @@
-// A bubble of the interface that points at something in the city: coins on a roof, a visitor's gift. It follows this
-// across the screen, smaller when the camera is far, and hides under screens that do not own it. A tap goes to its
-// owner; a drag or a long hold goes to the city behind it.
+// A bubble of the interface that points at something in the city: coins on a roof, a visitor's gift. It follows that
+// object across the screen, smaller when the camera is far, and hides under screens that do not own it. A tap goes to
+// its owner; a drag or a long hold goes to the city behind it.
 //
 //   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
 //   bubble.Follow = house;

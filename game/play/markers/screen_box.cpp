@@ -14,9 +14,9 @@ namespace game {
 engine::Box ScreenBoxOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
   constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
-  const TilePtr standing = board.Get(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, standing ? standing->Id.value_or("") : "");
-  const Footprint ground(building, standing ? standing->Rotation : 0);
+  const TilePtr tileData = board.Get(tile);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData ? tileData->Id.value_or("") : "");
+  const Footprint ground(building, tileData ? tileData->Rotation : 0);
   const glm::vec3 centre(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
   const glm::vec2 reach = kCoreShare * glm::vec2(ground.x, ground.z);

@@ -128,7 +128,7 @@ void BuildAllController::selectTool(std::optional<Target> target) {
   tool_.SelectTool(tool.mode, tool.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
-  tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .shownInstead = {"BuildTip"}}) : base::Hold();
+  tipHold_ = target ? MakeRoom({.buttons = {"QuestCard"}, .shownInstead = {"BuildTip"}}) : base::Hold();
   hideArrows();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(tool.zone);
   const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(tool.zone) < limit;
@@ -250,7 +250,7 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 // ---- leaving
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
-  // Nobody would come to a street with a gap, which is easily overlooked. The second attempt builds it.
+  // Cars and people cannot cross a gap in a street, which is easily overlooked. The second attempt builds it.
   const auto separateRoad = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(root_);
   if (separateRoad) {
     warnedOfGap_ = true;

@@ -27,7 +27,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   std::shared_ptr<const std::vector<glm::vec3>> targets_;
   std::string building_;
   int32_t count_ = 0;
-  glm::vec3 nearest_{0};  // of those it counts
+  glm::vec3 nearest_{0};  // the nearest of the counted targets
   PlaceOverCity overCity_;
 };
 

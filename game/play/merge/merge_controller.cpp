@@ -39,7 +39,7 @@ void MergeController::track(const char* what, const base::OptText& family, int64
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  tip_ = MakeRoom({.buttons = {}, .shownInstead = {"BuildTip"}});
+  tipHold_ = MakeRoom({.buttons = {}, .shownInstead = {"BuildTip"}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -59,9 +59,9 @@ void MergeController::Initialize(engine::SceneObject& object) {
 
 void MergeController::pickUp(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
-  const TilePtr standing = root_.GameboardModel->Get(tile);
-  if (!standing) return Exit();
-  plan.LastTargetBuildingId = standing->Id.value_or("");
+  const TilePtr tileData = root_.GameboardModel->Get(tile);
+  if (!tileData) return Exit();
+  plan.LastTargetBuildingId = tileData->Id.value_or("");
   handle_ = MergeHandleViewModel::Make(
       *this, root_,
       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
@@ -71,7 +71,7 @@ void MergeController::pickUp(TileCoordinates tile) {
   InputSystem& input = *root_.InputSystem;
   input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same touch continues the drag
   input.CancelPotentialClicks();
-  if (standing->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)
+  if (tileData->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)
     GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 0, kPaleSeconds);
   markTwins(root_.GameboardModel->GetOriginTile(tile));
 }
@@ -81,7 +81,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
   const ProtoBuildingConstruction& kind = ProtoBuilding::Find(*root_.ProtoDB, id).ConstructionData;
   const TileSet* twins = root_.GameboardModel->GetTilesById(id);
   if (!twins || kind.UpgradeTo.empty() || kind.UpgradeXpProgression != BuildingXPProgression::NONE) return;
-  twins_ = {id, heldTile};
+  heldKind_ = {id, heldTile};
   std::vector<glm::vec3> places;
   for (const int32_t index : *twins) {
     if (index == heldTile.index) continue;
@@ -96,7 +96,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
 void MergeController::MarkTwin(TileCoordinates tile) {
   const TileCoordinates origin = root_.GameboardModel->GetOriginTile(tile);
   const TilePtr twin = root_.GameboardModel->Get(origin);
-  if (twins_ && origin != twins_->heldTile && twin && twin->Id == twins_->id && IsBuilt(*twin))
+  if (heldKind_ && origin != heldKind_->heldTile && twin && twin->Id == heldKind_->id && IsBuilt(*twin))
     root_.ShownBoard->merge.SwapMaterials(origin, MaterialMapType::MERGE_TARGET);
 }
 

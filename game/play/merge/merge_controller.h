@@ -22,9 +22,9 @@ class MergeController final : public PlanningController {
   MergeHandleViewModel& TakeFromStorage(TilePtr building, TileCoordinates tile,
                                         std::optional<glm::vec2> startPlace = {});
 
-  void OnHandEmptied();                 // the hand is empty again
-  void HideTip() { tip_.release(); }    // about the held building
-  void MarkTwin(TileCoordinates tile);  // marks its building if that can merge with the held one
+  void OnHandEmptied();                   // the hand is empty again
+  void HideTip() { tipHold_.release(); }  // about the held building
+  void MarkTwin(TileCoordinates tile);    // marks its building if that can merge with the held one
   // Set by the handle: the position and footprint of the held building.
   void SetPosition(const glm::vec3& point) { heldPlace_.position = point; }
   void SetFootprint(int32_t x, int32_t z) { heldPlace_.footprint = {x, z}; }
@@ -49,11 +49,11 @@ class MergeController final : public PlanningController {
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;
   HeldPlace heldPlace_;
-  struct Twins {
+  struct HeldKind {
     std::string id;
     TileCoordinates heldTile;
   };
-  std::optional<Twins> twins_;
+  std::optional<HeldKind> heldKind_;
   base::Subscription spawnSubscription_;  // marks matching buildings once they are finished
 };
 

@@ -143,7 +143,7 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // With two fingers, one may stay down far from the building after it was returned.
   if (!isInHand() || (drag_->HasStarted() && !isUnder(object(), event.pressPosition))) return;
   isResting.SetValue(false);
-  refusedAt_.reset();
+  refusedTile_.reset();
   wasMovedByTap_ = false;
   drag_->Start(*held_, event.pressPosition, model_->Place());
 }
@@ -180,7 +180,7 @@ void MergeHandleViewModel::onPaused(bool paused) {
 void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   if (!isInHand() || drag_->IsActive() || tile == held_->Target()) return;
   isResting.SetValue(false);
-  refusedAt_.reset();
+  refusedTile_.reset();
   wasMovedByTap_ = true;
   held_->MoveTo(tile);
   refresh();
@@ -236,8 +236,8 @@ void MergeHandleViewModel::arrive() {
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(true);
   const bool refused = drop == HeldBuilding::Drop::Nothing;
-  if (refused && refusedAt_ == held_->Target()) return;  // already reported
-  refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
+  if (refused && refusedTile_ == held_->Target()) return;  // already reported
+  refusedTile_ = refused ? std::optional(held_->Target()) : std::nullopt;
   const bool waitsForPlayer = held_->IsNew()
                                   ? !refused || !drag_->HasStarted()
                                   : held_->Target() == held_->Origin() || canSwap.Value() || NeedsConfirmation();

@@ -96,7 +96,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool settled_ = false;        // it has arrived above its place
   bool wasMovedByTap_ = false;  // a tap has sent it to its place
   bool cityChanged_ = false;
-  std::optional<TileCoordinates> refusedAt_;  // already told why not there
+  std::optional<TileCoordinates> refusedTile_;  // already told why not there
 };
 
 }  // namespace game

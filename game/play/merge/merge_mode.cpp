@@ -25,7 +25,7 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
     const int32_t placed = root.ToolBox->Placed(id);
     const bool isKnown = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
     if (placed >= owned || !isKnown) continue;
-    const auto data = std::make_shared<TileData>(id, base::random().between(0, 65535));
+    const auto data = std::make_shared<TileData>(id, base::random().between(0, TileData::kSeedLimit));
     data->Rotation = 1;
     stored.push_back({data, placed, owned});
   }
@@ -59,7 +59,7 @@ void MergeModeViewModel::RefreshStorage() {
   NotifyAllPropertiesChanged();
 }
 
-static void carryOut(MergeController* screen, const ModelRoot& root, bool preserveConstructionTime) {
+static void applyAndClose(MergeController* screen, const ModelRoot& root, bool preserveConstructionTime) {
   if (!screen || screen->IsClosing()) return;
   const BuildModeModel& plan = *root.BuildModeModel;
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
@@ -73,10 +73,10 @@ static void carryOut(MergeController* screen, const ModelRoot& root, bool preser
 }
 
 void MergeModeViewModel::OnApplyButton() {
-  if (root_) carryOut(Screen(), *root_, false);
+  if (root_) applyAndClose(Screen(), *root_, false);
 }
 void MergeModeViewModel::OnApplySwap() {
-  if (root_) carryOut(Screen(), *root_, true);
+  if (root_) applyAndClose(Screen(), *root_, true);
 }
 void MergeModeViewModel::OnCloseButton() {
   if (auto* screen = Screen()) screen->TryClose();

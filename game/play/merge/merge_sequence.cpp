@@ -129,9 +129,9 @@ void showEffect(const char* effect, SceneObject& board, const glm::vec3& place, 
 }
 
 // Removes a building's decorations before the merge; `undo` restores them if it fails.
-class Tidied {
+class HiddenDecorations {
  public:
-  explicit Tidied(const Ref<SceneObject>& building) {
+  explicit HiddenDecorations(const Ref<SceneObject>& building) {
     if (!building) return;
     const auto accents = building->all<AccentPiece>();
     for (AccentPiece* piece : accents) pieces_.emplace_back(&piece->object());
@@ -193,13 +193,14 @@ engine::Routine showResult(const ModelRoot& root, News news) {
 }
 
 // A tile that the merge frees, with the palette of its former house.
-struct Freed {
+struct FreedTile {
   TileCoordinates tile;
   base::OptText palette;
 };
 
-std::vector<Freed> freedBy(const std::vector<int32_t>& group, const MergeYield& yield, const GameboardModel& board) {
-  std::vector<Freed> freed;
+std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYield& yield,
+                               const GameboardModel& board) {
+  std::vector<FreedTile> freed;
   for (size_t i = static_cast<size_t>(yield.results); i < group.size(); ++i) {
     const TilePtr house = board.Get(group[i]);
     freed.push_back({TileCoordinates(group[i]), house ? house->PaletteId : base::OptText()});
@@ -208,7 +209,7 @@ std::vector<Freed> freedBy(const std::vector<int32_t>& group, const MergeYield& 
 }
 
 // Advanced players are offered new houses for the free tiles.
-void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
+void offerPlots(ModelRoot& root, const std::vector<FreedTile>& plots, ZoneType zone, int32_t rotation) {
   if (!IsHomeOrWorkplace(zone)) return;
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
@@ -235,9 +236,9 @@ class Gathering {
   Gathering(ShownBoard& board, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> model)
       : middle_(middle),
         model_(std::move(model)),
-        drop_(board.city.GetBuilding(TileCoordinates(group.front()))),
-        lifted_(board.city.GetBuilding(TileCoordinates(group.back()))),
-        tidied_(drop_) {
+        targetBuilding_(board.city.GetBuilding(TileCoordinates(group.front()))),
+        liftedBuilding_(board.city.GetBuilding(TileCoordinates(group.back()))),
+        hiddenDecorations_(targetBuilding_) {
     for (size_t i = 1; i + 1 < group.size(); ++i) {
       SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
       if (!object) continue;
@@ -247,9 +248,9 @@ class Gathering {
     }
     if (model_) model_->setParent(&board.root, engine::Keep::World);
     from_ = model_ ? model_->transform().localPosition() : middle;
-    const SceneObject* ridge = drop_ ? drop_->find("CoinAnchor") : nullptr;
+    const SceneObject* ridge = targetBuilding_ ? targetBuilding_->find("CoinAnchor") : nullptr;
     if (ridge) roof_ = ridge->transform().position().y;
-    resize(lifted_, glm::vec3(0));  // hidden, as the held model is shown instead
+    resize(liftedBuilding_, glm::vec3(0));  // hidden, as the held model is shown instead
   }
 
   float roof() const { return roof_; }
@@ -269,9 +270,9 @@ class Gathering {
         jumpers_.empty() ? std::clamp((fallen - kDuckShare) / (kTouchShare - kDuckShare), 0.0f, 1.0f) : 0;
     const float low = jumpers_.empty() ? kDuckedHeight : kBreathHeight;
     const float size = swell_ + (low - swell_) * std::max(ducks, breath), wide = swell_ + (kDuckedWidth - 1) * ducks;
-    resize(drop_, {wide, size, wide});
+    resize(targetBuilding_, {wide, size, wide});
     bleach(model_, sunk);
-    bleach(drop_, jumpers_.empty() ? sunk : breath);
+    bleach(targetBuilding_, jumpers_.empty() ? sunk : breath);
   }
 
   void undo() const {
@@ -280,10 +281,10 @@ class Gathering {
       jumper.object->transform().setLocalPosition(jumper.place);
       resize(jumper.object, glm::vec3(1));
     }
-    resize(drop_, glm::vec3(1));
-    bleach(drop_, 0);
-    resize(lifted_, glm::vec3(1));
-    tidied_.undo();
+    resize(targetBuilding_, glm::vec3(1));
+    bleach(targetBuilding_, 0);
+    resize(liftedBuilding_, glm::vec3(1));
+    hiddenDecorations_.undo();
   }
 
  private:
@@ -306,8 +307,8 @@ class Gathering {
   }
 
   const glm::vec3 middle_;
-  const Ref<SceneObject> model_, drop_, lifted_;
-  const Tidied tidied_;
+  const Ref<SceneObject> model_, targetBuilding_, liftedBuilding_;
+  const HiddenDecorations hiddenDecorations_;
   std::vector<Jumper> jumpers_;
   glm::vec3 from_{0};
   float roof_ = kUsualRoofHeight, swell_ = 1;
@@ -337,7 +338,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
   const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
-  const std::vector<Freed> freed = freedBy(group, yield, *root.GameboardModel);
+  const std::vector<FreedTile> freed = freedBy(group, yield, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.
   std::array keptTiles{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};

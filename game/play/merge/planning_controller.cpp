@@ -16,7 +16,7 @@
 namespace game {
 
 // The distance from there to the nearest open land, in tiles.
-static float awayFromLand(const ModelRoot& root, const glm::vec2& place) {
+static float distanceToLand(const ModelRoot& root, const glm::vec2& place) {
   float nearest = INFINITY;
   const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
   if (!tiles) return 0;
@@ -39,8 +39,8 @@ void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kFarthestTiles = 2.5f;
   const glm::vec2 before = camera.FocusPoint.Value();
   camera.EdgeDrag(finger);
-  const float now = awayFromLand(root, camera.FocusPoint.Value());
-  if (now > kFarthestTiles && now > awayFromLand(root, before)) camera.Drag(before);
+  const float now = distanceToLand(root, camera.FocusPoint.Value());
+  if (now > kFarthestTiles && now > distanceToLand(root, before)) camera.Drag(before);
 }
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoHidden)
@@ -85,7 +85,7 @@ void PlanningController::Exit() {
   if (--unfinishedSteps_ > 0) return;
   saveSubscription_.end();
   toolSubscription_.end();
-  tip_.release();
+  tipHold_.release();
   root_.BuildModeModel->IsBuildPanel.SetValue(false);
   Leave();
   PanelController::Exit();

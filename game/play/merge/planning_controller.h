@@ -31,7 +31,7 @@ class PlanningController : public PanelController {
   bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);
 
   ModelRoot& root_;
-  base::Hold tip_;  // the line about what is in the player's hand
+  base::Hold tipHold_;  // the line about what is in the player's hand
 
  private:
   void makeRoom();

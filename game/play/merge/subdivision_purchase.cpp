@@ -28,28 +28,35 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   }
 };
 
+static constexpr float kMoveToLandSeconds = 0.5f;  // for the camera, and as long back
+
 // The camera shows the land above the sheet.
-static void lookAt(const ModelRoot& root, const ProtoSubdivision& land, bool begins) {
-  constexpr float kCameraMoveSeconds = 0.5f, kHigherShare = 0.16f;  // a part of the screen
-  if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
+static void lookAtLand(const ModelRoot& root, const ProtoSubdivision& land) {
+  constexpr float kHigherShare = 0.16f;  // a part of the screen
+  if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.SetCameraOffset({0, begins ? kHigherShare : 0}, kCameraMoveSeconds);
-  if (!begins || land.Tiles.empty()) return;
+  camera.SetCameraOffset({0, kHigherShare}, kMoveToLandSeconds);
+  if (land.Tiles.empty()) return;
   glm::vec2 middle(0);
   for (const ProtoTileCoordinate& tile : land.Tiles) middle += glm::vec2(tile.X, tile.Z) + 0.5f;
-  camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kCameraMoveSeconds);
+  camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kMoveToLandSeconds);
+}
+
+static void stopLookingAtLand(const ModelRoot& root, const ProtoSubdivision& land) {
+  if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), false);
+  root.GameboardCameraSystem->SetCameraOffset({0, 0}, kMoveToLandSeconds);
 }
 
 void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
   const ModelRoot& root = ModelRoot::Instance();
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
       {.id = "SubdivisionPurchaseDialog",
-       .closed = [&root, &land] { lookAt(root, land, false); },
+       .closed = [&root, &land] { stopLookingAtLand(root, land); },
        .room = [] { return MakeRoom({.panel = "_", .pausesQuests = true}); }},
       [&root, &land](auto& model) {
         model.root = &root;
         model.land = &land;
-        lookAt(root, land, true);
+        lookAtLand(root, land);
       });
 }
 

@@ -28,8 +28,8 @@ float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {
 }
 
 void MinigameSystem::CheckMinigames() {
-  waiting_.clear();
-  for (const ProtoMinigame& minigame : db_.GetDataByType<ProtoMinigame>()) waiting_.insert(minigame.id);
+  unreportedGames_.clear();
+  for (const ProtoMinigame& minigame : db_.GetDataByType<ProtoMinigame>()) unreportedGames_.insert(minigame.id);
   nextCheckAt_ = 0;
 }
 
@@ -44,11 +44,11 @@ void MinigameSystem::Update() {
   nextCheckAt_ = now + 0.25;
   if (const int32_t today = MinigameDay::Today(); std::exchange(day_, today) != today) OnMinigameRollOver.raise();
   std::vector<std::string> ready;
-  for (const std::string& minigame : waiting_) {
+  for (const std::string& minigame : unreportedGames_) {
     if (GetCooldownSeconds(minigame) <= 0) ready.push_back(minigame);
   }
   for (const std::string& minigame : ready) {
-    if (waiting_.erase(minigame)) OnMinigameReady.raise(minigame);
+    if (unreportedGames_.erase(minigame)) OnMinigameReady.raise(minigame);
   }
 }
 

@@ -26,7 +26,7 @@ class MinigameSystem {
  private:
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
-  std::set<std::string> waiting_;
+  std::set<std::string> unreportedGames_;
   double nextCheckAt_ = 0;
   int32_t day_;
   base::Subscription boardSubscription_;

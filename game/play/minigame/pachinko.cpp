@@ -142,7 +142,7 @@ void MinigamePachinko::refreshTotals() {
 void MinigamePachinko::Restart() {
   lowerPocket();
   starting_ = true;
-  done_ = awaitsNextBall_ = skipsResult_ = false;
+  isTurnOver_ = awaitsNextBall_ = skipsResult_ = false;
   swingSeconds_ = MinigameTime = restSeconds_ = 0;
   pocket_ = {};
   sim_ = std::make_unique<MinigamePhysics::Simulation>();
@@ -162,7 +162,7 @@ void MinigamePachinko::onUpdate() {
   if (!sim_ || !ball) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   ball->Hide((starting_ || awaitsNextBall_) && GetBalls() < 1);  // no next ball after the last one
-  if (done_ && carrier) {                                        // the next swing begins in the middle
+  if (isTurnOver_ && carrier) {                                  // the next swing begins in the middle
     constexpr float kReturnRate = 8;                             // share of the way per second
     MoveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
   }
@@ -193,7 +193,7 @@ void MinigamePachinko::Advance(float seconds) {
   sim_->Update(seconds);
   MinigameTime += seconds;
   NotifyPropertyChanged("GetTimePercent");
-  if (!done_) watchForRest(seconds);
+  if (!isTurnOver_) watchForRest(seconds);
 }
 
 // A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
@@ -206,7 +206,7 @@ void MinigamePachinko::watchForRest(float seconds) {
 }
 
 void MinigamePachinko::returnBall() {
-  done_ = true;
+  isTurnOver_ = true;
   MultiplyWinnings(0);
   consumeBall(-1);
   start(offerAgain());
@@ -220,7 +220,7 @@ engine::Routine MinigamePachinko::offerAgain() {
 }
 
 void MinigamePachinko::PlayAgain() {
-  if (done_ && !std::exchange(awaitsNextBall_, true)) start(leaveOffer());
+  if (isTurnOver_ && !std::exchange(awaitsNextBall_, true)) start(leaveOffer());
 }
 
 engine::Routine MinigamePachinko::leaveOffer() {
@@ -241,7 +241,7 @@ void MinigamePachinko::Drop() {
 
 void MinigamePachinko::CountUsedPocket() {
   if (GetState() == State::SUBRESULTS) return Next();  // already saved
-  if (!done_ || std::exchange(awaitsNextBall_, true)) return;
+  if (!isTurnOver_ || std::exchange(awaitsNextBall_, true)) return;
   Save({{kPocketPrefix + GetPocketId(), 1}}, [this] { Restore(); });
 }
 
@@ -252,7 +252,7 @@ void MinigamePachinko::consumeBall(int32_t count) {
 }
 
 void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
-  if (std::exchange(done_, true)) return;
+  if (std::exchange(isTurnOver_, true)) return;
   object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& pocket) {
     if (pocket.SetResult(&shape)) pocket_ = engine::Ref<MinigameTriggerCylinder>(&pocket);
   });
@@ -288,7 +288,7 @@ bool MinigamePachinko::OnBackButton() {
 
 MinigamePachinko::State MinigamePachinko::GetState() const {
   if (starting_) return State::STARTING;
-  if (!done_) return State::PLAYING;
+  if (!isTurnOver_) return State::PLAYING;
   for (const auto& [item, amount] : Winnings()) {
     if (amount.Value() > 0) return State::SUBRESULTS;
   }

@@ -92,7 +92,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   int liftedPlace_ = 0;
   int32_t day_ = 0;  // the day that determines the prizes
   float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
-  bool starting_ = false, done_ = false, awaitsNextBall_ = false, skipsResult_ = false, scored_ = false;
+  bool starting_ = false, isTurnOver_ = false, awaitsNextBall_ = false, skipsResult_ = false, scored_ = false;
 };
 
 }  // namespace game

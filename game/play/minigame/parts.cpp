@@ -42,7 +42,7 @@ static std::string spriteOf(std::string_view item) {
 void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
   board_ = engine::Ref<MinigamePachinko>(&board);
   Sphere& body = board.Physics().points.emplace_back();
-  shell_ = &body;
+  body_ = &body;
   first_ = true;
   body.position = body.previous = place;
   body.radius = PartPlace(*this, board.object(), radius).radius;
@@ -59,16 +59,16 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
 
 void MinigameBall::touched(CollisionShape& other) {
   if (other.id.empty() || !board_) return;
-  if (std::abs(shell_->velocity.y) < kSettledSpeed) board_->End(other);
-  shell_->avel.x = shell_->avel.y = 0;
+  if (std::abs(body_->velocity.y) < kSettledSpeed) board_->End(other);
+  body_->avel.x = body_->avel.y = 0;
 }
 
 void MinigameBall::SetPosition(const glm::vec3& place, float seconds) {
-  const glm::vec3 gone = place - std::exchange(shell_->position, place);
+  const glm::vec3 gone = place - std::exchange(body_->position, place);
   if (std::exchange(first_, false) || seconds <= 0) return;
   const float length = glm::length(gone);
-  shell_->avel = length > 0.00001f ? gone / length : glm::vec3(0);
-  shell_->velocity = gone / seconds * board_->startMomentum;
+  body_->avel = length > 0.00001f ? gone / length : glm::vec3(0);
+  body_->velocity = gone / seconds * board_->startMomentum;
 }
 
 void MinigameBall::Hide(bool hidden) {
@@ -78,18 +78,18 @@ void MinigameBall::Hide(bool hidden) {
 }
 
 void MinigameBall::Show(float seconds) {
-  shell_->position.z = 0;
+  body_->position.z = 0;
   const engine::Transform& board = board_->transform();
-  transform().setPosition(board.toWorld(shell_->position));
+  transform().setPosition(board.toWorld(body_->position));
   // The picture is flat, so only the rotation about the view axis is shown.
-  const float roll = 2 * std::atan2(shell_->rotation.z, shell_->rotation.w);
+  const float roll = 2 * std::atan2(body_->rotation.z, body_->rotation.w);
   transform().setLocalEuler({0, 0, glm::degrees(roll)});
   if (ghosts_.empty()) return;
   nextGhost_ -= seconds;
   if (nextGhost_ <= 0) {
     nextGhost_ = kBetweenGhostsSeconds;
     ghosts_.pop_back();
-    ghosts_.insert(ghosts_.begin(), shell_->position);
+    ghosts_.insert(ghosts_.begin(), body_->position);
   }
   for (size_t i = 0; i < ghosts_.size(); ++i) {
     if (tail[i]) tail[i]->transform().setPosition(board.toWorld(ghosts_[i]));
@@ -191,7 +191,7 @@ void MinigameTriggerCylinder::Initialize(MinigamePachinko& board, int32_t used) 
   cylinder.radius = place.radius;
   if (triggerPfx) triggerPfx->object().setActive(false);
   state_ = State::OFF;
-  total_ = startMultiplier + multiplier * used;
+  currentMultiplier_ = startMultiplier + multiplier * used;
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }

@@ -29,12 +29,12 @@ class MinigameBall final : public engine::Component {
   void SetPosition(const glm::vec3& place, float seconds);  // moves it by hand; it keeps some speed when released
   void Show(float seconds);
   void Hide(bool hidden);  // including its tail
-  const MinigamePhysics::Sphere& Body() const { return *shell_; }
+  const MinigamePhysics::Sphere& Body() const { return *body_; }
 
  private:
   void touched(MinigamePhysics::CollisionShape& other);
   engine::Ref<MinigamePachinko> board_;
-  MinigamePhysics::Sphere* shell_ = nullptr;  // in the physics of the current turn
+  MinigamePhysics::Sphere* body_ = nullptr;  // in the physics of the current turn
   bool first_ = true;
   float nextGhost_ = 0;
   std::vector<glm::vec3> ghosts_;
@@ -116,15 +116,15 @@ class MinigameTriggerCylinder final : public ViewModelBase {
   using ViewModelBase::Initialize;
   void Initialize(MinigamePachinko& board, int32_t used);
   bool SetResult(const MinigamePhysics::CollisionShape* shape);
-  void SetMultiplier(int32_t value) { SetProperty(total_, value, "GetMultiplier"); }
+  void SetMultiplier(int32_t value) { SetProperty(currentMultiplier_, value, "GetMultiplier"); }
 
   State GetState() const { return state_; }
-  int32_t GetMultiplier() const { return total_; }
+  int32_t GetMultiplier() const { return currentMultiplier_; }
 
  private:
   const MinigamePhysics::TriggerCylinder* cylinder_ = nullptr;
   State state_ = State::OFF;
-  int32_t total_ = 1;
+  int32_t currentMultiplier_ = 1;
 };
 
 // A placeholder for a prize that is chosen when the game opens.

@@ -143,7 +143,7 @@ engine::Routine MinigamePachinko::showSparks(engine::Ref<MinigameTriggerCylinder
   }
   sparks->object().setActive(true);
   const int32_t enough = std::min(factor, sparks->maximum);
-  while (sparks && sparks->object().active() && done_ && sparks->count() < enough) co_yield engine::NextFrame{};
+  while (sparks && sparks->object().active() && isTurnOver_ && sparks->count() < enough) co_yield engine::NextFrame{};
   if (sparks) sparks->rate = 0;
 }
 

@@ -62,7 +62,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void saveNotifiedGoals();
   void loadNotifiedGoals();
   void resetForOtherSave();
-  void checkState();
+  void updateState();
   void followTasks();
   void followQuest();
   engine::Routine coolDown(float seconds);
@@ -108,7 +108,7 @@ void DynamicQuestButtonViewModel::onStarted() {
   });
   for (base::Event<>* event : SaveReplacedEvents(*root_->TransactionProcessor))
     listen(*event, [this] { resetForOtherSave(); });
-  listen(save.Flags.CollectionModified, [this](const auto&...) { checkState(); });
+  listen(save.Flags.CollectionModified, [this](const auto&...) { updateState(); });
   observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
   followQuest();
@@ -120,10 +120,10 @@ void DynamicQuestButtonViewModel::followTasks() {
   taskEvents_.end();
   for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
     if (!task) continue;
-    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { checkState(); }));
-    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { checkState(); }));
+    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { updateState(); }));
+    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { updateState(); }));
   }
-  checkState();
+  updateState();
 }
 
 void DynamicQuestButtonViewModel::followQuest() {
@@ -133,10 +133,10 @@ void DynamicQuestButtonViewModel::followQuest() {
     if (!goal || !*goal || (*goal)->item.empty()) continue;
     questEvents_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
-          checkState();
+          updateState();
         }));
   }
-  checkState();
+  updateState();
 }
 
 const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
@@ -162,7 +162,7 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
   return Deliveries::HasNewDelivery(*root_) ? State::NEW : State::ONSCREEN;
 }
 
-void DynamicQuestButtonViewModel::checkState() {
+void DynamicQuestButtonViewModel::updateState() {
   if (gone()) return;  // the city is being closed, while its tasks still change
   const State state = GetState();
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
@@ -213,7 +213,7 @@ void DynamicQuestButtonViewModel::resetForOtherSave() {
   kNotifiedGoals.Set("");
   news_ = News::Task;
   isKnown_ = hasTasks();
-  checkState();
+  updateState();
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
@@ -221,7 +221,7 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   HUDTween::Hide("DynamicQuestContents");
   co_yield engine::Seconds{seconds};
   cooling_ = false;
-  checkState();
+  updateState();
 }
 
 void DynamicQuestButtonViewModel::showNote(News news) {
@@ -273,7 +273,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   }
   if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) saveNotifiedGoals();
   isShowingNote_ = false;
-  checkState();
+  updateState();
 }
 
 void DynamicQuestButtonViewModel::showYesterdaysRewards() {

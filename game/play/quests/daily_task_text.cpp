@@ -32,22 +32,22 @@ int32_t TaskText::Level() const {
   return building ? building->Level(*db_) + 1 : 0;
 }
 
-TokenPtr TaskText::counted(const std::string& key) const {
+TokenPtr TaskText::wordWithCount(const std::string& key) const {
   LocalizationPackage* package = Localization();
   return package ? package->Translator().TK("Dialogs", key, base::Decimal(Target())) : nullptr;
 }
-TokenPtr TaskText::named(std::string ProtoDailyTaskGoal::*id) const {
+TokenPtr TaskText::goalWord(std::string ProtoDailyTaskGoal::*id) const {
   const ProtoDailyTaskGoal* goal = Goal();
   if (!goal) return nullptr;
-  return counted((goal->*id).empty() ? "" : goal->*id + "_name");
+  return wordWithCount((goal->*id).empty() ? "" : goal->*id + "_name");
 }
-TokenPtr TaskText::Critter() const { return named(&ProtoDailyTaskGoal::critter); }
-TokenPtr TaskText::Building() const { return named(&ProtoDailyTaskGoal::building); }
+TokenPtr TaskText::Critter() const { return goalWord(&ProtoDailyTaskGoal::critter); }
+TokenPtr TaskText::Building() const { return goalWord(&ProtoDailyTaskGoal::building); }
 
 TokenPtr TaskText::Item() const {
   const ProtoDailyTaskGoal* goal = Goal();
   if (!goal || !Localization()) return nullptr;
-  return goal->item.empty() ? counted("") : Localization()->Translator().TN("<sprite name=\"coin\">");
+  return goal->item.empty() ? wordWithCount("") : Localization()->Translator().TN("<sprite name=\"coin\">");
 }
 
 TokenPtr TaskText::Type() const {
@@ -84,7 +84,7 @@ TokenPtr TaskText::Type() const {
     }
     return "";
   };
-  return counted(key());
+  return wordWithCount(key());
 }
 
 std::string TaskText::Write(std::string_view suffix) const {

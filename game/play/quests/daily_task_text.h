@@ -35,8 +35,8 @@ class TaskText {
   const ProtoDailyTaskReward* Reward() const;
 
  private:
-  sdk::localization::TokenPtr counted(const std::string& key) const;
-  sdk::localization::TokenPtr named(std::string ProtoDailyTaskGoal::*id) const;
+  sdk::localization::TokenPtr wordWithCount(const std::string& key) const;
+  sdk::localization::TokenPtr goalWord(std::string ProtoDailyTaskGoal::*id) const;
   const IProtoDatabase* db_ = nullptr;  // null without a task
   const DailyTaskData* task_ = nullptr;
 };

@@ -148,17 +148,17 @@ void DynamicQuestDialogViewModel::Begin(const ModelRoot& root) {
          [this](const auto& change) { questChanged(change.OldValue); });
   listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] {
     refreshing_ = isChestRequested_ = false;
-    checkDay();
+    updateDay();
   });
-  listen(root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Changed, [this] { checkDay(); });
-  listen(root_->ScreenRequests->CanPlayAtNeighbours.Changed, [this] { checkHint(); });
+  listen(root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Changed, [this] { updateDay(); });
+  listen(root_->ScreenRequests->CanPlayAtNeighbours.Changed, [this] { updateHint(); });
   showQuest();
-  checkQuest();
-  checkHint();
+  updateDeliveryState();
+  updateHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
   if (RefreshDailyTasks::MayDrawAgain(root_->LocalPlayerInfo->Blob)) RefreshDailyTasks();
-  checkDay();
+  updateDay();
 }
 
 void DynamicQuestDialogViewModel::onEnabled() {
@@ -170,7 +170,7 @@ engine::Routine DynamicQuestDialogViewModel::countdown() {
   while (true) {
     NotifyPropertyChanged("GetDailyTaskSeconds");
     const bool isPlaying = IsInitialized() && QuestStory::Instance();  // false while the game restarts
-    if (isPlaying && GetDailyTaskSeconds() <= 0) checkDay();
+    if (isPlaying && GetDailyTaskSeconds() <= 0) updateDay();
     co_yield engine::RealSeconds{1};
   }
 }
@@ -188,10 +188,10 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 }
 
 // Getters only report the state; changes due to the time happen here.
-void DynamicQuestDialogViewModel::checkDay() {
+void DynamicQuestDialogViewModel::updateDay() {
   if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
     refreshing_ = true;
-    day().StartNext(refreshed());
+    day().StartNext(refreshCallback());
   }
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
@@ -249,13 +249,13 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
-  day().DrawTasks(refreshed());
+  day().DrawTasks(refreshCallback());
 }
 
-std::function<void()> DynamicQuestDialogViewModel::refreshed() {
+std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
   return [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
     if (!self || !std::exchange(self->refreshing_, false)) return;
-    if (self->GetDailyTaskSeconds() > 0) self->checkDay();  // new tasks for the same day
+    if (self->GetDailyTaskSeconds() > 0) self->updateDay();  // new tasks for the same day
   };
 }
 

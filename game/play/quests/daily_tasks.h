@@ -84,7 +84,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   ChestState GetChestState() const;
   bool ShowsChestSum() const;  // whether to show its sum; not if it looks small beside the prizes
   void RefreshDailyTasks();
-  void HandleDailyTaskCompleted() { checkDay(); }
+  void HandleDailyTaskCompleted() { updateDay(); }
   void HandleDailyTaskCollect(int32_t index);
   // `next`: the text that follows in the same line.
   const Flyoff* ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount,
@@ -124,12 +124,12 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* quest(const base::OptText& id) const;
   const ProtoDynamicQuest* quest() const;
   std::string questKey(const char* suffix) const;
-  void checkDay();
-  std::function<void()> refreshed();
-  void checkQuest();
+  void updateDay();
+  std::function<void()> refreshCallback();
+  void updateDeliveryState();
   void showQuest();
   void makeRadials();
-  void checkHint() const;
+  void updateHint() const;
   void questChanged(const base::OptText& before);
   void collectCrate();
   void showTooltip(bool on);

@@ -98,7 +98,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
     if (!*goal || (*goal)->item.empty()) continue;
     questEvents_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
-          checkQuest();
+          updateDeliveryState();
         }));
     const auto* original = Radials.find((*goal)->item);
     if (!original || !*original || !RadialAnchor) continue;
@@ -108,17 +108,17 @@ void DynamicQuestDialogViewModel::makeRadials() {
   }
 }
 
-void DynamicQuestDialogViewModel::checkQuest() {
+void DynamicQuestDialogViewModel::updateDeliveryState() {
   const ProtoDynamicQuest* current = quest();
   if (state_ != State::NORMAL || !current ||
       !CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *current))
     return;
   SetProperty(state_, State::READY, "GetState");
-  checkHint();
+  updateHint();
 }
 
 // Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
-void DynamicQuestDialogViewModel::checkHint() const {
+void DynamicQuestDialogViewModel::updateHint() const {
   const bool waits = root_->ScreenRequests->CanPlayAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
 }
@@ -141,11 +141,11 @@ void DynamicQuestDialogViewModel::OnComplete() {
 void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   if (quest()) {
     showQuest();
-    return checkQuest();
+    return updateDeliveryState();
   }
   SetProperty(state_, State::COLLECTING, "GetState");
   Deliveries::StartPause();
-  checkHint();
+  updateHint();
   fulfilled_ = quest(before);
   if (!fulfilled_) return;
   for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);

@@ -14,8 +14,8 @@ struct ModelRoot;
 
 engine::Routine UntilBuildingSeen(const ModelRoot& root);
 bool IsNewestSeen(const ModelRoot& root);                                      // only checks the building
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root);  // none once the player has seen it
-constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before anybody speaks
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root);  // empty once the player has seen it
+constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
 // Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
 // are ignored.
 double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);

@@ -199,11 +199,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                           .pausesQuests = true,
                           .hidesQuestCard = true});
     GameboardInputSystem& board = *root_.GameboardInputSystem;
-    board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
+    boardSubscriptions_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.ConsumeClick();
       Close();
     }));
-    board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
+    boardSubscriptions_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
       if (glm::length(event.delta) > InputSystem::kTremblePixels) Close();
     }));
     Screen::Enter();
@@ -214,7 +214,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   }
 
   void Exit() override {
-    board_.end();
+    boardSubscriptions_.end();
     if (std::exchange(open_, false)) {
       const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
       const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule_.id);
@@ -233,7 +233,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   const ModelRoot& root_;
   const ProtoProjectSchedule& schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
-  base::Subscriptions board_;
+  base::Subscriptions boardSubscriptions_;
   bool open_ = false;
 };
 

@@ -285,7 +285,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                [this](ProjectCompleteViewModel& model) {
                  model.root = &root_;
                  model.type = type_, model.project = project_, model.subject = subject_;
-                 model.frozen = std::exchange(frozen_, nullptr);
+                 model.frozen = std::exchange(purseHold_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  track("view");
@@ -295,9 +295,9 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
         type_(type),
         project_(project),
         subject_(std::move(subject)),
-        frozen_(type == Type::CityPopulationMilestone
-                    ? std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory({kCoin}))
-                    : nullptr) {}
+        purseHold_(type == Type::CityPopulationMilestone
+                       ? std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory({kCoin}))
+                       : nullptr) {}
 
   // Discoveries wait until the merge that caused them has been shown.
   State CheckState() override {
@@ -345,7 +345,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;
-  std::shared_ptr<base::Hold> frozen_;  // until the dialog is shown
+  std::shared_ptr<base::Hold> purseHold_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool finished_ = false, asked_ = false;
   engine::RoutineRef untilSeen_;

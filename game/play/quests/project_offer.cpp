@@ -236,15 +236,15 @@ base::Task<> EnhancementContentViewModel::completeProject() {
       books->each<ProjectPointsViewModel>([isFrozen](ProjectPointsViewModel& page) { page.FreezeNumbers(isFrozen); },
                                           engine::Search::All);
   };
-  struct Once {
+  struct PurchaseGuard {
     engine::Ref<EnhancementContentViewModel> offer;
     decltype(freeze)& freezes;
     bool isClosing = false;  // bought: keep the numbers until the page has closed
-    ~Once() {
+    ~PurchaseGuard() {
       if (offer) offer->completing_ = false;
       if (!isClosing) freezes(false);
     }
-  } once{self, freeze};
+  } guard{self, freeze};
   completing_ = true;
   freeze(true);
   root.GameboardModel->Banking.raise();
@@ -261,7 +261,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
               .family = project.id,
               .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob)),
               .value = project.GoldCost});
-  once.isClosing = static_cast<bool>(dialog);
+  guard.isClosing = static_cast<bool>(dialog);
   if (dialog) dialog->Close();
   ShowProjectComplete(project);
 }

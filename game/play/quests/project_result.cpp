@@ -27,7 +27,7 @@ void offerRewardBuilding(const ModelRoot& root, const std::string& id) {
   if (!building) return;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   const TileCoordinates place = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tile = std::make_shared<TileData>(id, root.CitySim->Random(65535));
+  const auto tile = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
   root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
   root.GameboardInputSystem->MergeRequested.raise();
 }

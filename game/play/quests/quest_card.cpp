@@ -101,7 +101,7 @@ void QuestViewModel::onUpdate() {
     rootTime_ = 0;
     rootStart_ = rootX_;
   }
-  constexpr float kSlideSeconds = 0.2f;  // after that nobody sees the card change its place
+  constexpr float kSlideSeconds = 0.2f;  // after that the card is hidden, and can move at once
   hiddenSeconds_ = isVisible ? 0 : hiddenSeconds_ + static_cast<float>(engine::frameTime().delta);
   const float duration = hiddenSeconds_ > kSlideSeconds ? 0
                          : slidesIn                     ? onscreenDurationSeconds
@@ -119,7 +119,7 @@ void QuestViewModel::onUpdate() {
     NotifyProgress();
 }
 
-// Between two quests, nobody speaks and the player may look at buildings.
+// Between two quests, no advisor speaks and the player may look at buildings.
 bool QuestViewModel::AllowsBuildingTaps() const {
   const QuestStory* story = QuestStory::Instance();
   const bool isExplained = story && !story->IsIntroducing() && state_ != State::HIDDEN;

@@ -41,7 +41,7 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   return cachedPos_ = touch.at;
 }
 
-bool QuestHint::isThere(const QuestHintAction& action) {
+bool QuestHint::findTarget(const QuestHintAction& action) {
   if (!action.Target.empty()) return placeOf(action).has_value();
   const ModelRoot* root = action.Twin > 0 ? ModelRoot::Current() : nullptr;
   if (root) twins_ = CheapestTwins(*root->ProtoDB, *root->GameboardModel);
@@ -49,16 +49,16 @@ bool QuestHint::isThere(const QuestHintAction& action) {
 }
 
 // Hides the hand until its target exists.
-engine::Routine QuestHint::untilThere(const QuestHintAction& action, bool isSeen) {
+engine::Routine QuestHint::waitForTarget(const QuestHintAction& action, bool isSeen) {
   constexpr float kLeaveSeconds = 0.1f;
-  if (isThere(action)) co_return;
+  if (findTarget(action)) co_return;
   const bool isThisObject = Cursor.get() == &object();
   if (!isThisObject && isSeen) {
     PlayExits(*Cursor, kLeaveSeconds);
     co_yield engine::Seconds{kLeaveSeconds};
   }
   if (!isThisObject) Cursor->setActive(false);
-  while (!isThere(action)) co_yield engine::NextFrame{};
+  while (!findTarget(action)) co_yield engine::NextFrame{};
   if (!isThisObject) Cursor->setActive(true);
 }
 
@@ -72,7 +72,7 @@ engine::Routine QuestHint::loop() {
     }
     if (at == 0) {
       cachedPos_.reset();
-      co_yield untilThere(Actions[0], isSeen);
+      co_yield waitForTarget(Actions[0], isSeen);
       isSeen = true;
     }
     bool waited = false;

@@ -33,12 +33,12 @@ class QuestHint final : public engine::Component {
 
  private:
   engine::Routine loop();
-  engine::Routine untilThere(const QuestHintAction& action, bool isSeen);
+  engine::Routine waitForTarget(const QuestHintAction& action, bool isSeen);
   engine::Routine move(const QuestHintAction& action, bool& waited);
   void trigger(const std::string& name) const;
   std::optional<glm::vec3> placeOf(const QuestHintAction& action);
   glm::vec3 onBoard(const QuestHintAction& action) const;
-  bool isThere(const QuestHintAction& action);
+  bool findTarget(const QuestHintAction& action);
 
   std::optional<Twins> twins_;  // looked up once per round
   std::optional<glm::vec3> cachedPos_;

@@ -38,7 +38,7 @@ void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
 }
 
 void QuestPayout::holdPurse() {
-  if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoin}));
+  if (!purseHold_) purseHold_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoin}));
 }
 
 void QuestPayout::PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests) {
@@ -56,7 +56,7 @@ void QuestPayout::Forget() {
 }
 
 void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
-  const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(frozen_, nullptr) : frozen_;
+  const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);

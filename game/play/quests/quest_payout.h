@@ -26,7 +26,7 @@ class QuestPayout {
   void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
   void FlyRewards(const ProtoQuest& quest, bool isLast);  // after the last one, the purse follows the save again
   void Forget();
-  void ReleasePurse() { frozen_ = nullptr; }  // the purse shows what the save has
+  void ReleasePurse() { purseHold_ = nullptr; }  // the purse shows what the save has
   bool HasMissedRewards() const { return hasMissedRewards_; }
   bool HasLanded() const { return flight_.expired(); }
 
@@ -34,9 +34,9 @@ class QuestPayout {
   void holdPurse();
 
   const ModelRoot& root_;
-  std::shared_ptr<base::Hold> frozen_;  // holds the counter until the coins have arrived
-  std::weak_ptr<bool> flight_;          // the last coins, until they have reached the purse
-  bool hasMissedRewards_ = false;       // rewards from before this start are still to be shown
+  std::shared_ptr<base::Hold> purseHold_;  // holds the counter until the coins have arrived
+  std::weak_ptr<bool> flight_;             // the last coins, until they have reached the purse
+  bool hasMissedRewards_ = false;          // rewards from before this start are still to be shown
 };
 
 }  // namespace game

@@ -43,7 +43,7 @@ class QuestStory {
   void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
   // A goal is reached; its reward has yet to come.
   bool IsCompletePending() const { return unrewarded_ || !unshown_.IsEmpty(); }
-  // False for a quest that was fulfilled before anybody spoke of it.
+  // False for a quest that was fulfilled before an advisor introduced it.
   bool WasIntroduced(const ProtoQuest& quest) const {
     return quest.id != SkippedIntro && (!HasRewarded() || introduced_ == quest.id);
   }

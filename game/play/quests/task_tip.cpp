@@ -144,10 +144,10 @@ static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
 static SceneObject* animalOutside(const ModelRoot& root) {
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value();
   SceneObject* nearest = nullptr;
-  float least = INFINITY;
+  float nearestDistance = INFINITY;
   for (Animal* animal : engine::World::current().all<Animal>()) {
     const float away = glm::distance(animal->transform().position(), {camera.x, 0, camera.y});
-    if (!animal->State().IsInPark && away < least) least = away, nearest = &animal->object();
+    if (!animal->State().IsInPark && away < nearestDistance) nearestDistance = away, nearest = &animal->object();
   }
   return nearest;
 }

@@ -18,7 +18,7 @@ bool OpensLand(const ProtoQuest& quest) {
 
 bool UnshownOutros::Add(const ProtoQuest& quest) {
   if (!told_.insert(quest.id).second) return false;
-  waiting_.push_back(&quest);
+  waitingQuests_.push_back(&quest);
   ids_.push_back(quest.id);
   store(ids_);
   return true;
@@ -27,13 +27,13 @@ bool UnshownOutros::Add(const ProtoQuest& quest) {
 // Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
 // joined to the quest that the player was given. Quests that open land are told on their own.
 const ProtoQuest& UnshownOutros::TakeFirst() {
-  const ProtoQuest* asked = waiting_.front();
-  waiting_.pop_front();
-  const auto joins = [this] { return !waiting_.empty() && !OpensLand(*waiting_.front()); };
+  const ProtoQuest* asked = waitingQuests_.front();
+  waitingQuests_.pop_front();
+  const auto joins = [this] { return !waitingQuests_.empty() && !OpensLand(*waitingQuests_.front()); };
   if (!joins()) return *asked;
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
-  for (; joins(); waiting_.pop_front()) {
-    const ProtoQuest& more = *waiting_.front();
+  for (; joins(); waitingQuests_.pop_front()) {
+    const ProtoQuest& more = *waitingQuests_.front();
     all.nextQuestId = more.nextQuestId;
     for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
       const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
@@ -66,7 +66,7 @@ void UnshownOutros::Restore() {
   if (ids_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return store({});  // of another save
   for (const std::string& id : ids_) {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
-    if (quest && told_.insert(id).second) waiting_.push_back(quest);
+    if (quest && told_.insert(id).second) waitingQuests_.push_back(quest);
   }
 }
 
@@ -74,7 +74,7 @@ void UnshownOutros::AddTold(const ProtoQuest& quest) { told_.insert(quest.id); }
 void UnshownOutros::TellAgain(const std::string& questId) { told_.erase(questId); }
 
 void UnshownOutros::Forget() {
-  waiting_.clear();
+  waitingQuests_.clear();
   told_.clear();
   store({});
 }
@@ -86,7 +86,7 @@ void UnshownOutros::store(std::vector<std::string> ids) {
 
 std::vector<std::string> UnshownOutros::waitingIds() const {
   std::vector<std::string> ids;
-  for (const ProtoQuest* quest : waiting_) ids.push_back(quest->id);
+  for (const ProtoQuest* quest : waitingQuests_) ids.push_back(quest->id);
   return ids;
 }
 

@@ -19,8 +19,8 @@ class UnshownOutros {
 
   // False if the player has been told: a save from the server is replayed, which reports old goals again.
   bool Add(const ProtoQuest& quest);
-  bool IsEmpty() const { return waiting_.empty(); }
-  const std::deque<const ProtoQuest*>& Waiting() const { return waiting_; }
+  bool IsEmpty() const { return waitingQuests_.empty(); }
+  const std::deque<const ProtoQuest*>& Waiting() const { return waitingQuests_; }
 
   // Removes the first one, joined with those that were completed in advance. It counts as unshown until `EndShown`.
   const ProtoQuest& TakeFirst();
@@ -39,8 +39,8 @@ class UnshownOutros {
   std::vector<std::string> waitingIds() const;
 
   const ModelRoot& root_;
-  std::deque<const ProtoQuest*> waiting_;
-  std::vector<std::string> ids_;                     // of these, with the one that is being shown
+  std::deque<const ProtoQuest*> waitingQuests_;
+  std::vector<std::string> ids_;                     // ids of the waiting quests, and of the one being shown
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
   std::set<std::string> told_;
 };

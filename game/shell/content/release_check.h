@@ -1,5 +1,5 @@
 // A release can be complete and undamaged, and still lack something: its publisher may have forgotten a model or a
-// text. The city would have gaps, and nobody could say why.
+// text. The city would then have gaps without any error message.
 #pragma once
 
 #include <set>

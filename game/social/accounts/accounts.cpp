@@ -470,7 +470,7 @@ base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   const auto asking = AskCaptcha(std::move(question));
   question_ = asking;
   const base::OptText answer = co_await base::within(life_, asking);
-  while (cover && cover->Showing.Value()) {  // a quick answer: the next cover would wait, and nobody would open it
+  while (cover && cover->Showing.Value()) {  // after a quick answer: the next cover would never open behind this one
     const auto opening = base::delay(0.05);
     co_await base::within(life_, opening);
   }

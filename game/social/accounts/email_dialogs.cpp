@@ -58,12 +58,12 @@ class EmailLoginViewModel final : public EntryViewModel {
     return kind == EmailEntry::LearnMore && LearnMoreInputField ? LearnMoreInputField.get() : InputField.get();
   }
   base::Task<> submit() {
-    const std::string address = entered();
+    const std::string address = enteredText();
     if (address.empty()) co_return showError("EmptyEmailAddress");
-    base::Hold sending = this->sending();
+    base::Hold sendingHold = this->sendingHold();
     const auto submitting = flow->SubmitIdentifier(address);
     const sdk::AttachResult result = co_await base::within(life_, submitting);
-    sending.release();
+    sendingHold.release();
     if (result.IsSuccessful()) co_return Answer(address);
     const auto failure = result.ErrorInfo();
     const auto* info = std::get_if<sdk::LoginErrorInfo>(&failure->Error);
@@ -149,15 +149,15 @@ class EmailVerifyViewModel final : public EntryViewModel {
     for (const char* name : {"GetCode", "BodyLocKey"}) NotifyPropertyChanged(name);
   }
   base::Task<> submit() {
-    const std::string code = entered();
+    const std::string code = enteredText();
     if (code.empty()) co_return showError("EmptySecret");
-    base::Hold sending = this->sending();
+    base::Hold sendingHold = this->sendingHold();
     const auto submitting = flow->SubmitCode(code);
     const auto result = co_await base::within(life_, submitting);
-    sending.release();
+    sendingHold.release();
     if (result.IsSuccessful()) {
       constexpr double kReadSeconds = 1.5;
-      sending = this->sending();
+      sendingHold = this->sendingHold();
       showError(kProved);
       RaiseAudio("LastLands");
       const auto reading = base::delay(kReadSeconds);
@@ -184,10 +184,10 @@ class EmailVerifyViewModel final : public EntryViewModel {
   }
   base::Task<> resend() {
     showError("");
-    base::Hold sending = this->sending();
+    base::Hold sendingHold = this->sendingHold();
     const auto asking = flow->ResendCode();
     const auto result = co_await base::within(life_, asking);
-    sending.release();
+    sendingHold.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     if (result.IsSuccessful()) refused_.clear();
     const bool mustWait = !result.IsSuccessful() &&

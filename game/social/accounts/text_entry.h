@@ -42,7 +42,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   void bindInput(const engine::Ref<engine::TextField>& field) {
     if (field) listen(field->edited, [this] { OnInputChanged(); });
   }
-  std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
+  std::string enteredText() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
   void showError(std::string error) {
     error_ = std::move(error);
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
@@ -57,7 +57,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     return packages && packages->IsCutOff() ? kOffline : error;
   }
   // Nothing else is sent while it is held.
-  base::Hold sending() {
+  base::Hold sendingHold() {
     SetProperty(sending_, true, "IsSending");
     return base::Hold([self = engine::Ref<EntryViewModel>(this)] {
       if (self) self->SetProperty(self->sending_, false, "IsSending");

@@ -13,7 +13,7 @@ namespace {
 constexpr PrefKey<PlayerPrefsManager::Switch> kForceClean{"ForceCleanSocialImagesCache"};
 constexpr int kJpegQuality = 90;
 
-size_t mostResident(int32_t size) { return size <= 64 ? 64 : size <= 128 ? 32 : 16; }
+size_t maxResidentPictures(int32_t size) { return size <= 64 ? 64 : size <= 128 ? 32 : 16; }
 
 uint32_t hashOf(std::string_view text) {
   uint32_t hash = 2'166'136'261u;
@@ -98,7 +98,7 @@ JXSocialPictureCache::HandlePtr JXSocialPictureCache::GetHandle(const std::strin
     return resident.back();
   }
   resident.push_back(std::make_shared<Handle>(*this, url, path));
-  while (resident.size() > 1 && resident.size() + holder.kept.size() > mostResident(size))
+  while (resident.size() > 1 && resident.size() + holder.kept.size() > maxResidentPictures(size))
     resident.erase(resident.begin());
   return resident.back();
 }
@@ -122,7 +122,7 @@ void JXSocialPictureCache::Handle::end(bool complete) {
   RaisePendingCallbacks();
 }
 void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
-  for (const auto& done : std::exchange(waiting_, {})) done();
+  for (const auto& done : std::exchange(textureCallbacks_, {})) done();
 }
 void JXSocialPictureCache::Handle::SaveTexture() {
   if (Texture && !alive_.expired()) cache_->save(*this);
@@ -134,7 +134,7 @@ void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
     if (done) done();
     return;
   }
-  if (done) waiting_.push_back(std::move(done));
+  if (done) textureCallbacks_.push_back(std::move(done));
   if (std::exchange(started_, true)) return;
   if (Texture) return end(true);
   try {

@@ -42,7 +42,7 @@ class JXSocialPictureCache {
     void end(bool complete);
     JXSocialPictureCache* cache_;
     std::weak_ptr<bool> alive_;
-    std::vector<std::function<void()>> waiting_;
+    std::vector<std::function<void()>> textureCallbacks_;
     bool started_ = false, complete_ = false;
   };
   using HandlePtr = std::shared_ptr<Handle>;

@@ -81,19 +81,19 @@ struct Planner {
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
   }
 
-  void retention() {
+  void planRetentionReminders() {
     for (size_t i = 0; i < std::size(kComeBackReminders); ++i)
       plan(kComeBackReminders[i], "_" + std::to_string(i),
            soon ? *soon * static_cast<double>(i + 1) : kComeBackDays[i] * kSecondsPerDay);
   }
-  void coins() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save))); }
-  void attractions() {
+  void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save))); }
+  void planAttractionReminders() {
     int place = 0;
     for (const auto& [attraction, played] : save.LastMinigameTimes)
       plan(kAttractionReminder, "_" + attraction,
            soon ? *soon * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
   }
-  void projects() {
+  void planProjectReminder() {
     double soonest = 0;
     const ProtoAdvisor* caller = nullptr;
     for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
@@ -123,10 +123,10 @@ void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::opt
                    std::vector<NotificationItem>* planned, Reminders which) {
   Planner planner{root, manager, soon, planned};
   const auto wanted = [which](Reminders kind) { return which == Reminders::All || which == kind; };
-  if (wanted(Reminders::Retention)) planner.retention();
-  if (wanted(Reminders::Coins)) planner.coins();
-  if (wanted(Reminders::Attractions)) planner.attractions();
-  if (wanted(Reminders::Projects)) planner.projects();
+  if (wanted(Reminders::Retention)) planner.planRetentionReminders();
+  if (wanted(Reminders::Coins)) planner.planCoinsReminder();
+  if (wanted(Reminders::Attractions)) planner.planAttractionReminders();
+  if (wanted(Reminders::Projects)) planner.planProjectReminder();
 }
 
 }  // namespace game

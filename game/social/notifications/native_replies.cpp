@@ -45,17 +45,17 @@ void QorvaneKilnCallbacks::OnDeepLinkingCalled(const std::string& link) {
 
 std::string QorvaneKilnCallbacks::Keep(Callback callback) {
   const std::string key = std::to_string(next_++);
-  waiting_[key] = std::move(callback);
+  pendingCallbacks_[key] = std::move(callback);
   return key;
 }
 
 void QorvaneKilnCallbacks::HandleCallbacks(const std::string& reply) {
   const Value read = readMap(reply);
-  const auto found =
-      read.isMap() ? waiting_.find(sdk::CollectionsUtil::GetString(read, "callbackKey")) : waiting_.end();
-  if (found == waiting_.end()) return;
+  const auto found = read.isMap() ? pendingCallbacks_.find(sdk::CollectionsUtil::GetString(read, "callbackKey"))
+                                  : pendingCallbacks_.end();
+  if (found == pendingCallbacks_.end()) return;
   const Callback callback = std::move(found->second);
-  waiting_.erase(found);
+  pendingCallbacks_.erase(found);
   if (const Value* data = read.find<base::Kind::Map>("response")) return callback(*data, std::nullopt);
   const Value& error = read["responseError"];
   if (!error.isNull()) callback({}, sdk::Json::Serialize(error));

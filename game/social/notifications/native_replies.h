@@ -31,7 +31,7 @@ class QorvaneKilnCallbacks final : public engine::Component {
   void onCreated() override;
 
  private:
-  std::map<std::string, Callback> waiting_;
+  std::map<std::string, Callback> pendingCallbacks_;
   int32_t next_ = 1;
 };
 

@@ -27,9 +27,9 @@ Outcome CollectCritter::Process(Turn& turn) {
   const auto* critter = turn.ProtoDB.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
   std::optional<int32_t> index = TileCoordinates::Index(X, Z);
-  const auto standing = TileAt(*city, *index);
+  const auto currentTile = TileAt(*city, *index);
   // Older versions stored the building's id.
-  const bool late = turn.RecordOrCheckLate(seedOn(standing)) && !(standing && turn.Found() == standing->Id);
+  const bool late = turn.RecordOrCheckLate(seedOn(currentTile)) && !(currentTile && turn.Found() == currentTile->Id);
   if (late) index = indexOfSeed(*city, turn.Found());  // the park may be elsewhere by now, or stored
   turn.Checkpoint();
   const auto welcome = [&](TileData& park) {

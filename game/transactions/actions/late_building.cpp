@@ -47,7 +47,7 @@ class Plan {
   Plan(Turn& turn, const CityData& city, std::vector<ModifyCityAction> changes)
       : turn_(turn), planned_(std::move(changes)) {
     for (const ModifyCityAction& change : planned_) currentTiles_.push_back(TileAt(city, change.Coord().index));
-    dropped_.assign(planned_.size(), false);
+    droppedGroups_.assign(planned_.size(), false);
     findSources();
     findGroups();
   }
@@ -66,7 +66,7 @@ class Plan {
       if (currentTiles_[i] && currentTiles_[i]->IsEmptyPlot() && !sources_[i] && !isMoved_[i])
         planned_[i].Over = currentTiles_[i];
       else
-        dropped_[groupOf(i)] = true;
+        droppedGroups_[groupOf(i)] = true;
     }
   }
 
@@ -77,12 +77,12 @@ class Plan {
     for (size_t i = planned_.size(); i-- > 0 && left > 0;) {
       const auto kind = tooMany.find(buildingOn(planned_[i].Data));
       if (isDropped(i) || sources_[i] || kind == tooMany.end() || kind->second-- <= 0) continue;
-      dropped_[groupOf(i)] = true;
+      droppedGroups_[groupOf(i)] = true;
       --left;
     }
   }
 
-  std::vector<ModifyCityAction> result() const {
+  std::vector<ModifyCityAction> remainingChanges() const {
     std::vector<ModifyCityAction> changes;
     for (size_t i = 0; i < planned_.size(); ++i) {
       if (isDropped(i)) continue;
@@ -137,7 +137,7 @@ class Plan {
     while (groups_[change] != change) change = groups_[change] = groups_[groups_[change]];
     return change;
   }
-  bool isDropped(size_t change) const { return dropped_[groupOf(change)]; }
+  bool isDropped(size_t change) const { return droppedGroups_[groupOf(change)]; }
 
   // Landmarks that will stand beyond the number that the player owns.
   std::map<std::string, int32_t> excess() const {
@@ -161,7 +161,7 @@ class Plan {
   std::vector<std::optional<size_t>> sources_;  // where the building stood before
   std::vector<bool> isMoved_;                   // what stood here is still in the plan
   mutable std::vector<size_t> groups_;          // leads to the change that stands for the group
-  std::vector<bool> dropped_;                   // groups
+  std::vector<bool> droppedGroups_;             // groups
 };
 
 }  // namespace
@@ -178,7 +178,7 @@ std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& ci
   base::parse(turn.Found(), allowed);
   plan.dropWhatHasChanged();
   plan.dropWhatIsNotOwned(allowed);
-  return plan.result();
+  return plan.remainingChanges();
 }
 
 }  // namespace game

@@ -10,9 +10,9 @@ Outcome PaintBuilding::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto standing = TileAt(*city, index);
-  const bool late = turn.RecordOrCheckLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("")
-                                                    : std::string());
+  const auto currentTile = TileAt(*city, index);
+  const bool late = turn.RecordOrCheckLate(
+      currentTile ? currentTile->Id.value_or("") + " " + currentTile->PaletteId.value_or("") : std::string());
   turn.Checkpoint();
   if (!late) ChangeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.ProtoDB, turn.Blob, 1);

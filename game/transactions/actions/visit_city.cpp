@@ -12,8 +12,9 @@ namespace {
 
 // Stores liked hosts for a week.
 void rememberHost(PlayerBlob& blob, int64_t host, const base::OffsetDate& now) {
+  constexpr base::TimeSpan kRememberedFor{7 * base::TimeSpan::kDay};
   for (const int64_t other : blob.LastVisitTimes.keys()) {
-    if ((now - blob.LastVisitTimes.at(other)).totalSeconds() > 604800) blob.LastVisitTimes.remove(other);
+    if (now - blob.LastVisitTimes.at(other) > kRememberedFor) blob.LastVisitTimes.remove(other);
   }
   blob.LastVisitTimes.set(host, std::max(now, blob.LastVisitTimes.valueOr(host, {})));
 }

@@ -17,7 +17,7 @@ struct ClientTransactionProcessor::Push {
     result.Message = std::move(message);
     return false;
   }
-  bool mayContinueAfter(const BatchResult& answer, ClientTransactionProcessor& processor, OperationLog& log);
+  bool applyResult(const BatchResult& answer, ClientTransactionProcessor& processor, OperationLog& log);
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
@@ -208,17 +208,17 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   const auto succeeded = [](const TransactionResultPtr& result) { return result && result->IsSuccess(); };
   if (answer->ResultType == BatchResultType::TransactionFailure &&
       std::ranges::all_of(answer->TransactionResults, succeeded))
-    co_return state.mayContinueAfter(*answer, *this, log);
+    co_return state.applyResult(*answer, *this, log);
 
   const auto settling = handleBatchAnswer(operation, state, *batch, *answer);
   co_await settling;
   if (answer->Exception) log.AppendLineFormat(Error, "Push: BatchResult.Exception: {0}", *answer->Exception);
 
-  co_return state.mayContinueAfter(*answer, *this, log);
+  co_return state.applyResult(*answer, *this, log);
 }
 
-bool ClientTransactionProcessor::Push::mayContinueAfter(const BatchResult& answer,
-                                                        ClientTransactionProcessor& processor, OperationLog& log) {
+bool ClientTransactionProcessor::Push::applyResult(const BatchResult& answer, ClientTransactionProcessor& processor,
+                                                   OperationLog& log) {
   switch (answer.ResultType) {
     case BatchResultType::Success:
       return true;

@@ -10,7 +10,7 @@ void StoredBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
 }
 
 base::Task<sdk::CasResult> StoredBlob::WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) {
-  auto saving = service.SaveBlob(std::move(blobId), written(), cas_, false, std::nullopt, true);
+  auto saving = service.SaveBlob(std::move(blobId), serialized(), cas_, false, std::nullopt, true);
   const sdk::CasResult result = co_await saving;
   if (result.IsSuccessful()) {
     cas_ = result.SuccessValue();
@@ -24,6 +24,6 @@ void RawRegularBlob::read(const std::string& text) {
   if (!Contents.isMap()) Contents = {};
 }
 
-std::string RawRegularBlob::written() const { return sdk::Json::Serialize(Contents); }
+std::string RawRegularBlob::serialized() const { return sdk::Json::Serialize(Contents); }
 
 }  // namespace game

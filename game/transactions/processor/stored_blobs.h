@@ -26,7 +26,7 @@ class StoredBlob : public IRegularBlob {
 
  private:
   virtual void read(const std::string& text) = 0;
-  virtual std::string written() const = 0;
+  virtual std::string serialized() const = 0;
 
   std::optional<sdk::Cas> cas_;
   bool changed_ = false;
@@ -39,7 +39,7 @@ class RawRegularBlob final : public StoredBlob {
 
  private:
   void read(const std::string& text) override;
-  std::string written() const override;
+  std::string serialized() const override;
 };
 
 template <class T>
@@ -52,7 +52,7 @@ class ProtobufRegularBlob final : public StoredBlob {
   void read(const std::string& text) override {
     Contents = GeneratedSerializer::Deserialize<T>(base::fromBase64(text));
   }
-  std::string written() const override { return base::base64(GeneratedSerializer::Serialize(Contents)); }
+  std::string serialized() const override { return base::base64(GeneratedSerializer::Serialize(Contents)); }
 };
 
 }  // namespace game

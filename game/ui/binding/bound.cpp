@@ -20,7 +20,7 @@ const base::Record::Member* BoundProperty::Member(const ViewModelBase& model) co
 }
 
 // Unwraps an optional or a pointer to a value; empty if it holds nothing.
-static Any opened(Any value) {
+static Any unwrap(Any value) {
   if (!value || value.type().shape != Shape::Optional) return value;
   void* inner = value.type().container->get(value.data());
   return inner ? Any::copyOf(value.type().container->element(), inner) : Any();
@@ -29,11 +29,11 @@ static Any opened(Any value) {
 Any BoundProperty::Of(const ViewModelBase& model) const {
   const base::Record::Member* found = Member(model);
   if (!found) return {};
-  Any value = opened(found->get(model.type().recordAddress(const_cast<ViewModelBase&>(model))));
+  Any value = unwrap(found->get(model.type().recordAddress(const_cast<ViewModelBase&>(model))));
   if (index < 0 || !value || value.type().shape != Shape::List) return value;
   const base::Container& list = *value.type().container;
   if (static_cast<size_t>(index) >= list.size(value.data())) return {};
-  return opened(Any::copyOf(list.element(), list.at(value.data(), static_cast<size_t>(index))));
+  return unwrap(Any::copyOf(list.element(), list.at(value.data(), static_cast<size_t>(index))));
 }
 
 static void visitValue(const Type& type, const void* value, const VisitBound& visit) {

@@ -31,12 +31,12 @@ void UIPrefabSpawnBinder::onDisabled() {
 }
 
 void UIPrefabSpawnBinder::OnSpawn() {
-  const auto mayGoOn = [this] {  // called if a copy exists
+  const auto prepareReplacement = [this] {  // called if a copy exists
     if (KeepInstance) return false;
     FreeInstance();
     return !BindIsToggle;
   };
-  if (instance_ && !onlyRespawnOnChange && !mayGoOn()) return;
+  if (instance_ && !onlyRespawnOnChange && !prepareReplacement()) return;
   if (clearPrefabToSpawnOnBind || (onlyRespawnOnChange && loaded_)) prefabToSpawn = nullptr;
   if (!prefabToSpawn && !bindProperty.name.empty()) {
     const std::string path = text(bindProperty);
@@ -45,7 +45,7 @@ void UIPrefabSpawnBinder::OnSpawn() {
     loaded_ = !path.empty();
     oldName_ = path;
   }
-  if (instance_ && onlyRespawnOnChange && !mayGoOn()) return;
+  if (instance_ && onlyRespawnOnChange && !prepareReplacement()) return;
   if (prefabToSpawn) {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
     SceneObject& instance = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
@@ -134,23 +134,23 @@ void UILayoutViewModelBinder::HandlePropertyChanged(std::string_view) {
 
 void UILayoutViewModelBinder::OnBind() {
   if (dontBindIfInActive && !object().active()) return;
-  std::vector<Made> old = std::exchange(made_, {});
+  std::vector<ListCopy> old = std::exchange(copies_, {});
   const Any list = value(bindProperty), given = value(prefabProviderProperty);
   const auto* provider = given.as<PrefabProvider>();
   const bool isList = list && list.type().shape == base::Shape::List;
   const base::Container* container = isList ? list.type().container : nullptr;
   const size_t count = container && (provider || prefabToSpawn) ? container->size(list.data()) : 0;
   if (!reuseObjects) {
-    for (const Made& one : old) engine::destroy(one.object);
+    for (const ListCopy& one : old) engine::destroy(one.object);
     old.clear();
   }
   for (size_t i = 0; i < count; ++i) {
     const Any element = Any::copyOf(container->element(), container->at(const_cast<void*>(list.data()), i));
     const auto reusable =
-        std::find_if(old.begin(), old.end(), [&](const Made& one) { return one.object && one.element == element; });
+        std::find_if(old.begin(), old.end(), [&](const ListCopy& one) { return one.object && one.element == element; });
     if (reusable != old.end()) {
       if (auto* model = reusable->object->get<ViewModelBase>()) model->NotifyAllPropertiesChanged();
-      made_.push_back(*reusable);
+      copies_.push_back(*reusable);
       old.erase(reusable);
       continue;
     }
@@ -162,13 +162,13 @@ void UILayoutViewModelBinder::OnBind() {
       const Any models[] = {element, static_cast<int32_t>(i + 1)};
       model->Initialize(host(), models);
     }
-    made_.push_back({element, copy});
+    copies_.push_back({element, copy});
   }
-  for (const Made& one : old) engine::destroy(one.object);
-  for (size_t i = 0; reuseObjects && i < made_.size(); ++i)
-    if (made_[i].object) made_[i].object->setSiblingIndex(static_cast<int>(i));
+  for (const ListCopy& one : old) engine::destroy(one.object);
+  for (size_t i = 0; reuseObjects && i < copies_.size(); ++i)
+    if (copies_[i].object) copies_[i].object->setSiblingIndex(static_cast<int>(i));
 
-  const auto shownCount = static_cast<int32_t>(made_.size());
+  const auto shownCount = static_cast<int32_t>(copies_.size());
   const bool countChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
   if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shownCount < 2) return;
   const auto target = value<int32_t>(targetIndexToScrollProperty);
@@ -199,8 +199,8 @@ void UILayoutViewModelBinder::ScrollToPosition(int32_t index, int32_t count) {
 
 engine::Routine UILayoutViewModelBinder::scroll(Ref<UILayoutViewModelBinder> self, size_t index) {
   co_yield engine::AfterDraw{};  // wait for the layout of the copies
-  if (!self || index >= self->made_.size() || !self->made_[index].object) co_return;
-  if (auto* list = self->object().above<engine::ScrollView>()) list->CenterOn(*self->made_[index].object);
+  if (!self || index >= self->copies_.size() || !self->copies_[index].object) co_return;
+  if (auto* list = self->object().above<engine::ScrollView>()) list->CenterOn(*self->copies_[index].object);
 }
 
 // ---- timed queue ---------------------------------------------------------------------------------------------------

@@ -104,13 +104,13 @@ class UILayoutViewModelBinder final : public UIBinderBase {
   void OnBind() override;
 
  private:
-  struct Made {
+  struct ListCopy {
     base::Any element;
     engine::Ref<engine::SceneObject> object;
   };
   engine::SceneObject& spawn(const engine::SceneObject& original, size_t place);
   static engine::Routine scroll(engine::Ref<UILayoutViewModelBinder> self, size_t index);
-  std::vector<Made> made_;
+  std::vector<ListCopy> copies_;
   int32_t previousTotalNumberOfValuesDisplayed_ = -1;
 };
 

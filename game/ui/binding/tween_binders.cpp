@@ -70,9 +70,9 @@ base::Event<UISliderBinder&, const UISliderBinder::UISliderBinderEventArgs&>& UI
   return *complete;
 }
 
-void UISliderBinder::arrived() { OnSlideComplete().raise(*this, {bindProperty.name, target_}); }
+void UISliderBinder::reportSlideComplete() { OnSlideComplete().raise(*this, {bindProperty.name, target_}); }
 
-float UISliderBinder::wanted() const {
+float UISliderBinder::boundValue() const {
   if (!bindProperty.name.empty()) return static_cast<float>(NumberIn(value(bindProperty)).value_or(0));
   const auto part = NumberIn(value(valueProperty)), total = NumberIn(value(totalProperty));
   if (!part || !total || *part == 0) return 0;
@@ -96,7 +96,7 @@ void UISliderBinder::OnBind() {
   engine::Slider* slider = widget(_target);
   const engine::Ref<engine::Picture> bar(slider ? nullptr : object().get<engine::Picture>());
   const bool first = !std::exchange(bound_, true);
-  const float to = scaled(wanted());
+  const float to = scaled(boundValue());
   if ((!slider && !bar) || to == target_) return;
   const float old = std::exchange(target_, to);
   const auto show = [this, bar](float now) {
@@ -109,10 +109,10 @@ void UISliderBinder::OnBind() {
   slide_.Reset();
   if (softly) {
     slide_.Number(object(), slider ? slider->value() : bar->amount(), to, duration, easeType, show, 0,
-                  [this] { arrived(); });
+                  [this] { reportSlideComplete(); });
   } else {
     show(to);
-    arrived();
+    reportSlideComplete();
   }
 }
 

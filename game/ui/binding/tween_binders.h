@@ -75,8 +75,8 @@ class UISliderBinder final : public UIBinderBase, public IAsynchronousBinder {
   void OnBind() override;
 
  private:
-  void arrived();
-  float wanted() const;
+  void reportSlideComplete();
+  float boundValue() const;
   float scaled(float value) const;
   Sequence slide_;
   float target_ = -1;

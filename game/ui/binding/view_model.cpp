@@ -17,14 +17,14 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
 }
 
 // Null if the class lists this property.
-static std::exception_ptr missing(const ViewModelBase& model, std::string_view name) {
+static std::exception_ptr missingPropertyError(const ViewModelBase& model, std::string_view name) {
   const base::Record* record = model.type().record;
   if (!record || record->find(name)) return nullptr;
   return std::make_exception_ptr(base::NotFound("There is no such property."));
 }
 
 base::Subscription ViewModelBase::OnProperty(std::string_view name, std::function<void()> call) {
-  if (const auto error = missing(*this, name)) report(name, error);
+  if (const auto error = missingPropertyError(*this, name)) report(name, error);
   return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }
 
@@ -43,7 +43,7 @@ void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
   const auto failed = [&](std::exception_ptr error, const auto&) { report(name, std::move(error)); };
   if (const auto found = followers_.find(name); found != followers_.end()) {
     found->second.raiseGuarded(failed);
-  } else if (const auto error = missing(*this, name)) {
+  } else if (const auto error = missingPropertyError(*this, name)) {
     report(name, error);
   }
   if (!PropertyChanged.empty()) PropertyChanged.raiseGuarded(failed, name);

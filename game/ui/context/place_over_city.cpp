@@ -15,7 +15,7 @@ namespace {
 
 using enum OverCity;
 
-std::vector<const PlaceOverCity*> all;
+std::vector<const PlaceOverCity*> allPlaces;
 
 template <class... Kind>
 constexpr uint32_t kinds(Kind... kind) {
@@ -54,8 +54,8 @@ bool Overlap(const engine::Box& a, const engine::Box& b, float share) {
   return apart.x < both.x && apart.y < both.y;
 }
 
-PlaceOverCity::PlaceOverCity() { all.push_back(this); }
-PlaceOverCity::~PlaceOverCity() { std::erase(all, this); }
+PlaceOverCity::PlaceOverCity() { allPlaces.push_back(this); }
+PlaceOverCity::~PlaceOverCity() { std::erase(allPlaces, this); }
 
 void PlaceOverCity::Take(OverCity kind, const engine::Box& box) {
   kind_ = kind;
@@ -66,13 +66,13 @@ void PlaceOverCity::Take(OverCity kind, const engine::Box& box) {
 bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - frame_ <= 1; }
 
 bool PlaceOverCity::IsFree(OverCity kind, const engine::Box& box, float share) const {
-  return std::ranges::none_of(all, [&, before = kindsToAvoid(kind)](const PlaceOverCity* other) {
+  return std::ranges::none_of(allPlaces, [&, before = kindsToAvoid(kind)](const PlaceOverCity* other) {
     return other != this && (before & kinds(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
   });
 }
 
 bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
-  return std::ranges::any_of(all, [&](const PlaceOverCity* other) {
+  return std::ranges::any_of(allPlaces, [&](const PlaceOverCity* other) {
     return other->kind_ == Hand && other->isTaken() && Overlap(other->box_, box);
   });
 }
@@ -89,7 +89,7 @@ glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const
     least = cost;
     best = way;
   };
-  for (const PlaceOverCity* other : all) {
+  for (const PlaceOverCity* other : allPlaces) {
     if (other == this || !(kindsToAvoid(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
     look({0, other->box_.high.y - wished.low.y + kGapUnits});
     look({0, other->box_.low.y - wished.high.y - kGapUnits});

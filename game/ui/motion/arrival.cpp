@@ -36,7 +36,7 @@ void Arrival::Begin(std::function<void()> hidden) {
   drift();  // this frame may be drawn before the next update
 }
 
-void Arrival::hideStreet() {
+void Arrival::hideSiblings() {
   for (engine::SceneObject* other : Clouds ? Clouds->parent()->children() : std::span<engine::SceneObject* const>()) {
     if (Clouds != other) other->setActive(false);
   }
@@ -65,7 +65,7 @@ void Arrival::onUpdate() {
   if (!begun_) return;
   time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // the first frames are slow
   drift();
-  if (time_ >= kHiddenAtSeconds && !std::exchange(done_, true)) hideStreet();
+  if (time_ >= kHiddenAtSeconds && !std::exchange(isRevealing_, true)) hideSiblings();
   if (time_ >= kGoneAtSeconds) engine::destroy(object());
 }
 

@@ -16,9 +16,9 @@ class Arrival final : public engine::Component {
   engine::Ref<engine::SceneObject> Clouds;  // its children start where they cover the most; its siblings get hidden
   engine::Ref<engine::Rect> Name, Road, Words;
 
-  void Begin(std::function<void()> hidden);               // `hidden` is called once only clouds are visible
-  void onUpdate() override;                               // destroys its object at the end
-  bool CoversScreen() const { return begun_ && !done_; }  // covers the screen, or will soon
+  void Begin(std::function<void()> hidden);                      // `hidden` is called once only clouds are visible
+  void onUpdate() override;                                      // destroys its object at the end
+  bool CoversScreen() const { return begun_ && !isRevealing_; }  // covers the screen, or will soon
 
  private:
   struct Place {
@@ -26,11 +26,11 @@ class Arrival final : public engine::Component {
     glm::vec2 at;
   };
   void drift();  // moves everything to its current place
-  void hideStreet();
+  void hideSiblings();
   std::function<void()> hidden_;
   std::vector<Place> clouds_, leaving_;
   float time_ = 0;
-  bool begun_ = false, done_ = false;
+  bool begun_ = false, isRevealing_ = false;
 };
 
 // Adds the clouds below `root` and blocks touches until they cover everything. Ignored while earlier clouds are

@@ -25,8 +25,8 @@ int32_t RoomForGift(const ModelRoot& root) {
 }
 
 bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
-  const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
-  return RoomForGift(root) >= (gift > most ? most / 2 : gift);  // a gift larger than the purse must not wait for ever
+  const int32_t limit = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  return RoomForGift(root) >= (gift > limit ? limit / 2 : gift);  // a gift larger than the purse must not wait for ever
 }
 
 const std::string kEarnedPrefix = "CarTapFlyoff_";

@@ -56,16 +56,16 @@ class DiagramController : public ModalController {
  private:
   static void fadeDesaturationTo(float to) {
     constexpr float kSeconds = 0.3f;
-    struct Pale {
+    struct Desaturation {
       Sequence fading;
-      float now = 0;
+      float share = 0;
     };
-    static base::PerRun<Pale> city;
+    static base::PerRun<Desaturation> desaturation;
     const auto& root = UIContext::Instance().DialogRoot;
     if (!root) return;
-    city->fading.Reset();
-    city->fading.Number(root, city->now, to, kSeconds, Ease::Linear,
-                        [](float now) { DesaturateCity(DarkBehind::Diagram, city->now = now); });
+    desaturation->fading.Reset();
+    desaturation->fading.Number(root, desaturation->share, to, kSeconds, Ease::Linear,
+                                [](float share) { DesaturateCity(DarkBehind::Diagram, desaturation->share = share); });
   }
 };
 }  // namespace

@@ -44,7 +44,7 @@ void GameSounds::Apply() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
   const bool heard = begun_ && EffectsOn();
   for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !heard);
-  sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waiting_.held());
+  sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waitingMusicHolds_.held());
   // A sound that starts while its group is muted is lost.
   if (heard && !sounds_.IsSoundEventPlaying(ambience())) RaiseAudio(ambience());
 }
@@ -59,7 +59,7 @@ void GameSounds::SetZoom(float zoom) {
 }
 
 base::Hold GameSounds::PlayWaitingMusic(bool keepMusic) {
-  base::Hold hold = waiting_.take();
+  base::Hold hold = waitingMusicHolds_.take();
   if (keepMusic || sounds_.Song() == ids().waitingMusic) return hold;
   interruptedSong_ = sounds_.Song();
   RaiseAudio(ids().waitingMusic);

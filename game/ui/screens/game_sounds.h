@@ -32,7 +32,7 @@ class GameSounds {
   bool begun_ = false, inStreet_ = false;
   SoundSystem& sounds_;
   std::string interruptedSong_;  // the song that the waiting has interrupted
-  base::HoldCounter waiting_{[this](bool isHeld) { setWaiting(isHeld); }};
+  base::HoldCounter waitingMusicHolds_{[this](bool isHeld) { setWaiting(isHeld); }};
   base::Hold loading_;
   base::Subscriptions following_;
 };

@@ -54,14 +54,14 @@ engine::Routine reload(SceneTransition change, std::function<void()> done) {
 
 void LoadingScreenSystem::ShowLoadingScreen(std::function<void()> during, std::function<void()> after,
                                             TransitionArgs args) {
-  waiting_.push_back({std::move(during), std::move(after), args});
+  transitions_.push_back({std::move(during), std::move(after), args});
   startNext();
 }
 
 void LoadingScreenSystem::startNext() {
-  if (!running_ && !waiting_.empty()) {
+  if (!running_ && !transitions_.empty()) {
     running_ = true;
-    fade(1, [this] { call(std::exchange(waiting_.front().during, nullptr)); });
+    fade(1, [this] { call(std::exchange(transitions_.front().during, nullptr)); });
   }
   Showing.SetValue(running_);
 }
@@ -69,9 +69,9 @@ void LoadingScreenSystem::startNext() {
 void LoadingScreenSystem::HideLoadingScreen() {
   if (!running_) return;
   fade(0, [this] {
-    const Transition ended = std::move(waiting_.front());
+    const Transition ended = std::move(transitions_.front());
     call(ended.after);
-    waiting_.pop_front();
+    transitions_.pop_front();
     running_ = false;
     startNext();
   });

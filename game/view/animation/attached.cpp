@@ -29,15 +29,15 @@ void apply(const ParticleOverride& wanted, ParticleSystem& system) {
 void AttachParticle::onEnabled() {
   remove();
   if (!Prefab) return;
-  SceneObject& made = engine::copy(*Prefab, &object());
-  _particleObject = engine::Ref<SceneObject>(&made);
-  made.rename(Prefab->name());
-  made.transform().setLocalPosition(glm::vec3(0));
-  if (OverrideScale) made.transform().setLocalScale(transform().localScale());
-  auto* main = made.below<ParticleSystem>(engine::Search::All);  // it may still be inactive
+  SceneObject& instance = engine::copy(*Prefab, &object());
+  _particleObject = engine::Ref<SceneObject>(&instance);
+  instance.rename(Prefab->name());
+  instance.transform().setLocalPosition(glm::vec3(0));
+  if (OverrideScale) instance.transform().setLocalScale(transform().localScale());
+  auto* main = instance.below<ParticleSystem>(engine::Search::All);  // it may still be inactive
   if (!main) return;
-  made.setLayers(OverrideLayers ? object().layer() : made.layer());
-  adapt(made);
+  instance.setLayers(OverrideLayers ? object().layer() : instance.layer());
+  adapt(instance);
   ended_ = main->stopped().on(engine::safely([this] { remove(); }));
   main->play();
 }

@@ -39,9 +39,9 @@ IAnimatedEffect::Ptr AnimatedParticles::Update() {
   const glm::vec3 kBefore(0, 25, -100);  // in front of the interface
   elapsed_ += static_cast<float>(engine::frameTime().delta);
   if (!shown_ && original_ && parent_) {
-    SceneObject& made = engine::copy(*original_, parent_.get(), engine::Attach::Fresh);
-    made.transform().setLocalPosition(position_ + kBefore);
-    shown_ = made;
+    SceneObject& instance = engine::copy(*original_, parent_.get(), engine::Attach::Fresh);
+    instance.transform().setLocalPosition(position_ + kBefore);
+    shown_ = instance;
   }
   if (elapsed_ < duration_) return shared_from_this();
   FinishImmediately();

@@ -53,8 +53,8 @@ void AttachRandomPrefab::onStarted() {
   const uint32_t variation =
       numbers ? static_cast<uint32_t>(numbers->Next()) : static_cast<uint32_t>(base::random().next());
   if (const auto& chosen = Prefabs[variation % count]) {
-    engine::SceneObject& made = engine::copy(*chosen, &object(), engine::Attach::Fresh);
-    if (ReplaceSelfWithAttached) made.setParent(object().parent(), engine::Keep::World);
+    engine::SceneObject& instance = engine::copy(*chosen, &object(), engine::Attach::Fresh);
+    if (ReplaceSelfWithAttached) instance.setParent(object().parent(), engine::Keep::World);
   }
   if (ReplaceSelfWithAttached) engine::destroy(object());
 }

@@ -52,20 +52,24 @@ static float delay(float fixed, bool random, float least, float most) {
   return random ? base::random().between(least, most) : std::max(fixed, 0.0f);
 }
 
-engine::Routine LoopingSounds::run(LoopingSoundSettings s) {
-  const auto pick = [&s]() -> const std::string& {
-    return s.soundIds[static_cast<size_t>(base::random().between(0, static_cast<int>(s.soundIds.size())))];
+engine::Routine LoopingSounds::run(LoopingSoundSettings loopSettings) {
+  const auto pick = [&loopSettings]() -> const std::string& {
+    return loopSettings
+        .soundIds[static_cast<size_t>(base::random().between(0, static_cast<int>(loopSettings.soundIds.size())))];
   };
   std::string id = pick();
-  if (system_.IsSoundEventPlaying(id) || s.playAfterDelay > 0 || s.randomizeStartDelay)
-    co_yield engine::Seconds{delay(s.playAfterDelay, s.randomizeStartDelay, s.minStartDelay, s.maxStartDelay)};
+  if (system_.IsSoundEventPlaying(id) || loopSettings.playAfterDelay > 0 || loopSettings.randomizeStartDelay)
+    co_yield engine::Seconds{delay(loopSettings.playAfterDelay, loopSettings.randomizeStartDelay,
+                                   loopSettings.minStartDelay, loopSettings.maxStartDelay)};
   for (int32_t repeats = 0;; ++repeats) {
     // The first round may be played for an object that is being removed.
-    if (repeats > 0 && (!s.sourceObject || !s.sourceObject->active())) co_return;
-    system_.OnAudioEvent(
-        {.id = id, .fadeTime = s.fadeIn && repeats == 0 ? s.fadeInTime : 0, .position = s.sourceObject.get()});
-    if (!s.isLooping || (s.loopCount != -1 && repeats >= s.loopCount)) co_return;
-    co_yield engine::Seconds{delay(s.loopingDelay, s.randomizeLoopDelay, s.minLoopDelay, s.maxLoopDelay)};
+    if (repeats > 0 && (!loopSettings.sourceObject || !loopSettings.sourceObject->active())) co_return;
+    system_.OnAudioEvent({.id = id,
+                          .fadeTime = loopSettings.fadeIn && repeats == 0 ? loopSettings.fadeInTime : 0,
+                          .position = loopSettings.sourceObject.get()});
+    if (!loopSettings.isLooping || (loopSettings.loopCount != -1 && repeats >= loopSettings.loopCount)) co_return;
+    co_yield engine::Seconds{delay(loopSettings.loopingDelay, loopSettings.randomizeLoopDelay,
+                                   loopSettings.minLoopDelay, loopSettings.maxLoopDelay)};
     id = pick();
   }
 }

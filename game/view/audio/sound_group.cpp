@@ -43,8 +43,8 @@ bool SoundGroup::MakeRoom(const ProtoSound& sound) {
     if (!oldest || voice.startedInFrame < oldest->startedInFrame) oldest = &voice;
     if (!newest || voice.startedInFrame >= newest->startedInFrame) newest = &voice;
   }
-  const int most = sound.maxSimultaneousVoices < 1 ? kUsualCopies : sound.maxSimultaneousVoices;
-  if (copies >= most) Stop(sound.killNewestIfMaxReached ? *newest : *oldest);
+  const int maxCopies = sound.maxSimultaneousVoices < 1 ? kUsualCopies : sound.maxSimultaneousVoices;
+  if (copies >= maxCopies) Stop(sound.killNewestIfMaxReached ? *newest : *oldest);
   return true;
 }
 
@@ -61,7 +61,7 @@ SoundGroup::Voice* SoundGroup::ChooseVoice(const ProtoSound& sound) {
   return chosen;
 }
 
-// Deals the files like shuffled cards: each is played once before any is repeated, and none follows itself.
+// Plays the files in random order: each once before any is repeated, and none twice in a row.
 const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
   auto& [left, last] = dealt_[sound.id];
@@ -83,7 +83,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
   const std::string& file = how.anyFile ? pickFile(sound) : sound.soundFiles.front();
-  auto clip = how.inF ? GetAudioClip(file + kSuffixInF) : nullptr;
+  auto clip = how.usesVersionInF ? GetAudioClip(file + kSuffixInF) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");

@@ -37,10 +37,10 @@ class SoundGroup {
   struct PlayOptions {
     float fadeIn = 0, pitch = 1;
     engine::AudioOutlet outlet;
-    bool loops = true;    // false: ignore the record's loop flag
-    float volume = -1;    // negative: random, as set in the record
-    bool anyFile = true;  // false: use the first file
-    bool inF = false;     // use its version in F, if there is one
+    bool loops = true;            // false: ignore the record's loop flag
+    float volume = -1;            // negative: random, as set in the record
+    bool anyFile = true;          // false: use the first file
+    bool usesVersionInF = false;  // use its version in F, if there is one
   };
 
   SoundGroup(engine::SceneObject& object, int voices);

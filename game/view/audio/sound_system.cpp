@@ -14,6 +14,7 @@ namespace game {
 
 namespace {
 constexpr float kCrossFadeSeconds = 0.5f;
+constexpr int kMusicVoices = 2, kEffectVoices = 10, kFanfareVoices = 2, kSpeechVoices = 1;
 constexpr const char* kOutlets[] = {"MX Sub", "FX Sub", "Fanfare Sub", "VO Sub"};
 SoundSystem* currentSystem = nullptr;
 
@@ -27,7 +28,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
     : host_(host),
       db_(db),
       mixer_(engine::load<engine::AudioMixer>("GameAudioMixer")),
-      groups_{{host, 2}, {host, 10}, {host, 2}, {host, 1}},
+      groups_{{host, kMusicVoices}, {host, kEffectVoices}, {host, kFanfareVoices}, {host, kSpeechVoices}},
       ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
       loops_(*this) {
   if (SoundSystem* older = std::exchange(currentSystem, this)) older->fallSilent();
@@ -161,7 +162,7 @@ void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {
   if (start(crossFade(music), sound, fade, 1, loops)) ducking_.MusicStarted();
 }
 
-static float soundingSeconds(const SoundGroup::Voice& voice) {
+static float secondsUntilRestore(const SoundGroup::Voice& voice) {
   const float pitch = std::abs(voice.source->pitch);
   return pitch > 0 ? std::max(voice.source->clip->length() / pitch - voice.sound->restoreoffset, 1e-6f) : 1e-6f;
 }
@@ -206,7 +207,7 @@ float SoundSystem::secondsUntilBeat() const {
 }
 
 // Whether a fanfare that begins now fits the music better in F than in C.
-bool SoundSystem::isInF() const {
+bool SoundSystem::fitsBetterInF() const {
   constexpr float kHeardSeconds = 2.5f;  // then the fanfare fades out
   const engine::AudioSource* const song = audibleSong();
   if (!song) return false;
@@ -218,18 +219,19 @@ bool SoundSystem::isInF() const {
 }
 
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
-  const SoundGroup::PlayOptions how{.fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .inF = isInF()};
+  const SoundGroup::PlayOptions how{
+      .fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .usesVersionInF = fitsBetterInF()};
   const SoundGroup::Voice* voice = groupOf(Group::fanfare).Start(crossFade(groupOf(Group::fanfare)), sound, how);
   if (!voice) return ducking_.FanfareEnded(sound);  // the music may have been lowered while the fanfare waited
   ducking_.FanfareStarted(sound);
-  fanfare_ = {&sound, soundingSeconds(*voice)};
+  fanfare_ = {&sound, secondsUntilRestore(*voice)};
 }
 
 void SoundSystem::playSpeech(const ProtoSound& sound, float fadeIn) {
   SoundGroup::Voice& only = groupOf(Group::vo).Voices().front();
   if ((only.IsPlaying() && !sound.overrideExisting) || !start(only, sound, fadeIn)) return;
   ducking_.VOStarted(sound);
-  speech_ = {&sound, soundingSeconds(only)};
+  speech_ = {&sound, secondsUntilRestore(only)};
 }
 
 void SoundSystem::stop(const ProtoSound& sound, float fade) {

@@ -76,7 +76,7 @@ class SoundSystem {
   void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   const engine::AudioSource* audibleSong() const;
   float secondsUntilBeat() const;
-  bool isInF() const;
+  bool fitsBetterInF() const;
   void playSpeech(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
   void endDucking(Group group);

@@ -29,18 +29,18 @@ bool HappinessSettings::At(QualityLevel level) const {
 void Mood::Furnish(engine::SceneObject& building, int32_t happiness) {
   const auto things = engine::load<engine::SceneObject>("board/mood");
   if (!things || building.below<Mood>(engine::Search::All)) return;
-  engine::SceneObject& made = engine::copy(*things, &building, engine::Attach::Fresh);
-  if (auto* mood = made.get<Mood>()) mood->SetHappiness(happiness, 0, false);
+  engine::SceneObject& instance = engine::copy(*things, &building, engine::Attach::Fresh);
+  if (auto* mood = instance.get<Mood>()) mood->SetHappiness(happiness, 0, false);
 }
 
 void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {
   wanted_ = QualityOf(happiness);
   delay_ = delay;
   animate_ = animate;
-  if (object().active()) change();
+  if (object().active()) showWantedMood();
 }
 
-void Mood::change() {
+void Mood::showWantedMood() {
   if (wanted_ == shown_) return;
   AccentSpawner::Pieces appearing, disappearing;
   object().each<HappinessSettings>(

@@ -21,10 +21,10 @@ class Mood final : public engine::Component {
   static void Furnish(engine::SceneObject& building, int32_t happiness);  // adds the template if necessary
   // Without animation, all objects appear at once.
   void SetHappiness(int32_t happiness, float delay, bool animate);
-  void onEnabled() override { change(); }
+  void onEnabled() override { showWantedMood(); }
 
  private:
-  void change();
+  void showWantedMood();
   QualityLevel shown_ = QualityLevel::NONE, wanted_ = QualityLevel::NONE;
   float delay_ = 0;
   bool animate_ = false;

@@ -39,7 +39,7 @@ void Mover::ChooseLook(uint64_t seed) {
   if (chosen < looks.size() && !colors.empty()) dye(*look_, random);
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   disableShadows(object());
-  isPlaced_ = wasBeyond_ = false;
+  isPlaced_ = wasFullyHidden_ = false;
   HideBeyondGate({}, false);
   leaning_ = 0, touchedSeconds_ = -1, jumpScale_ = 1;
   greetSeconds_ = facing_ = standSeconds_ = 0;
@@ -63,9 +63,10 @@ void Mover::dye(engine::SceneObject& look, base::Random& random) const {
 void Mover::Show(bool visible) {
   const float end = TrafficSettings::FadeSeconds(), step = static_cast<float>(engine::frameTime().delta);
   fadeTime_ = isPlaced_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
-  if (std::exchange(wasBeyond_, isBeyond_) || isBeyond_) fadeTime_ = visible ? 0 : end;  // no one sees that
+  if (std::exchange(wasFullyHidden_, isFullyHidden_) || isFullyHidden_)
+    fadeTime_ = visible ? 0 : end;  // no one sees that
   setFade(fadeTime_ > 0 ? TrafficSettings::Faded(fadeTime_) : 0);
-  object().setActive(fadeAmount_ < 1 && !isBeyond_);
+  object().setActive(fadeAmount_ < 1 && !isFullyHidden_);
 }
 
 void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
@@ -81,7 +82,7 @@ void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
         engine::Search::All);  // it is inactive behind the gate
   if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
   foldScale_ = 1;
-  isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
+  isFullyHidden_ = ahead && (enters ? *ahead <= back : *ahead >= front);
   const float gate = ahead ? std::clamp(*ahead, -kFarthestGate, kFarthestGate) + (enters ? 1.0f : -1.0f) : 0;
   if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
 }
@@ -89,7 +90,7 @@ void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
 void Mover::Fold(float height) {
   HideBeyondGate({}, false);
   foldScale_ = std::clamp(height, 0.01f, 1.0f);
-  isBeyond_ = height <= 0;
+  isFullyHidden_ = height <= 0;
 }
 
 // The fading materials are only used while it is partly visible.

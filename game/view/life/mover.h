@@ -32,7 +32,7 @@ class Mover final : public engine::Component {
   // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.
   void HideBeyondGate(std::optional<float> ahead, bool enters);
   void Fold(float height);  // instead of `HideBeyondGate`: lowers it; it is invisible at 0
-  float Opacity() const { return isBeyond_ ? 0 : 1 - fadeAmount_; }
+  float Opacity() const { return isFullyHidden_ ? 0 : 1 - fadeAmount_; }
   float Height() const;                                             // the model's height
   void Place(const glm::vec2& onItsWay, const glm::vec2& heading);  // call each frame
   // `ownSound`: empty for the template's sound. With `stops` a pedestrian stands still for the greeting and then
@@ -64,8 +64,8 @@ class Mover final : public engine::Component {
   float foldScale_ = 1;                  // another vertical scale
   float fadeTime_ = 0, fadeAmount_ = 0;  // fade progress; `fadeAmount_` of 1 is invisible
   float gate_ = 0;                       // as the shader reads it
-  bool isBeyond_ = false;                // completely behind a gate, or folded
-  bool wasBeyond_ = false;               // in the previous frame
+  bool isFullyHidden_ = false;           // completely behind a gate, or folded
+  bool wasFullyHidden_ = false;          // in the previous frame
   engine::Ref<engine::SceneObject> look_;
 };
 

@@ -32,7 +32,7 @@ struct Property {
 struct Tween {
   engine::Ref<SceneObject> target;
   const Property* property = nullptr;  // null: only `begin` and `update` are called
-  uint8_t axes = 7;
+  uint8_t axes = 7;                    // sum of 1 for x, 2 for y and 4 for z
   vec3 from{0}, to{0};
   std::optional<std::vector<vec3>> points;  // of the path, which is built at the start
   std::unique_ptr<CRSpline> path;
@@ -132,7 +132,8 @@ struct Pool {
     if (!all.empty())
       report(TweenLog::LogLevel::Error,
              "Running out of tweens. try to increase initial tween pool size to prevent this.");
-    for (int i = 0; i < 2000; ++i) free.push_back(&all.emplace_back());
+    constexpr int kTweensAtOnce = 2000;
+    for (int i = 0; i < kTweensAtOnce; ++i) free.push_back(&all.emplace_back());
   }
   Tween& take() {
     // A display may begin its motion again hundreds of times in one frame.

@@ -123,12 +123,12 @@ class HeldCity : public testing::Test {
       if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
-  struct Played {
+  struct CityOwner {
     sdk::Pid player;
     int32_t salt;
   };
   // Ada plays. She can log in as Ben, but his account is closed.
-  Played adaBesideForgottenBen() {
+  CityOwner adaBesideForgottenBen() {
     serve("services");
     const sdk::Pid ben = beginAsBen();
     start("ada");
@@ -136,13 +136,13 @@ class HeldCity : public testing::Test {
     backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
     return {game->ClientPackages->Pid.Value(), city()};
   }
-  Played adaAlone() {
+  CityOwner adaAlone() {
     serve("services");
     start("ada");
     agree();
     return {game->ClientPackages->Pid.Value(), city()};
   }
-  void expectUntouched(const Played& ada) {
+  void expectUntouched(const CityOwner& ada) {
     agree();
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada.player);
     EXPECT_EQ(city(), ada.salt);
@@ -384,7 +384,7 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
 
 // The game was closed during a question; an answer after that must have no effect.
 TEST_F(HeldCity, IgnoresALoginThatBeganBeforeARestart) {
-  const Played ada = adaAlone();
+  const CityOwner ada = adaAlone();
   bool asked = false;
   const base::TaskSource<base::OptText> user;
   game->ClientPackages->Prompts().AskNetworkUser = [&] {
@@ -400,7 +400,7 @@ TEST_F(HeldCity, IgnoresALoginThatBeganBeforeARestart) {
 }
 
 TEST_F(HeldCity, IgnoresAnAnswerToAQuestionFromBeforeARestart) {
-  const Played ada = adaAlone();
+  const CityOwner ada = adaAlone();
   stop();
   askForProof();
   start("ada");
@@ -495,7 +495,7 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
 }
 
 TEST_F(HeldCity, IsNotLeftForAForgottenAccount) {
-  const Played ada = adaBesideForgottenBen();
+  const CityOwner ada = adaBesideForgottenBen();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   connectAsBen();
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);

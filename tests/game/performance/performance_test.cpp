@@ -184,14 +184,14 @@ TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
     void Enter() override {}
     const std::string name;
   };
-  struct Left final : CrashReporter {
+  struct TrailRecorder final : CrashReporter {
     void Notify(const CrashReport&, const Trail&) override {}
     void Follow(const Trail& trail) override {
       if (!trail.Breadcrumbs.empty()) last = trail.Breadcrumbs.back();
     }
     std::string last;
   };
-  const auto trail = std::make_shared<Left>();
+  const auto trail = std::make_shared<TrailRecorder>();
   const base::Hold reported = JXCrashReportingManager::InitCrashReporter(trail);
   PerformanceSystem& phone = start();
   BackButtonStack back;

@@ -430,7 +430,7 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.end();
 }
 
-// Without the others' scores, anybody would win.
+// Without the others' scores, this player would win.
 TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   as(ada);
   PlayerNameCache& players = *root->PlayerNameCache;

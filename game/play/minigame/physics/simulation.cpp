@@ -65,7 +65,7 @@ void callHandlers(CollisionShape& body, CollisionShape& shape, const glm::vec3& 
 
 void Simulation::Update(float dt) {
   time += dt;
-  near_.resize(points.size());
+  nearbyShapes_.resize(points.size());
   while (time >= dt) step();
 }
 
@@ -90,8 +90,8 @@ float Simulation::freeTime(float remaining) {
   return part;
 }
 
-Simulation::Near& Simulation::shapesNear(size_t body, const glm::vec3& place) {
-  Near& near = near_[body];
+Simulation::NearbyShapes& Simulation::shapesNear(size_t body, const glm::vec3& place) {
+  NearbyShapes& near = nearbyShapes_[body];
   const glm::vec3 gone = place - near.searchCentre;
   if (near.isValid && glm::dot(gone, gone) < kBoardMargin * kBoardMargin) return near;
   near.isValid = true;
@@ -119,7 +119,7 @@ bool Simulation::touchesAnythingAt(float t) {
     for (const WorldPlane& plane : worldPlanes) {
       if (meets(plane, p, body)) return true;
     }
-    const Near& near = shapesNear(i, p);
+    const NearbyShapes& near = shapesNear(i, p);
     for (const WorldSphere* peg : near.spheres) {
       if (meets(*peg, p, body)) return true;
     }
@@ -130,7 +130,7 @@ bool Simulation::touchesAnythingAt(float t) {
   return false;
 }
 
-void Simulation::collide(Sphere& body, Near& near, float step) {
+void Simulation::collide(Sphere& body, NearbyShapes& near, float step) {
   for (WorldPlane& plane : worldPlanes) {
     if (!meets(plane, body.position, body)) continue;
     callHandlers(body, plane, plane.normal);

@@ -26,7 +26,7 @@ class Simulation {
 
  private:
   // The shapes a ball can reach before it has moved `kMargin` from here; searched again after that.
-  struct Near {
+  struct NearbyShapes {
     glm::vec3 searchCentre{0};
     bool isValid = false;
     std::vector<WorldSphere*> spheres;
@@ -35,10 +35,10 @@ class Simulation {
   void step();
   bool touchesAnythingAt(float t);
   float freeTime(float remaining);
-  Near& shapesNear(size_t body, const glm::vec3& place);
-  void collide(Sphere& body, Near& near, float step);
+  NearbyShapes& shapesNear(size_t body, const glm::vec3& place);
+  void collide(Sphere& body, NearbyShapes& near, float step);
   void impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
-  std::vector<Near> near_;
+  std::vector<NearbyShapes> nearbyShapes_;
 };
 
 }  // namespace game::MinigamePhysics

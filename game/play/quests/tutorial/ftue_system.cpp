@@ -42,16 +42,16 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
       for (const base::OptText& id : change.MultipleItems) act(id.value_or(""));
     };
     if (change.Modification == Add || change.Modification == AddRange)
-      return each([this](const std::string& id) { rebucket(parents_, id); });
+      return each([this](const std::string& id) { rebucket(byParent_, id); });
     each([this](const std::string& id) {
       if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
     });
   }));
   following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum DictionaryModification;
-    if (change.Modification == Set || change.Modification == Add) rebucket(flags_, change.Key);
+    if (change.Modification == Set || change.Modification == Add) rebucket(byFlag_, change.Key);
     if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
-    for (const auto& [flag, value] : change.MultipleItems) rebucket(flags_, flag);
+    for (const auto& [flag, value] : change.MultipleItems) rebucket(byFlag_, flag);
   }));
   following_ +=
       save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
@@ -96,7 +96,7 @@ std::string FTUESystem::stateNow() const {
 void FTUESystem::stateChanged() {
   stateChangedAt_ = engine::frameTime().now;
   checkLater(kIdleSeconds);
-  rebucket(states_, stateNow());
+  rebucket(byState_, stateNow());
 }
 
 // No event tells that a building is finished, the camera is free or the purse has room again, so check later.
@@ -105,7 +105,7 @@ void FTUESystem::checkLater(double seconds) {
     if (lives.expired()) return;
     const double left = std::max({0.0, SecondsUntilBuilt(Root, kNoTimeLimit), secondsUntilPresented(Root)});
     if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
-    rebucket(states_, stateNow());
+    rebucket(byState_, stateNow());
   });
 }
 
@@ -126,20 +126,20 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
     }
   }
   if (!tutorial.spawnsFrom.empty() && !save.CompletedFTUEs.Contains(tutorial.spawnsFrom))
-    return addToBucket(parents_, tutorial.spawnsFrom, tutorial);
+    return addToBucket(byParent_, tutorial.spawnsFrom, tutorial);
   if (!tutorial.flag.empty() && save.Flags.Items().valueOr(tutorial.flag, 0) < 1)
-    return addToBucket(flags_, tutorial.flag, tutorial);
+    return addToBucket(byFlag_, tutorial.flag, tutorial);
   if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job)) {
     if (save.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
-    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(jobs_, tutorial.job, tutorial);
+    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(byProject_, tutorial.job, tutorial);
   } else if (!tutorial.job.empty()) {
     const auto* project = db.GetDataByTypeAndId<ProtoProject>(tutorial.job);
     if (!project || !Root.ProjectMonitoringSystem->IsUnlocked(*project))
-      return addToBucket(jobs_, tutorial.job, tutorial);
+      return addToBucket(byProject_, tutorial.job, tutorial);
   }
   if (tutorial.startState == ProtoFTUEStartState::Any) return false;
   const std::string wanted = base::nameOf(tutorial.startState);
-  return stateNow() != wanted && addToBucket(states_, wanted, tutorial);
+  return stateNow() != wanted && addToBucket(byState_, wanted, tutorial);
 }
 
 void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
@@ -178,7 +178,7 @@ void FTUESystem::rebucket(Bucket& bucket, const std::string& key) {
 }
 
 void FTUESystem::rebucketEverything() {
-  for (Bucket* bucket : {&states_, &parents_, &flags_, &jobs_}) bucket->clear();  // their records may be gone
+  for (Bucket* bucket : {&byState_, &byParent_, &byFlag_, &byProject_}) bucket->clear();  // their records may be gone
   if (!Root.ProtoDB->IsLoaded().Value()) return;
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(tutorial);
 }
@@ -190,8 +190,8 @@ void FTUESystem::Begin() {
 
 void FTUESystem::rebucketJobs() {
   std::vector<std::string> projects;
-  for (const auto& [project, waiting] : jobs_) projects.push_back(project);
-  for (const std::string& project : projects) rebucket(jobs_, project);
+  for (const auto& [project, waiting] : byProject_) projects.push_back(project);
+  for (const std::string& project : projects) rebucket(byProject_, project);
 }
 
 void FTUESystem::ResetFTUE(const std::string& id) {

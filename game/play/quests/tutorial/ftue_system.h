@@ -48,7 +48,7 @@ class FTUESystem {
   void stateChanged();
   void checkLater(double seconds);
 
-  Bucket states_, parents_, flags_, jobs_;
+  Bucket byState_, byParent_, byFlag_, byProject_;
   double stateChangedAt_ = 0;
   const std::shared_ptr<bool> lives_ = std::make_shared<bool>(true);
   base::Subscriptions following_;

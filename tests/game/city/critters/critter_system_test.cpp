@@ -12,7 +12,7 @@ namespace {
 
 using kit::District;
 
-struct Told final : ICritterView {
+struct RecordingView final : ICritterView {
   bool CanSpawnWildernessCritters() const override { return wild.size() < 3; }
   Critter* ActiveBalloon() const override { return nullptr; }
   void SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates) override { wild.push_back(critter.id); }
@@ -48,7 +48,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   city.board.City()->TileDict.Set(District::at(1, 0), lived);
   EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 5.5f) << "the empty park, however far away";
 
-  Told view;
+  RecordingView view;
   critters.SetView(&view);
   for (int i = 0; i < 5; ++i) critters.TrySpawnWildernessCritter();
   EXPECT_EQ(view.wild, std::vector<std::string>(3, "duck"));

@@ -66,7 +66,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   });
   std::string buildingAt(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
   const BuildTipViewModel* openTools() {
-    beyondLessons();
+    skipLessons();
     ShowBuildTools();
     stage.frames(60);
     return UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
@@ -84,10 +84,10 @@ struct Merging : testing::Test, kit::PlayedCity {
       homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
     root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
         .value();
-    beyondLessons();
+    skipLessons();
   }
   // From here on no lesson interferes.
-  void beyondLessons() { startAt("Quest007"); }
+  void skipLessons() { startAt("Quest007"); }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
     screen.TakeFromStorage(std::make_shared<TileData>(building, 7), tile);
@@ -117,7 +117,7 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
 }
 
 TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
-  beyondLessons();
+  skipLessons();
   const std::vector<std::string> stored = {"BuildingPark_0", "BuildingPostOffice", "BuildingWaterTower",
                                            "BuildingFireStation"};
   for (const std::string& id : stored) root->LocalPlayerInfo->Blob.Storage.Set(id, 1);
@@ -194,7 +194,7 @@ TEST_P(ParkWithSomethingToLose, GoesIntoTheStorageOnlyAfterAYes) {
           ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kPark.x, kPark.y, park}}))
           .value()
           ->IsSuccess());
-  beyondLessons();
+  skipLessons();
   for (int i = 0; i < 10 && ToDoList::Busy(); ++i) {  // the park is celebrated
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
@@ -235,7 +235,7 @@ TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
       ->CommitAsync(std::make_shared<ModifyCity>(
           "0", std::vector{ModifyCityAction{kPark.x, kPark.y, std::make_shared<TileData>("BuildingPark_0", 7)}}))
       .value();
-  beyondLessons();
+  skipLessons();
   ASSERT_TRUE(pickUp(kPark));
   root->GameboardInputSystem->OnClick.raise(kHome);
   stage.frames(5);
@@ -548,7 +548,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
         .value();
     blob.Inventory.Set("Coin", kCoins);
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
-    beyondLessons();
+    skipLessons();
     const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
     ASSERT_TRUE(pickUp({-5, 2}));
     root->GameboardInputSystem->OnClick.raise({-4, 2});
@@ -575,7 +575,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
       .value();
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 1394);
-  beyondLessons();
+  skipLessons();
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
   ASSERT_TRUE(pickUp({-5, 2}));
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
@@ -588,7 +588,7 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
       .value();
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);  // enough for one pair
-  beyondLessons();
+  skipLessons();
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
   ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
@@ -605,7 +605,7 @@ TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
       .value();
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);
-  beyondLessons();
+  skipLessons();
   ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
@@ -727,7 +727,7 @@ TEST_F(Merging, TheUseOfToolsIsReported) {
 
 // After declining a change of tools, the player keeps the old one, and is later offered all of them.
 TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
-  beyondLessons();
+  skipLessons();
   BuildModeModel& plan = *root->BuildModeModel;
   auto& hud = *UIRootViewModel::Instance();
   hud.OnBuildRoadsPressed();
@@ -762,7 +762,7 @@ TEST_F(Merging, TheWindowAsksEachTimeBeforeItClosesWithAPlan) {
 }
 
 TEST_F(Merging, TheStorageTakesThePlaceOfToolsThatAreDone) {
-  beyondLessons();
+  skipLessons();
   BuildModeModel& plan = *root->BuildModeModel;
   auto& hud = *UIRootViewModel::Instance();
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
@@ -888,7 +888,7 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
 
 TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
   constexpr TileCoordinates kHome(-5, 2);
-  beyondLessons();
+  skipLessons();
   ShowStorage();
   stage.frames(60);
   takeOut("BuildingPark_0", kHome);
@@ -975,7 +975,7 @@ TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
 }
 
 TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
-  beyondLessons();
+  skipLessons();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   const glm::vec2 town = camera.FocusPoint.Value(), aside = town + glm::vec2(1.5f, 0);
@@ -1047,7 +1047,7 @@ TEST_F(Merging, TheTipDescribesThePlan) {
 }
 
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
-  beyondLessons();
+  skipLessons();
   constexpr TileCoordinates kFree(-5, 0);
   ShowBuildTools();
   stage.frames(60);
@@ -1073,7 +1073,7 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
 
 TEST_F(Merging, APlanMadeInTheStorageIsPaidForAndClosesIt) {
   constexpr TileCoordinates kFree(-5, -1);
-  beyondLessons();
+  skipLessons();
   ShowStorage();
   stage.frames(60);
   auto& model = *engine::World::current().first<MergeModeViewModel>(engine::Search::All);

@@ -14,7 +14,7 @@ using enum TimestampCheckingMode;
 using base::OffsetDate;
 using base::TimeSpan;
 
-struct Happens final : TimeBasedTransaction {
+struct TimedTestAction final : TimeBasedTransaction {
   using TimeBasedTransaction::TimeBasedTransaction;
   base::Task<TransactionResultPtr> ProcessWithTimestampAsync(OperationContext&) override {
     return base::finished(TransactionResultPtr(std::make_shared<TransactionResult>()));
@@ -70,7 +70,7 @@ TEST(Timestamps, AreJudgedByTheServer) {
                                       .AllowCheats = cheats});
     OperationLog log;
     OperationContext operation(log, session);
-    Happens action(time);
+    TimedTestAction action(time);
     action.RequestData(operation).value();
     operation.FetchRequestedData().value();
     PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();

@@ -244,7 +244,7 @@ TEST_F(Spawning, ATapOpensAPageOfWords) {
   EXPECT_FALSE(ToDoList::Busy()) << "a second dialog was waiting behind it";
 }
 
-TEST_F(Spawning, WhatTheAuthorHasChosenStaysWithoutAName) {
+TEST_F(Spawning, AnAuthoredPieceStaysIfNoNameIsBound) {
   shelf.piece = "";
   SceneObject& place = binder<UIPrefabSpawnBinder>([&](UIPrefabSpawnBinder& spawns) {
     spawns.prefabToSpawn = piece("Lamp");

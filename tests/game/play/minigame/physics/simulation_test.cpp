@@ -21,7 +21,7 @@ Sphere& addBall(Simulation& sim, const glm::vec3& place, const glm::vec3& veloci
   return ball;
 }
 
-TEST(Simulation, BouncesByTheMeanOfBothAndNeverPushesWhatLeaves) {
+TEST(Simulation, ABallBouncesByTheMeanElasticityAndIsNotPushedWhileItLeaves) {
   struct Case {
     float elastic, before, after;
   };
