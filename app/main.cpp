@@ -19,13 +19,13 @@ static void writeUnseen(std::exception_ptr fault) {
 
 // If the game is restarted right after closing it, waits until the previous one has ended.
 static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
-  constexpr double kLongestWaitSeconds = 3, kCheckSeconds = 0.1;
+  constexpr double kMaxWaitSeconds = 3, kCheckSeconds = 0.1;
   for (double waited = 0;; waited += kCheckSeconds) {
     try {
       return std::make_unique<base::FolderLock>(folder);
     } catch (const base::IoError& error) {
       if (error.kind() != base::IoKind::Exists) throw;
-      if (waited >= kLongestWaitSeconds)
+      if (waited >= kMaxWaitSeconds)
         throw base::BadOperation("City is already open: look for its window. (It uses the files in " + folder + ".)");
     }
     base::sleepFor(kCheckSeconds);

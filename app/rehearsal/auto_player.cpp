@@ -123,7 +123,7 @@ bool AutoPlayer::run(const std::string& steps) {
 
 bool AutoPlayer::act() {
   leaveScreens();
-  if (collect() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
+  if (collect() || openLand() || placeGift() || openBook(Books::Ready) || followQuest()) return true;
   const auto builds = [this](ZoneType zone) { return build(zone); };
   const auto merges = [this](ZoneType zone) { return merge(zone); };
   if (std::ranges::any_of(kZones, builds) || std::ranges::any_of(kZones, merges)) return true;
@@ -197,7 +197,7 @@ bool AutoPlayer::placeGift() {
   return false;
 }
 
-bool AutoPlayer::openBook(bool onlyReady) {
+bool AutoPlayer::openBook(Books which) {
   if (save().Flags.Items().valueOr("jobs", 0) < 1) return false;
   for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
@@ -205,7 +205,7 @@ bool AutoPlayer::openBook(bool onlyReady) {
       continue;
     const bool isReady = book->Current >= book->Max && book->MeetsGoldRequirement;
     const std::string card = std::string("Cards/") + color;
-    if ((isReady || !onlyReady) && useAttempt(card + " " + std::to_string(book->Max), 3))
+    if ((isReady || which == Books::Any) && useAttempt(card + " " + std::to_string(book->Max), 3))
       return run("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
@@ -305,7 +305,7 @@ bool AutoPlayer::followQuest() {
     case QuestGoalType::MERGE_ZONE:
       return merge(quest->GoalZoneType) || build(quest->GoalZoneType);
     case QuestGoalType::PROJECT_VIEW:
-      return openBook(false);
+      return openBook(Books::Any);
     case QuestGoalType::MINIGAME:
       return playBall();
     default:

@@ -37,7 +37,8 @@ class AutoPlayer {
   bool collect();
   bool openLand();
   bool placeGift();
-  bool openBook(bool onlyReady);
+  enum class Books { Ready, Any };
+  bool openBook(Books which);
   bool playBall();
   bool layRoad(int32_t pieces);
   bool layMarked(const game::ProtoQuest& quest);

@@ -190,9 +190,8 @@ void ScriptPlayer::checkTouchSizes() {
 
 // Waits for people with a speech bubble to walk past.
 void ScriptPlayer::waitForPassersby(const Place& place) {
-  constexpr double kLongestWaitSeconds = 30, kCheckSeconds = 0.1;
-  for (double waited = 0; waited < kLongestWaitSeconds && whatCovers(place) == "CitizenGuitarPick";
-       waited += kCheckSeconds)
+  constexpr double kMaxWaitSeconds = 30, kCheckSeconds = 0.1;
+  for (double waited = 0; waited < kMaxWaitSeconds && whatCovers(place) == "CitizenGuitarPick"; waited += kCheckSeconds)
     passTime(kCheckSeconds);
 }
 
@@ -231,7 +230,7 @@ void ScriptPlayer::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) 
 
 // Touches the next visible car, or another moving object of that name.
 void ScriptPlayer::catchMoving(const std::string& name) {
-  constexpr int64_t kLongestTicks = 10 * base::TimeSpan::kMinute;
+  constexpr int64_t kMaxTicks = 10 * base::TimeSpan::kMinute;
   const auto next = [&]() -> std::optional<Place> {
     if (!name.empty()) {
       const auto clone = findNow({name + "(Clone)", false});
@@ -246,7 +245,7 @@ void ScriptPlayer::catchMoving(const std::string& name) {
     return std::nullopt;
   };
   std::string errorEnding = " comes by";
-  for (const int64_t began = state_.clock; state_.clock < began + kLongestTicks;
+  for (const int64_t began = state_.clock; state_.clock < began + kMaxTicks;
        runFrame()) {  // moving the view takes time, too
     if (!state_.listens) answerSpeakers();
     const auto place = next();

@@ -116,8 +116,8 @@ void ScriptPlayer::runFrame(double seconds, bool drawn) {
 void ScriptPlayer::saveScreenshot(const std::string& name) {
   const engine::GlyphAtlas& letters = engine::GlyphAtlas::shared();
   uint32_t missed = 0;
-  for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.leftOut()); ++tries) {
-    missed = letters.leftOut();
+  for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.missingLetters()); ++tries) {
+    missed = letters.missingLetters();
     runFrame(0, true);
   }
   if (!pictures_.empty()) run_.saveScreenshot(base::joinPath(pictures_, name + ".png"));
@@ -168,7 +168,7 @@ void ScriptPlayer::placeBuilding(const std::string& building, const std::string&
   bringIntoView(tile);
 }
 
-// Answers people who speak to the player, until nobody has anything left to say.
+// Answers people who speak to the player, until all have finished.
 void ScriptPlayer::answerSpeakers() {
   if (isAnswering_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
   const base::Hold heard([this] { isAnswering_ = false; });
@@ -198,8 +198,8 @@ void ScriptPlayer::answerSpeakers() {
 
 // Until nothing is left to send, and the services hold the very same save.
 void ScriptPlayer::waitForEqualSaves() {
-  constexpr double kLongestWaitSeconds = 300;
-  for (double waited = 0; waited < kLongestWaitSeconds; waited += 1.0 / 60, runFrame()) {
+  constexpr double kMaxWaitSeconds = 300;
+  for (double waited = 0; waited < kMaxWaitSeconds; waited += 1.0 / 60, runFrame()) {
     const game::ModelRoot* root = game_->isPlayable() ? game::ModelRoot::Current() : nullptr;
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;

@@ -119,12 +119,12 @@ Response Backend::control(const Call& call) {
     const double seconds = body["detail"].asDouble();
     loop_.after(0.01, [this] { setUnreachable(true); });  // after this response was sent
     loop_.after(0.02 + seconds, [this] { setUnreachable(false); });
-    return plain(base::Value::map());
+    return plainResponse(base::Value::map());
   }
   const base::Value& times = body["times"];
   fault(std::string(body["service"].asText()), std::string(body["fault"].asText()),
         times.isNull() ? 1 : static_cast<int>(times.asInt()), body["detail"]);
-  return plain(base::Value::map());
+  return plainResponse(base::Value::map());
 }
 
 void Backend::fault(const std::string& service, const std::string& name, int times, const base::Value& detail) {

@@ -37,7 +37,7 @@ using Parser = http::request_parser<http::string_body>;
 
 namespace {
 
-constexpr size_t kLongestHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
+constexpr size_t kMaxHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
 constexpr size_t kFilePieceBytes = 64u << 10;              // of a file, sent at a time
 constexpr double kReadSeconds = 60, kFarewellSeconds = 5;  // the client has this long to read
 constexpr std::string_view kContinueResponse = "HTTP/1.1 100 Continue\r\n\r\n";
@@ -96,7 +96,7 @@ Awaitable<> pause(double seconds) {
 // Reads and drops everything, until the client closes the connection or time is up.
 Awaitable<> discard(Session& session) {
   for (Code code; !code;) {
-    session.buffer.clear();  // it has no room beside what came with the head
+    session.buffer.clear();  // what was read together with the head may fill it
     co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes),
                                             asio::redirect_error(asio::use_awaitable, code));
   }
@@ -239,7 +239,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // Returns a response if the call is refused. Its body is not read then.
   Awaitable<std::optional<Response>> read(Session& session, Parser& parser, Request& request) {
     session.setTimeout(limits.silentSeconds);  // the connection may have been idle for nearly as long
-    parser.header_limit(kLongestHeadBytes);
+    parser.header_limit(kMaxHeadBytes);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
     Code code;
     co_await http::async_read_header(session.stream, session.buffer, parser,

@@ -20,13 +20,13 @@ struct Console {
   int count = 0;
 
   void write(std::string_view what) {
-    constexpr size_t kLongestText = 500;
+    constexpr size_t kMaxText = 500;
     constexpr int kMaxReports = 200;
     const std::lock_guard guard(lock);
     const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
     if (now / 60 != minute / 60) written.clear();
     if (std::exchange(minute, now) != now) count = 0;
-    const std::string line = base::toValidUtf8(base::shortened(what, kLongestText));
+    const std::string line = base::toValidUtf8(base::shortened(what, kMaxText));
     if (count >= kMaxReports || (!repeats && !written.insert(line).second)) return;
     ++count;
     std::fprintf(file, "%s%s\n", begin, line.c_str());

@@ -6,14 +6,14 @@ namespace backend {
 
 using base::Value;
 
-Response plain(const Value& value) { return {200, base::writeJson(value)}; }
+Response plainResponse(const Value& value) { return {200, base::writeJson(value)}; }
 
-Response envelope(const Value& data) {
-  return plain(Value::map({{"success", true}, {"http_code", 200}, {"status_code", 0}, {"data", data}}));
+Response envelopeResponse(const Value& data) {
+  return plainResponse(Value::map({{"success", true}, {"http_code", 200}, {"status_code", 0}, {"data", data}}));
 }
 
-Response status(const std::optional<Value>& data) {
-  return plain(data ? Value::map({{"status", 0}, {"data", *data}}) : Value::map({{"status", 0}}));
+Response statusResponse(const std::optional<Value>& data) {
+  return plainResponse(data ? Value::map({{"status", 0}, {"data", *data}}) : Value::map({{"status", 0}}));
 }
 
 Response plainError(int httpStatus, const std::string& category, const std::string& message) {
@@ -26,11 +26,11 @@ Response envelopeError(int httpCode, int code, const std::string& category, cons
                        const Value& detail) {
   auto error = Value::map({{"code", code}, {"category", category}, {"message", message}});
   if (!detail.isNull()) error.asMap().set("detail", detail);
-  return plain(Value::map({{"success", false}, {"http_code", httpCode}, {"error_data", error}}));
+  return plainResponse(Value::map({{"success", false}, {"http_code", httpCode}, {"error_data", error}}));
 }
 
 Response statusError(int code, const std::string& message) {
-  return plain(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
+  return plainResponse(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
 }
 
 const base::ValueList& limitedList(const Value& list, size_t most) {

@@ -7,9 +7,9 @@
 
 namespace backend {
 
-Response plain(const base::Value& value);    // the value itself
-Response envelope(const base::Value& data);  // {"success":true,"http_code":200,"status_code":0,"data":…}
-Response status(const std::optional<base::Value>& data = std::nullopt);  // {"status":0,"data":…}
+Response plainResponse(const base::Value& value);    // the value itself
+Response envelopeResponse(const base::Value& data);  // {"success":true,"http_code":200,"status_code":0,"data":…}
+Response statusResponse(const std::optional<base::Value>& data = std::nullopt);  // {"status":0,"data":…}
 
 // The same three forms for failures. Throw a Refusal from any depth of a service: it becomes the response.
 Response plainError(int httpStatus, const std::string& category, const std::string& message);

@@ -65,9 +65,9 @@ const base::Value& Call::json() const {
   return *json_;
 }
 
-const std::string& Call::player() const { return identified(false); }
-const std::string& Call::playerOrDeleted() const { return identified(true); }
-const std::string& Call::identified(bool orDeleted) const {
+const std::string& Call::player() const { return requirePlayer(false); }
+const std::string& Call::playerOrDeleted() const { return requirePlayer(true); }
+const std::string& Call::requirePlayer(bool orDeleted) const {
   if (player_.empty()) {
     const std::string* player = backend_.playerOf(request, orDeleted);
     // Their games must not log in again and again, but wait for the next pull, which tells them.

@@ -46,7 +46,7 @@ class Call {
   std::vector<std::pair<std::string_view, std::string>> parts_;
   mutable std::optional<base::Value> json_;
   mutable std::string player_;
-  const std::string& identified(bool orDeleted) const;
+  const std::string& requirePlayer(bool orDeleted) const;
 };
 
 class Service {

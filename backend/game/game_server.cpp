@@ -42,7 +42,7 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
 
 void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
-  if (given.Blob->size() > kLargestSaveBytes) throw base::BadArgument("The save is too large.");
+  if (given.Blob->size() > kMaxSaveBytes) throw base::BadArgument("The save is too large.");
   if (given.Settled.size() > game::SaveGivenBack::kMaxSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
     throw base::BadArgument("The list of settled batches is invalid.");
   StoredSave save;
@@ -62,8 +62,7 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) 
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
-  if (hasTooManyEntries(blob) ||
-      blob.Serialize().size() > kLargestSaveBytes)  // empty records grow when they are written
+  if (hasTooManyEntries(blob) || blob.Serialize().size() > kMaxSaveBytes)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::RemoveFutureTimes(blob);
   if (save.User) players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});

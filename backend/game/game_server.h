@@ -38,7 +38,7 @@ class GameServer {
 
   base::OptText variantsOf(sdk::Pid player) const { return players_.readSave(player).Variants; }
   void setVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
-  // Changes a save behind the player's back, as support does.
+  // Changes a save without an action of the player, as support does.
   void edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
   // Deletes the player's data, and leaves only a deletion mark for their devices.

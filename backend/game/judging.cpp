@@ -72,7 +72,7 @@ game::BatchResult Judging::run() {
     Trial trial(setup_, save_.Purchases);
     try {
       if (!trial.run(batch_, refusals_)) {
-        // No device makes so many. What follows is refused unseen, or this would never end.
+        // No real batch needs so many trials. The rest is refused without one, or this would never end.
         if (trials >= kMaxTrialsPerBatch) refuseFrom(refusals_.keys().back());
         continue;
       }
@@ -81,7 +81,7 @@ game::BatchResult Judging::run() {
     }
     if (trial.unanswered) return {BatchResultType::Exception, trial.unanswered};
     const size_t size = trial.blob().Serialize().size();
-    const bool isTooLarge = size > kLargestSaveBytes && size > save_.User.value_or("").size();
+    const bool isTooLarge = size > kMaxSaveBytes && size > save_.User.value_or("").size();
     if (!isTooLarge || refusals_.size() == batch_.Transactions.size()) return settle(trial);
     refuseFrom(0);
   }

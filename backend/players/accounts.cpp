@@ -11,7 +11,7 @@ namespace {
 constexpr int64_t kCodeSeconds = 600;
 constexpr int kGuessesPerCode = 5;
 constexpr int64_t kFreeGuesses = 10;  // wrong guesses before an address or a name is locked
-constexpr int64_t kShortestLockSeconds = 60, kLongestLockSeconds = 86400;
+constexpr int64_t kMinLockSeconds = 60, kMaxLockSeconds = 86400;
 
 std::string newDigits() {
   uint64_t number;
@@ -23,13 +23,11 @@ std::string newDigits() {
 int64_t lockSecondsAfter(int64_t wrong) {
   const int64_t more = wrong - kFreeGuesses;
   if (more < 0 || more % kGuessesPerCode != 0) return 0;
-  return std::min(kLongestLockSeconds, kShortestLockSeconds << std::min<int64_t>(more / kGuessesPerCode, 20));
+  return std::min(kMaxLockSeconds, kMinLockSeconds << std::min<int64_t>(more / kGuessesPerCode, 20));
 }
 // Wrong guesses are forgotten a day after their lock has ended. A lock that ends later than in a day is from a clock
 // that was wrong.
-bool isRecent(const StoredGuesses& guesses, int64_t now) {
-  return std::abs(guesses.Until - now) <= kLongestLockSeconds;
-}
+bool isRecent(const StoredGuesses& guesses, int64_t now) { return std::abs(guesses.Until - now) <= kMaxLockSeconds; }
 
 // The keys of the shelves.
 std::string keyOf(int64_t install) { return "install " + std::to_string(install); }

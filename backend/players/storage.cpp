@@ -18,8 +18,8 @@ bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
 }
 int64_t expiry(int64_t ttl) {
-  constexpr int64_t kLongestSeconds = 100LL * 366 * 86400;
-  return ttl > 0 ? secondsNow() + std::min(ttl, kLongestSeconds) : 0;
+  constexpr int64_t kMaxSeconds = 100LL * 366 * 86400;
+  return ttl > 0 ? secondsNow() + std::min(ttl, kMaxSeconds) : 0;
 }
 
 // The id of a visitor: "~1|7|3|42|4,-2,like" was left by player 42.
@@ -71,7 +71,7 @@ bool Storage::isReadByHost(const sdk::BlobId& list) const {
   return save && !base::parseJson(*save)["Cities"][city].isNull();
 }
 
-// Nobody reads the lists of past weeks any more.
+// Lists of past weeks are no longer read.
 void Storage::dropOldLists(const sdk::BlobId& list) {
   const size_t last = list.BlobName.rfind('_') + 1;
   const int64_t week = numberIn(std::string_view(list.BlobName).substr(last)).value_or(0);

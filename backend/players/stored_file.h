@@ -10,7 +10,7 @@ namespace backend {
 // Reads the file, and repairs a damaged copy. Empty if the file never existed.
 std::optional<std::string> readAndRepair(base::SealedFile& file);
 
-// Deletes the damaged copies that were set aside in a folder: nobody knows whose data they hold.
+// Deletes the damaged copies that were set aside in a folder, as their owners are unknown.
 void removeDamagedIn(const std::string& folder);
 
 template <class T>

@@ -47,7 +47,7 @@ Response Captchas::page(const Call& call) {
 Response Captchas::checkAnswer(const Call& call) {
   const auto question = questionOf(call);
   if (call.request.body == "answer=" + question->second.answer)
-    return plain(Value::map({{"token", question->second.token}}));
+    return plainResponse(Value::map({{"token", question->second.token}}));
   if (--question->second.triesLeft == 0) questions_.erase(question);
   return plainError(403, "captcha.wrong", "That is not the answer.");
 }

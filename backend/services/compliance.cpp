@@ -22,11 +22,12 @@ class Compliance : public Service {
       if (call["player"] != player)
         throw Refusal(envelopeError(403, 1, "compliance.notYou", "Players can only ask about themselves."));
       if (players_.isForgotten(sdk::Pid(player)))
-        return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kAccountDeletedCode}}));
+        return plainResponse(
+            Value::map({{"success", false}, {"http_code", 410}, {"status_code", kAccountDeletedCode}}));
       std::erase_if(pins_, [&](const auto& one) { return one.second == player; });  // replaces earlier ones
       const std::string pin = base::Guid::random().text();
       pins_[pin] = player;
-      return envelope(
+      return envelopeResponse(
           Value::map({{"app_id", std::string(call["app"])}, {"player_id", std::stoll(player)}, {"pin", pin}}));
     });
     on("GET", "portal", [this](const Call& call) {

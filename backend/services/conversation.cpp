@@ -19,7 +19,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestLanguage = 20, kMaxShown = 50;
+constexpr size_t kMaxText = 2000, kMaxMeta = 4000, kMaxId = 200, kMaxLanguage = 20, kMaxShown = 50;
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
 }
@@ -46,7 +46,7 @@ class Conversation : public Service, public Chat {
     const auto serve = [this](const char* operation, Value (Conversation::*handler)(const std::string&, const Value&)) {
       on("POST", std::string("conversation/") + operation, [this, handler](const Call& call) {
         const std::string player = call.player();
-        return plain((this->*handler)(player, call.json()));
+        return plainResponse((this->*handler)(player, call.json()));
       });
     };
     serve("create", &Conversation::create);
@@ -117,20 +117,20 @@ class Conversation : public Service, public Chat {
  private:
   // ---- rooms ----
   Room* find(const Value& id) { return rooms_.find(id.asText()); }
-  Room& readable(const std::string& player, const Value& body) {
+  Room& readableRoom(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
     if (!room) refuse("objectDoesNotExist", "The Conversation does not exist.");
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
     return *room;
   }
-  Room& writable(const std::string& player, const Value& body) {
-    Room& room = readable(player, body);
+  Room& writableRoom(const std::string& player, const Value& body) {
+    Room& room = readableRoom(player, body);
     if (!room.isSubscribed(player) || room.isBlocked(player)) denied("write");
     return room;
   }
   // The founder manages the conversation.
   Room& ownedRoom(const std::string& player, const Value& body) {
-    Room& room = readable(player, body);
+    Room& room = readableRoom(player, body);
     if (room.part("owners").find(player) == nullptr) denied("grant");
     return room;
   }
@@ -141,8 +141,8 @@ class Conversation : public Service, public Chat {
 
   Room& createRoom(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
-    if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is empty or too long.");
-    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    if (id.empty() || id.size() > kMaxId) refuse("badInput", "The id is empty or too long.");
+    if (base::writeJson(body["meta"]).size() > kMaxMeta) refuse("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
     Room& room = rooms_.add(Room(Room::newState(id, player, access, body["meta"])));
@@ -178,7 +178,7 @@ class Conversation : public Service, public Chat {
   }
   Value get(const std::string& player, const Value& body) {
     const Value& ids = body["ids"];
-    if (ids.isText()) return roomView(readable(player, Value::map({{"id", ids}})), player, body);
+    if (ids.isText()) return roomView(readableRoom(player, Value::map({{"id", ids}})), player, body);
     Value all = Value::map();
     for (const Value& id : limitedList(ids, kMaxShown)) {
       Room* room = find(id);
@@ -201,13 +201,13 @@ class Conversation : public Service, public Chat {
     return roomView(*room, player, body);
   }
   Value subscribe(const std::string& player, const Value& body) {
-    Room& room = readable(player, body);
+    Room& room = readableRoom(player, body);
     addSubscriber(room, player);
     rooms_.saveNow(room);
     return roomView(room, player, body);
   }
   Value unsubscribe(const std::string& player, const Value& body) {
-    Room& room = readable(player, body);
+    Room& room = readableRoom(player, body);
     room.leave(player);
     rooms_.saveNow(room);
     notify(room.subscribers(), "leaveConversation", room, player);
@@ -216,18 +216,18 @@ class Conversation : public Service, public Chat {
 
   // It contains the name under which others see the sender.
   static void checkMeta(const Value& meta) {
-    if (base::writeJson(meta).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    if (base::writeJson(meta).size() > kMaxMeta) refuse("badInput", "The metadata is too long.");
     const Value& name = meta["_prefName"];
     if (!name.isNull() && (!name.isText() || !profaneIn(name.asText()).empty()))
       refuse("badInput", "There is no such player.");
   }
   Value message(const std::string& player, const Value& body) {
-    Room& room = writable(player, body);
+    Room& room = writableRoom(player, body);
     std::string text(body["text"].isText() ? body["text"].asText() : "");
-    if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
+    if (text.size() > kMaxText) refuse("badInput", "The message is too long.");
     checkMeta(body["meta"]);
     const Value& filter = body["profanityFilterLocales"];
-    const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
+    const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kMaxLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
     const int64_t id = sendMessage(room, player, text, body["meta"], language);
     messageReceived.raise(player, room.id());
@@ -263,7 +263,7 @@ class Conversation : public Service, public Chat {
     return *message;
   }
   Value editMessage(const std::string& player, const Value& body) {
-    Room& room = writable(player, body);
+    Room& room = writableRoom(player, body);
     const Value message = existingMessage(room, body);
     if (message["qid"].asText() != player) denied("write");
     if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
@@ -279,7 +279,7 @@ class Conversation : public Service, public Chat {
     return messageResponse(room, id);
   }
   Value markRead(const std::string& player, const Value& body) {
-    Room& room = readable(player, body);
+    Room& room = readableRoom(player, body);
     if (room.isSubscribed(player)) {
       room.markRead(player, body["messageID"].asInt());
       rooms_.saveSoon(room);
@@ -347,10 +347,10 @@ class Conversation : public Service, public Chat {
   }
   Value reportUsers(const std::string& player, const Value& body) {
     backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
-    return roomView(readable(player, body), player, body);
+    return roomView(readableRoom(player, body), player, body);
   }
   Value reportMessage(const std::string& player, const Value& body) {
-    Room& room = readable(player, body);
+    Room& room = readableRoom(player, body);
     existingMessage(room, body);
     backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
     return messageResponse(room, body["messageID"].asInt());
@@ -387,7 +387,7 @@ class Conversation : public Service, public Chat {
   }
   Value editMeta(const std::string& player, const Value& body) {
     Room& room = ownedRoom(player, body);
-    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    if (base::writeJson(body["meta"]).size() > kMaxMeta) refuse("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
     rooms_.saveNow(room);
     notify(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
@@ -395,7 +395,7 @@ class Conversation : public Service, public Chat {
   }
 
   Value invite(const std::string& player, const Value& body) {
-    Room& room = writable(player, body);
+    Room& room = writableRoom(player, body);
     Value invited = Value::list(), existing = Value::list(), subscribed = Value::list(), refused = Value::list();
     std::vector<std::string> newlyInvited;
     for (const std::string& other : playersIn(body["qids"])) {
@@ -421,7 +421,7 @@ class Conversation : public Service, public Chat {
                        {"timestamp", secondsNow()}});
   }
   Value cancelInvite(const std::string& player, const Value& body) {
-    Room& room = writable(player, body);
+    Room& room = writableRoom(player, body);
     Value cancelled = Value::list(), missing = Value::list();
     for (const std::string& other : playersIn(body["qids"])) {
       const bool isOwnInvite = room.part("invites")[other]["by"] == Value(player);
@@ -476,7 +476,7 @@ class Conversation : public Service, public Chat {
   Value setSettings(const std::string& player, const Value& body) {
     const Value& chatSettings = settings(player);
     if (body["language"].isText())
-      chatSettings.asMap().set("language", base::shortened(body["language"].asText(), kLongestLanguage));
+      chatSettings.asMap().set("language", base::shortened(body["language"].asText(), kMaxLanguage));
     if (!body["translationEnabled"].isNull())
       chatSettings.asMap().set("translationEnabled", body["translationEnabled"].asBool());
     saveSettings(player);

@@ -61,7 +61,7 @@ Response Experiments::assign(const Call& call) const {
     }
     list.asList().push_back(assignment);
   }
-  return plain(Value::map({{"data", list}}));
+  return plainResponse(Value::map({{"data", list}}));
 }
 
 Response Experiments::log(const Call& call) {
@@ -75,7 +75,7 @@ Response Experiments::log(const Call& call) {
     if (!isGenuine) one.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
     list.asList().push_back(one);
   }
-  return plain(Value::map({{"data", list}}));
+  return plainResponse(Value::map({{"data", list}}));
 }
 
 std::unique_ptr<Service> makeExperiments(Backend& backend) { return std::make_unique<Experiments>(backend); }

@@ -163,7 +163,7 @@ class GameService : public Service {
   static Response respond(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
     content.asMap().set("time", secondsNow());
-    return plain(std::move(content));
+    return plainResponse(std::move(content));
   }
 
   static std::string payloadOf(const Call& call) { return base::fromBase64(call.json()["payload"].asText()); }

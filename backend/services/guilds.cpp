@@ -11,11 +11,10 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000, kMaxTeams = 50,
-                 kMaxListed = 1000;
+constexpr size_t kMaxGuildText = 500, kMaxValues = 8000, kMaxNotice = 20000, kMaxTeams = 50, kMaxListed = 1000;
 
 Response accepted(const Value& data = {}, const char* code = "") {
-  return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
+  return plainResponse(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
 }
 
 Value listOf(const std::vector<std::string>& keys) {
@@ -29,9 +28,9 @@ class Guilds final : public Service, Teams {
   explicit Guilds(Backend& backend)
       : Service("guilds"), Teams(*backend.find<Realtime>(), backend.find<Players>()->folder()) {
     serve("GET", "player/{player}/start", &Guilds::start);
-    serve("GET", "player/{player}", &Guilds::playerGet);
+    serve("GET", "player/{player}", &Guilds::getPlayer);
     serve("GET", "player/{player}/guildid", &Guilds::guildId);
-    serve("POST", "batch/player", &Guilds::playersGet);
+    serve("POST", "batch/player", &Guilds::getPlayers);
     serve("POST", "batch/player/guildIds", &Guilds::guildIds);
     serve("GET", "player/{player}/request", &Guilds::requestsSent);
     serve("GET", "player/{player}/invite", &Guilds::invitesGot);
@@ -42,7 +41,7 @@ class Guilds final : public Service, Teams {
 
     serve("POST", "guild", &Guilds::createGuild);
     serve("GET", "guild/search", &Guilds::search);
-    serve("GET", "guild/{guild}", &Guilds::guildGet);
+    serve("GET", "guild/{guild}", &Guilds::getGuild);
     serve("DELETE", "guild/{guild}", &Guilds::dissolve);
     serve("GET", "guild/{guild}/full", &Guilds::guildFull);
     serve("POST", "batch/full", &Guilds::guildsFull);
@@ -117,7 +116,7 @@ class Guilds final : public Service, Teams {
   }
 
   // ---- output ----
-  static Value named(const Value& values, const Call& call, const char* names = "names") {
+  static Value selectValues(const Value& values, const Call& call, const char* names = "names") {
     std::string_view wanted;
     try {
       wanted = call[names];
@@ -138,13 +137,13 @@ class Guilds final : public Service, Teams {
     if (in != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[in->second]));
     return accepted(data);
   }
-  Response playerGet(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
+  Response getPlayer(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
   Response guildId(const Call& call) {
     const auto in = teamOf_.find(std::string(call["player"]));
     if (in == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
     return accepted(Value::map({{"guildId", in->second}}));
   }
-  Response playersGet(const Call& call) {
+  Response getPlayers(const Call& call) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json())) list.asList().push_back(playerView(textOf(id)));
     return accepted(Value::map({{"players", list}}));
@@ -177,7 +176,7 @@ class Guilds final : public Service, Teams {
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
-    if (base::writeJson(body["meta"]).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(body["meta"]).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     Value& made = createTeam(attributes, body["meta"]);
     join(made, founder, {"MEMBER", "OWNER", "CREATOR"});
     return accepted(teamView(made));
@@ -263,10 +262,10 @@ class Guilds final : public Service, Teams {
   Response requestsGot(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["requests"]))); }
 
   // ---- teams ----
-  Response guildGet(const Call& call) { return accepted(teamView(team(call))); }
+  Response getGuild(const Call& call) { return accepted(teamView(team(call))); }
   Response guildFull(const Call& call) { return accepted(fullView(team(call))); }
   template <class F>
-  Response several(const Call& call, const char* name, F view) {
+  Response listEach(const Call& call, const char* name, F view) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json(), kMaxTeams)) {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
@@ -275,19 +274,19 @@ class Guilds final : public Service, Teams {
     return accepted(Value::map({{name, list}}));
   }
   Response guildsFull(const Call& call) {
-    return several(call, "guildList", [this](const Value& team) { return fullView(team); });
+    return listEach(call, "guildList", [this](const Value& team) { return fullView(team); });
   }
   Response membersOfSeveral(const Call& call) {
-    return several(call, "members", [this](const Value& team) { return membersView(team); });
+    return listEach(call, "members", [this](const Value& team) { return membersView(team); });
   }
   Response metaOfSeveral(const Call& call) {
-    return several(call, "metaList", [](const Value& team) {
+    return listEach(call, "metaList", [](const Value& team) {
       return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});
     });
   }
   Response metaGroup(const Call& call) {
     const std::string group(call["group"]);
-    return accepted(named(team(call)["meta"][group], call));
+    return accepted(selectValues(team(call)["meta"][group], call));
   }
   Response patchMeta(const Call& call) {
     Value& guild = ledTeam(call);
@@ -298,7 +297,7 @@ class Guilds final : public Service, Teams {
     } catch (const base::BadOperation&) {  // a "test" failed: another change came first
       refuse("VALUE_TEST_FAILURE");
     }
-    if (!changed.isMap() || base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS");
+    if (!changed.isMap() || base::writeJson(changed).size() > kMaxValues) refuse("INVALID_PARAMETERS");
     part(guild, "meta") = changed;
     writeTeam(guild);
     notifyAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
@@ -306,16 +305,16 @@ class Guilds final : public Service, Teams {
   }
   // Every member is told of the change: a notice too large for a connection would close it.
   static void checkNotice(const Value& change) {
-    if (base::writeJson(change).size() > kLongestNotice) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(change).size() > kMaxNotice) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
-  Response attributes(const Call& call) { return accepted(named(teamView(team(call))["attributes"], call)); }
+  Response attributes(const Call& call) { return accepted(selectValues(teamView(team(call))["attributes"], call)); }
 
   // Public texts must be clean and limited in length; a name can only be used by one team.
   void apply(const Value& attributes, const Value& changes, const std::string& id) {
     for (const char* name : {"name", "description", "alias"}) {
       if (!changes[name].isText()) continue;
       const std::string text = textOf(changes[name]);
-      if (text.size() > kLongestGuildText || !profaneIn(text).empty())
+      if (text.size() > kMaxGuildText || !profaneIn(text).empty())
         refuse("INVALID_PARAMETERS", "This text cannot be used.");
       attributes.asMap().set(name, text);
     }
@@ -464,7 +463,7 @@ class Guilds final : public Service, Teams {
     return accepted(of.player.empty() ? teamView(of.team) : playerView(of.player));
   }
   Response values(const Call& call, const Owned& of, const char* kind) {
-    return accepted(named(of.holder[kind], call));
+    return accepted(selectValues(of.holder[kind], call));
   }
   Response setValues(const Call& call, const Owned& of, const char* kind) {
     Value& current = part(of.holder, kind);
@@ -474,7 +473,7 @@ class Guilds final : public Service, Teams {
       const Value one = isCurrency ? Value(value.asInt()) : value;
       changed.asMap().set(name, one);
     }
-    if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(changed).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     current = changed;
     if (of.player.empty())
       isCurrency ? notifyAll("currency", of.team, call.player(), Value::map({{"currencies", current}}))
@@ -502,7 +501,7 @@ class Guilds final : public Service, Teams {
                                              {"comment", change["comment"]},
                                              {"resultingBalance", applied ? after : before}}));
     }
-    if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(balances).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     part(of.holder, kind) = balances;
     const Response response = saveAndRespond(of);
     if (!of.player.empty()) return response;

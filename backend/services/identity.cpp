@@ -30,7 +30,7 @@ class Identity : public Service {
       on(method, "qis/v2/app/{app}/" + path, [this, handler](const Call& call) {
         applyFault();
         checkCaptcha(call.json()[kChallenge]);
-        return envelope((this->*handler)(call.json(), call));
+        return envelopeResponse((this->*handler)(call.json(), call));
       });
     };
     serve("POST", "account/create", &Identity::create);
@@ -45,7 +45,7 @@ class Identity : public Service {
     serve("PUT", "user_account/email/update", &Identity::changeEmail);
     serve("POST", "user_account/email/confirm_update", &Identity::confirmEmail);
     for (const char* path : {"migrate", "recoverAndMigrate", "rollback"}) serve("POST", path, &Identity::refuseMove);
-    on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelope(impersonateFor(call)); });
+    on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelopeResponse(impersonateFor(call)); });
   }
 
   // By the error's category; for "securityChallenge" and conflicts, the detail is sent to the client. "captcha":
@@ -87,13 +87,13 @@ class Identity : public Service {
     bool proved = false;
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
-  static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // limited, as they are stored
+  static constexpr size_t kMaxId = 254, kMaxSecret = 4096;  // limited, as they are stored
   // All kinds of email logins name the same account.
   Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
     Login parsed{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
-    if (parsed.id.size() > kLongestId || parsed.secret.size() > kLongestSecret)
+    if (parsed.id.size() > kMaxId || parsed.secret.size() > kMaxSecret)
       refuse("qis.request.denied", "The login is too long.");
     if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";
     parsed.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before

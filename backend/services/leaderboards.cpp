@@ -8,7 +8,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestExtra = 1000, kLongestName = 100;
+constexpr size_t kMaxExtra = 1000, kMaxName = 100;
 
 [[noreturn]] void refuse(int code, const char* category, const char* message) {
   Response response = plainError(400, category, message);
@@ -21,13 +21,14 @@ class Leaderboards : public Service {
   explicit Leaderboards(Backend& backend) : Service("leaderboards"), folder_(backend.find<Players>()->folder()) {
     for (const Value& board : JsonFile::all(folder_, "boards"))
       boards_[std::string(board["name"].asText())] = board["scores"];
-    on("PUT", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, false); });
-    on("POST", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, true); });
+    on("PUT", path("leaderboard/{board}/id/{player}"),
+       [this](const Call& call) { return write(call, Change::Replace); });
+    on("POST", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, Change::Add); });
     on("DELETE", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return remove(call); });
     on("POST", path("leaderboard/{board}/ids/get"), [this](const Call& call) { return scoresOfPlayers(call); });
     on("GET", path("id/{player}"), [this](const Call& call) { return scoresOnAllBoards(call); });
-    on("GET", path("leaderboard/{board}"), [this](const Call& call) { return page(call, false); });
-    on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, true); });
+    on("GET", path("leaderboard/{board}"), [this](const Call& call) { return page(call, Centre::Rank); });
+    on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, Centre::Player); });
   }
 
   void forgetPlayer(const std::string& player) override {
@@ -35,17 +36,20 @@ class Leaderboards : public Service {
   }
 
  private:
+  enum class Change { Replace, Add };
+  enum class Centre { Rank, Player };
+
   static std::string path(const std::string& rest) { return "leaderboards/v2/app/{app}/" + rest; }
   static Response respond(std::string_view name, const Value& content, const Value& metadata = {}) {
     Value data = Value::map({{name, content}});
     if (!metadata.isNull()) data.asMap().set("metadata", Value::map({{name, metadata}}));
-    return plain(Value::map({{"data", data}}));
+    return plainResponse(Value::map({{"data", data}}));
   }
 
   std::string ownBoard(const Call& call) {
     std::string name(call["board"]);
     if (call["player"] != call.player()) refuse(108, "auth", "The score is another player's.");
-    if (name.size() > kLongestName) refuse(203, "access", "The name is too long.");
+    if (name.size() > kMaxName) refuse(203, "access", "The name is too long.");
     if (!boards_.contains(name)) boards_[name] = Value::map();
     return name;
   }
@@ -59,7 +63,8 @@ class Leaderboards : public Service {
     boards_[name] = scores;
   }
 
-  Response write(const Call& call, bool adds) {
+  Response write(const Call& call, Change change) {
+    const bool adds = change == Change::Add;
     const std::string name = ownBoard(call);
     const Value& body = call.json();
     const Value& given = body[adds ? "incr" : "score"];
@@ -70,7 +75,7 @@ class Leaderboards : public Service {
     score.asMap().set("score", (adds ? score["score"].asInt() : 0) + given.asInt());
     const auto setText = [&](const char* part, const Value& text) {
       if (!text.isText()) return;
-      if (text.asText().size() > kLongestExtra) refuse(320, "score", "The extra text is too long.");
+      if (text.asText().size() > kMaxExtra) refuse(320, "score", "The extra text is too long.");
       score.asMap().set(part, text);
     };
     if (isNew) setText("tier", body["default_tier"]);
@@ -133,7 +138,8 @@ class Leaderboards : public Service {
     return respond(player, all);
   }
 
-  Response page(const Call& call, bool around) {
+  Response page(const Call& call, Centre centre) {
+    const bool around = centre == Centre::Player;
     call.player();
     const std::string name(call["board"]);
     const auto order = ranked(name);

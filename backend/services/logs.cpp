@@ -39,14 +39,14 @@ class Logs : public Service {
       backend_.recordReceived(name(), entry);
       verdicts.asList().push_back(Value::map({{"status_code", 0}}));
     }
-    return plain(Value::map({{"data", verdicts}}));
+    return plainResponse(Value::map({{"data", verdicts}}));
   }
 
   Response recordOne(const Call& call, std::string_view kind) {
     Value entry = call.json().clone();
     entry.asMap().set(kind, call[kind]);
     backend_.recordReceived(name(), entry);
-    return plain(Value::map());
+    return plainResponse(Value::map());
   }
 
   Backend& backend_;

@@ -11,7 +11,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxRecipients = 500, kLongestRecord = 4000, kMaxAddresses = 20;
+constexpr size_t kMaxRecipients = 500, kMaxRecord = 4000, kMaxAddresses = 20;
 constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {
@@ -22,7 +22,7 @@ class Messaging : public Service {
     on("POST", path("id/{player}/send"), [this](const Call& call) {
       call.player();
       send(call, std::string(call["player"]), call.json());
-      return status();
+      return statusResponse();
     });
     on("POST", path("batchsend"), [this](const Call& call) { return sendAll(call); });
     on("POST", path("consent"), [this](const Call& call) {
@@ -30,7 +30,7 @@ class Messaging : public Service {
       const std::string address(call.json()["email"].asText());
       const bool wasAsked =
           !consents(call).read()[address].isNull() || !JsonFile(folder_, "consent", address).read().isNull();
-      return status(Value::map({{"ask_consent", !wasAsked}}));
+      return statusResponse(Value::map({{"ask_consent", !wasAsked}}));
     });
     on("POST", path("address/{address}/backoff"), [this](const Call& call) {
       call.player();
@@ -39,7 +39,7 @@ class Messaging : public Service {
       if (asked.size() >= kMaxAddresses) asked.asMap().remove(asked.asMap().begin()->first);
       asked.asMap().set(call["address"], true);
       write(consents(call), asked);
-      return status();
+      return statusResponse();
     });
     on("POST", path("id/{player}/optouts"), [this](const Call& call) {
       requireOwnPlayer(call);
@@ -50,15 +50,15 @@ class Messaging : public Service {
         if (const Value& given = call.json()[part]; !given.isNull()) choices.asMap().set(part, given);
       }
       write(std::move(file), choices);
-      return status();
+      return statusResponse();
     });
     on("GET", path("id/{player}/optouts"), [this](const Call& call) {
       requireOwnPlayer(call);
       const Value choices = optOuts(call).read();
       const Value app = Value::map({{"app_id", call["app"]}, {"opt_out", 0}});
-      return status(choices.isNull()
-                        ? Value::map({{"global", Value::map({{"opt_out", 0}})}, {"apps", Value::list({app})}})
-                        : choices);
+      return statusResponse(choices.isNull()
+                                ? Value::map({{"global", Value::map({{"opt_out", 0}})}, {"apps", Value::list({app})}})
+                                : choices);
     });
   }
 
@@ -79,7 +79,7 @@ class Messaging : public Service {
   // The addresses at which the player was asked for consent. Older versions kept a file for each address.
   JsonFile consents(const Call& call) const { return {folder_, "consents", call.player()}; }
   static void write(JsonFile file, const Value& record) {
-    if (base::writeJson(record).size() > kLongestRecord) throw Refusal(statusError(400, "This is too long."));
+    if (base::writeJson(record).size() > kMaxRecord) throw Refusal(statusError(400, "This is too long."));
     file.write(record);
   }
 
@@ -89,7 +89,7 @@ class Messaging : public Service {
       throw Refusal(statusError(400, "There is no such channel."));
     backend_.recordReceived("contacts", call.json());
     write(contact(call["channel"], call.player()), call.json());
-    return status();
+    return statusResponse();
   }
 
   void send(const Call& call, const std::string& recipient, const Value& message) {
@@ -111,7 +111,7 @@ class Messaging : public Service {
       send(call, std::string(message["qid"].asText()), message);
       results.asList().push_back(Value::map({{"status_code", 0}}));
     }
-    return status(results);
+    return statusResponse(results);
   }
 
   Backend& backend_;

@@ -16,7 +16,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kNetwork = "network";
-constexpr size_t kMaxOpenRequests = 100, kLongestNote = 1000, kMaxFriendsAsked = 50;
+constexpr size_t kMaxOpenRequests = 100, kMaxNote = 1000, kMaxFriendsAsked = 50;
 
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
@@ -103,8 +103,8 @@ class Network : public Service {
   Value& callingUser(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
-    if (password == std::string::npos || password == 0 || token.size() > kLongestNote)
-      throw Refusal(plain(Value::map({{"error", "No player is logged in."}})));
+    if (password == std::string::npos || password == 0 || token.size() > kMaxNote)
+      throw Refusal(plainResponse(Value::map({{"error", "No player is logged in."}})));
     const std::string id = userOf(token);
     const auto [user, isNew] = users_.try_emplace(id);
     if (isNew) {
@@ -118,7 +118,7 @@ class Network : public Service {
   std::string userOf(const std::string& token) {
     if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
     const auto id = accounts_.identifyNetworkUser(token);
-    if (!id) throw Refusal(plain(Value::map({{"error", "Too many attempts. Wait a moment."}})));
+    if (!id) throw Refusal(plainResponse(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     return ids_[token] = *id;
   }
   void saveUser(const Value& user) {
@@ -141,13 +141,13 @@ class Network : public Service {
     return Value::map({{"data", Value::map({{"url", backend_.url() + "network/" + id + "/face"}})}});
   }
 
-  Response me(const Call&, Value& self) { return plain(publicProfile(self)); }
-  Response picture(const Call&, Value& self) { return plain(pictureAt(std::string(self["id"].asText()))); }
+  Response me(const Call&, Value& self) { return plainResponse(publicProfile(self)); }
+  Response picture(const Call&, Value& self) { return plainResponse(pictureAt(std::string(self["id"].asText()))); }
   Response permissions(const Call&, Value&) {
     Value list = Value::list();
     for (const char* name : {"public_profile", "email", "user_friends"})
       list.asList().push_back(Value::map({{"permission", name}, {"status", "granted"}}));
-    return plain(Value::map({{"data", list}}));
+    return plainResponse(Value::map({{"data", list}}));
   }
   Response friends(const Call& call, Value& self) {
     const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t most) {
@@ -166,13 +166,13 @@ class Network : public Service {
     Value response = Value::map({{"data", page}});
     if (after + limit < others.size())
       response.asMap().set("paging", Value::map({{"next", "me/friends?after=" + std::to_string(after + limit)}}));
-    return plain(response);
+    return plainResponse(response);
   }
 
-  Response requests(const Call&, Value& self) { return plain(Value::map({{"data", self["requests"]}})); }
+  Response requests(const Call&, Value& self) { return plainResponse(Value::map({{"data", self["requests"]}})); }
   Response send(const Call& call, Value& self) {
     const Value& body = call.json();
-    if (body["message"].asText().size() > kLongestNote || body["data"].asText().size() > kLongestNote)
+    if (body["message"].asText().size() > kMaxNote || body["data"].asText().size() > kMaxNote)
       return plainError(400, "network.invalid", "The message is too long.");
     std::set<std::string_view> requestedIds;
     for (const Value& one : limitedList(body["to"])) requestedIds.insert(one.asText());
@@ -185,7 +185,7 @@ class Network : public Service {
       if (recipients.size() >= kMaxFriendsAsked) break;
       user["requests"].asList().size() < kMaxOpenRequests ? recipients.push_back(id) : void(isRefused = true);
     }
-    if (isRefused && recipients.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
+    if (isRefused && recipients.empty()) return plainResponse(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},
                                      {"data", body["data"]},
                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
@@ -197,13 +197,13 @@ class Network : public Service {
       saveUser(users_[id]);
       reached.asList().push_back(id);
     }
-    return plain(Value::map({{"to", reached}}));
+    return plainResponse(Value::map({{"to", reached}}));
   }
   Response remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
                                          [&](const Value& one) { return one["id"].asText() == call["request"]; });
     if (removed > 0) saveUser(self);
-    return plain(Value::map({{"success", removed > 0}}));
+    return plainResponse(Value::map({{"success", removed > 0}}));
   }
 
   Backend& backend_;

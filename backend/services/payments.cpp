@@ -19,7 +19,7 @@ std::string_view textIn(const Value& json, std::string_view key) {
   return value.isText() ? value.asText() : std::string_view();
 }
 Response emptyResponse(int code) {
-  Response response = plain(Value::map());
+  Response response = plainResponse(Value::map());
   response.status = code;
   return response;
 }
@@ -41,7 +41,7 @@ Payments::Payments(Backend& backend)
   on("POST", "iap/v3/failed_transactions", [this](const Call& call) {
     call.player();
     backend_.recordReceived(name(), call.json());
-    return plain(Value::map());
+    return plainResponse(Value::map());
   });
   on("GET", "iap/v3/transactions", [this](const Call& call) { return history(call); });
   // Unconsumed purchases are only known for stores without their own records.
@@ -53,7 +53,7 @@ Payments::Payments(Backend& backend)
       if (textIn(one, "player_id") == player && textIn(one, "store") == "simulator" && one["consumed"].isNull())
         open.asList().push_back(one);
     }
-    return plain(Value::map({{"transactions", open}}));
+    return plainResponse(Value::map({{"transactions", open}}));
   });
   on("POST", "iap/v3/transactions/unconsumed/{transaction}/consume", [this](const Call& call) {
     const Value* found = purchases_.find(call["transaction"]);
@@ -65,7 +65,7 @@ Payments::Payments(Backend& backend)
   on("GET", "iap/v3/transactions/{transaction}", [this](const Call& call) {
     const Value found = find(call["transaction"]);
     if (found.isNull() || textIn(found, "player_id") != call.player()) return emptyResponse(404);
-    return plain(found);
+    return plainResponse(found);
   });
   on("GET", "iap/admin/apps/{app}/transactions", [this](const Call& call) { return history(call); });
 
@@ -79,7 +79,7 @@ Payments::Payments(Backend& backend)
                                               {"currency", "USD"},
                                               {"price_amount", 0.99}}));
     }
-    return plain(Value::map({{"products", products}}));
+    return plainResponse(Value::map({{"products", products}}));
   });
   on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
     call.player();
@@ -92,12 +92,12 @@ Payments::Payments(Backend& backend)
   // This shop has no subscriptions, and no cards.
   on("POST", "iap/v3/subscriptions/ios/reclaim", [](const Call&) { return emptyResponse(404); });
   on("GET", "iap/v3/subscriptions/getUserSubscriptions", [](const Call&) {
-    return plain(Value::map({{"subscriptions", Value::list()}}));
+    return plainResponse(Value::map({{"subscriptions", Value::list()}}));
   });
   on("GET", "iap/v3/subscriptions/{sku}/getSubscriptionIntroPriceEligible",
-     [](const Call&) { return plain(Value::map()); });
-  on("GET", "iap/v3/config", [](const Call&) { return plain(Value::map()); });
-  on("POST", "iap/v3/cards", [](const Call&) { return plain(Value::map({{"active_cards", Value::list()}})); });
+     [](const Call&) { return plainResponse(Value::map()); });
+  on("GET", "iap/v3/config", [](const Call&) { return plainResponse(Value::map()); });
+  on("POST", "iap/v3/cards", [](const Call&) { return plainResponse(Value::map({{"active_cards", Value::list()}})); });
   on("POST", "iap/v3/purchases", [](const Call&) { return emptyResponse(403); });
 }
 
@@ -119,7 +119,7 @@ bool Payments::setFault(const std::string& name, const Value& detail) {
 Response Payments::initialize(const Call& call) {
   call.player();
   const bool refused = std::exchange(refusesNextPurchase_, false);
-  return plain(Value::map(
+  return plainResponse(Value::map(
       {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : success()}}));
 }
 
@@ -211,7 +211,7 @@ Response Payments::history(const Call& call) const {
                                         {"transaction_date", purchase["transaction_date"]},
                                         {"status", purchase["refunded"].isNull() ? "completed" : "refunded"}}));
   }
-  return plain(Value::map({{"transaction_history", list}}));
+  return plainResponse(Value::map({{"transaction_history", list}}));
 }
 
 std::unique_ptr<Service> makePayments(Backend& backend) { return std::make_unique<Payments>(backend); }

@@ -7,7 +7,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestPlayerId = 40;
+constexpr size_t kMaxPlayerId = 40;
 
 class PlayerIds : public Service {
  public:
@@ -18,12 +18,12 @@ class PlayerIds : public Service {
       for (const Value& app : limitedList(call.json()["appIds"], 10)) {
         Value players = Value::map();
         for (const Value& qid : limitedList(call.json()["networkIds"], 100)) {
-          if (qid.asText().size() > kLongestPlayerId) throw base::BadArgument("The id is too long.");
+          if (qid.asText().size() > kMaxPlayerId) throw base::BadArgument("The id is too long.");
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
         }
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));
       }
-      return plain(Value::map({{"list", list}}));
+      return plainResponse(Value::map({{"list", list}}));
     });
     // Only for network users who play here; the others have no player id.
     on("POST", "qids/map", [this](const Call& call) {
@@ -34,7 +34,7 @@ class PlayerIds : public Service {
         if (login)
           found.asMap().set(uid.asText(), Value::map({{"18", std::to_string(login->Player)}, {"created", false}}));
       }
-      return plain(found);
+      return plainResponse(found);
     });
   }
 

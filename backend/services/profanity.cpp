@@ -13,7 +13,7 @@ class Profanity : public Service {
   explicit Profanity(Backend&) : Service("profanity") {
     const auto languages = [](const Call& call) {
       call.player();
-      return plain(Value::map({{"data", Value::list({"en", "de", "es", "fr", "it"})}}));
+      return plainResponse(Value::map({{"data", Value::list({"en", "de", "es", "fr", "it"})}}));
     };
     on("GET", path("languages"), languages);
     on("GET", path("languages/substr"), languages);
@@ -48,7 +48,7 @@ class Profanity : public Service {
     call.player();
     Value results = Value::list();
     for (const Value& one : limitedList(call.json()["data"])) results.asList().push_back(check(one["text"].asText()));
-    return plain(Value::map({{"data", results}}));
+    return plainResponse(Value::map({{"data", results}}));
   }
 };
 

@@ -9,28 +9,30 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxFound = 50, kLongestProfile = 20000;
+constexpr size_t kMaxFound = 50, kMaxProfile = 20000;
 
 class Profiles : public Service {
  public:
   explicit Profiles(Backend& backend) : Service("profiles"), players_(*backend.find<Players>()), storage_(players_) {
     const std::string app = "playerprofile/v1/app/{app}/";
     on("GET", app + "player/{player}", [this](const Call& call) {
-      const Value profile = of(sdk::Pid(call["player"]));
-      return profile.isNull() ? envelopeError(404, 1, "profile.not_found", "There is no profile.") : envelope(profile);
+      const Value profile = readProfile(sdk::Pid(call["player"]));
+      return profile.isNull() ? envelopeError(404, 1, "profile.not_found", "There is no profile.")
+                              : envelopeResponse(profile);
     });
     on("PUT", app + "player/{player}",
-       [this](const Call& call) { return envelope(set(requireOwnPlayer(call), call.json())); });
+       [this](const Call& call) { return envelopeResponse(writeProfile(requireOwnPlayer(call), call.json())); });
     on("DELETE", app + "player/{player}", [this](const Call& call) {
       (void)storage_.erase(blobOf(requireOwnPlayer(call)), sdk::BlobType::Private, {}).IsSuccessful();
-      return envelope(Value());
+      return envelopeResponse(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
       const Value found = Value::list();
       for (const Value& id : limitedList(call.json()["ids"])) {
-        if (const Value profile = of(sdk::Pid(id.asText())); !profile.isNull()) found.asList().push_back(profile);
+        if (const Value profile = readProfile(sdk::Pid(id.asText())); !profile.isNull())
+          found.asList().push_back(profile);
       }
-      return envelope(found);
+      return envelopeResponse(found);
     });
     on("POST", app + "players/search", [this](const Call& call) { return search(call.json()["params"]); });
   }
@@ -43,12 +45,12 @@ class Profiles : public Service {
     return sdk::Pid(call.player());
   }
 
-  Value of(sdk::Pid player) const {
+  Value readProfile(sdk::Pid player) const {
     const sdk::BlobDataResult read = storage_.read(blobOf(player), sdk::BlobType::Private);
     return read.IsSuccessful() ? base::parseJson(read.SuccessValue().Blob.value_or("null")) : Value();
   }
-  Value set(sdk::Pid player, const Value& parameters) {
-    const Value stored = of(player);
+  Value writeProfile(sdk::Pid player, const Value& parameters) {
+    const Value stored = readProfile(player);
     const std::string now = base::toText(base::utcNow(), "o");
     const Value profile = Value::map({{"id", player.ToString()},
                                       {"profile_name", parameters["profile_name"]},
@@ -57,7 +59,7 @@ class Profiles : public Service {
                                       {"created_at", stored.isNull() ? Value(now) : stored["created_at"]},
                                       {"updated_at", now}});
     const std::string text = base::writeJson(profile);
-    if (text.size() > kLongestProfile) throw base::BadArgument("The profile is too long.");
+    if (text.size() > kMaxProfile) throw base::BadArgument("The profile is too long.");
     const auto written = storage_.write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
     if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
@@ -68,10 +70,10 @@ class Profiles : public Service {
     int64_t skip = parameters["offset"].asInt();
     for (const sdk::Pid player : players_.all()) {
       if (found.size() == limit) break;
-      const Value profile = of(player);
+      const Value profile = readProfile(player);
       if (!profile.isNull() && profile["profile_name"] == name && skip-- <= 0) found.asList().push_back(profile);
     }
-    return envelope(found);
+    return envelopeResponse(found);
   }
 
   Players& players_;

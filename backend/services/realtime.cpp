@@ -16,7 +16,7 @@ constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; 
 
 constexpr size_t kMaxLineBytes = 4 << 10;
 constexpr size_t kMaxStrangers = 200;  // connections without the secret and without a login
-constexpr TimeSpan kLoginTime = seconds(10), kLongestSilence = seconds(60);
+constexpr TimeSpan kLoginTime = seconds(10), kMaxSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kRepeatedTime = seconds(30);
 constexpr size_t kRememberedMessages = 100, kRememberedBytes = 32 << 10;  // of each player
@@ -187,7 +187,7 @@ void Realtime::closeSilentConnections() {
     std::vector<std::shared_ptr<Peer>> silent;
     for (const auto& [peer, connection] : connections_) {
       if (connection.player.empty() ? now - connection.connectedAt > kLoginTime
-                                    : now - connection.heardAt > kLongestSilence)
+                                    : now - connection.heardAt > kMaxSilence)
         silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->abort();

@@ -14,7 +14,7 @@ class Reports : public Service {
       if (call.json()["reporterQid"].asText() != call.player())
         return plainError(403, "csreport.notYou", "Players can only send their own reports.");
       backend.recordReceived(name(), call.json());
-      return plain(Value::map({{base::Guid::random().text(), true}}));
+      return plainResponse(Value::map({{base::Guid::random().text(), true}}));
     });
   }
 };

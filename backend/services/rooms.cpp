@@ -160,7 +160,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 // ---- all of them ----
 
 Rooms::Rooms(std::string folder)
-    : folder_(std::move(folder)), unwritten_([this](const std::string& id, base::Flush flush) {
+    : folder_(std::move(folder)), delayedWrites_([this](const std::string& id, base::Flush flush) {
         if (const Room* room = find(id)) saveNow(*room, flush);
       }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) add(Room(std::move(state)));
@@ -182,19 +182,19 @@ void Rooms::forget(const std::string& player) {
       continue;
     }
     JsonFile(folder_, kConversations, room.id()).remove();
-    unwritten_.remove(room.id());
+    delayedWrites_.remove(room.id());
     rooms_.erase(at);
   }
 }
 
 void Rooms::saveNow(const Room& room, base::Flush flush) {
   JsonFile(folder_, kConversations, room.id()).write(room.state(), flush);
-  unwritten_.remove(room.id());
+  delayedWrites_.remove(room.id());
 }
 
 void Rooms::saveSoon(const Room& room) {
-  unwritten_.add(room.id());
-  if (unwritten_.size() > kMaxWaiting) saveNow(room);
+  delayedWrites_.add(room.id());
+  if (delayedWrites_.size() > kMaxWaiting) saveNow(room);
 }
 
 }  // namespace backend

@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "backend/players/unwritten.h"
+#include "backend/players/delayed_writes.h"
 #include "base/data/value.h"
 
 namespace backend {
@@ -60,12 +60,12 @@ class Rooms {
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
   // slow.
   void saveSoon(const Room& room);
-  void writePeriodically(Loop& loop) { unwritten_.writePeriodically(loop); }
+  void writePeriodically(Loop& loop) { delayedWrites_.writePeriodically(loop); }
 
  private:
   const std::string folder_;
   std::map<std::string, Room, std::less<>> rooms_;
-  Unwritten unwritten_;
+  DelayedWrites delayedWrites_;
 };
 
 }  // namespace backend

@@ -14,10 +14,10 @@ using base::Value;
 using sdk::BlobType;
 using sdk::StorageError;
 
-constexpr size_t kLongestVisit = 4000;
+constexpr size_t kMaxVisit = 4000;
 
-Value stored(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
-Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
+Value successEntry(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
+Value errorEntry(const sdk::ErrorInfo<sdk::StorageError>& error) {
   const std::string reason = error.Message;
   const char* key = reason == "Incorrect CAS" ? "deleteWithCas" : "reason";
   return Value::map({{"status_code", "0.0"}, {"error_data", Value::map({{key, reason}})}});
@@ -39,15 +39,17 @@ class StorageService : public Service {
                                                                  {"privateIncBlob", BlobType::PrivateIncrement}};
     for (const auto& [word, type] : kinds) {
       const std::string route = path(word) + "/{name}/user/{player}";
-      on("GET", route,
-         [this, type = type](const Call& call) { return single(call, read(idIn(call), type, readerIn(call))); });
-      on("POST", route, [this, type = type](const Call& call) { return single(call, create(call, type)); });
-      on("PUT", route, [this, type = type](const Call& call) {
-        return single(call, write(call, idIn(call), type, call.json()["payload"]["value"]));
+      on("GET", route, [this, type = type](const Call& call) {
+        return singleResponse(call, read(idIn(call), type, readerIn(call)));
       });
-      on("DELETE", route, [this, type = type](const Call& call) { return single(call, remove(call, type)); });
-      on("POST", path(word) + "/{name}/users/get", [this, type = type](const Call& call) { return many(call, type); });
-      on("POST", path(word) + "s/users/get", [this, type = type](const Call& call) { return many(call, type); });
+      on("POST", route, [this, type = type](const Call& call) { return singleResponse(call, create(call, type)); });
+      on("PUT", route, [this, type = type](const Call& call) {
+        return singleResponse(call, write(call, idIn(call), type, call.json()["payload"]["value"]));
+      });
+      on("DELETE", route, [this, type = type](const Call& call) { return singleResponse(call, remove(call, type)); });
+      on("POST", path(word) + "/{name}/users/get",
+         [this, type = type](const Call& call) { return readMany(call, type); });
+      on("POST", path(word) + "s/users/get", [this, type = type](const Call& call) { return readMany(call, type); });
       if (type == BlobType::Append || isCounter(type))
         on("POST", path(word) + "/{name}/users/put", [this, type = type](const Call& call) { return add(call, type); });
     }
@@ -69,8 +71,8 @@ class StorageService : public Service {
   static std::string path(const char* word) { return std::string("storage/v1/app/{app}/") + word; }
   static sdk::BlobId idIn(const Call& call) { return {sdk::Pid(call["player"]), std::string(call["name"])}; }
 
-  static Response single(const Call& call, const Value& entry) {
-    return plain(Value::map({{"data", Value::map({{call["name"], Value::map({{call["player"], entry}})}})}}));
+  static Response singleResponse(const Call& call, const Value& entry) {
+    return plainResponse(Value::map({{"data", Value::map({{call["name"], Value::map({{call["player"], entry}})}})}}));
   }
 
   // Private texts can only be accessed by their owner; other players may only append visits.
@@ -97,15 +99,15 @@ class StorageService : public Service {
   Value read(const sdk::BlobId& id, BlobType type, const Reader& reader) {
     if (type == BlobType::Private || type == BlobType::PrivateIncrement) checkOwner(reader.player, id);
     const sdk::BlobDataResult result = storage_.read(id, type);
-    if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
+    if (!result.IsSuccessful()) return errorEntry(*result.ErrorInfo());
     const sdk::BlobData& data = result.SuccessValue();
     const int64_t cas = data.Cas->Value;
     if (reader.knownCas == std::to_string(cas))
       return Value::map({{"status_code", "1.1"}, {"data", Value::map({{"cas", cas}})}});
-    if (reader.wantsCasOnly) return stored(Value::map({{"cas", cas}}));
+    if (reader.wantsCasOnly) return successEntry(Value::map({{"cas", cas}}));
     Value text = *data.Blob;
     if (isCounter(type)) text = numberIn(*data.Blob).value_or(0);
-    return stored(Value::map({{"cas", cas}, {"blob", text}}));
+    return successEntry(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
   // If one player's data cannot be read or written, the others' still are. Their responses must arrive: a call that
@@ -113,7 +115,7 @@ class StorageService : public Service {
   template <class F>
   static Value oneOfMany(F&& work) {
     const auto error = [](const char* why) {
-      return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, why));
+      return errorEntry(sdk::ErrorInfo<StorageError>(StorageError::InternalError, why));
     };
     try {
       return work();
@@ -130,8 +132,8 @@ class StorageService : public Service {
   }
   static int64_t ttlOf(const Value& payload) { return payload["ttl"].isNull() ? 0 : payload["ttl"].asInt(); }
   static Value written(const sdk::CasResult& result) {
-    return result.IsSuccessful() ? stored(Value::map({{"cas", result.SuccessValue().Value}}))
-                                 : failed(*result.ErrorInfo());
+    return result.IsSuccessful() ? successEntry(Value::map({{"cas", result.SuccessValue().Value}}))
+                                 : errorEntry(*result.ErrorInfo());
   }
 
   Value create(const Call& call, BlobType type) {
@@ -148,8 +150,8 @@ class StorageService : public Service {
     if (type == BlobType::Append) {
       if (call.player() != id.UserId.ToString()) text = signedVisit(call, id, text);
       const sdk::AppendResult result = storage_.append(id, text, ttlOf(payload));
-      if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
-      Value entry = stored(Value::map());
+      if (!result.IsSuccessful()) return errorEntry(*result.ErrorInfo());
+      Value entry = successEntry(Value::map());
       entry.asMap().set("appendBlobSize", result.SuccessValue());
       return entry;
     }
@@ -166,8 +168,7 @@ class StorageService : public Service {
   static std::string signedVisit(const Call& call, const sdk::BlobId& id, const std::string& text) {
     if (!id.BlobName.starts_with("visit")) checkOwner(call.player(), id);
     auto parts = base::split(text, "|");
-    if (text.size() > kLongestVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos ||
-        parts.size() < 4)
+    if (text.size() > kMaxVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos || parts.size() < 4)
       throw Refusal(plainError(400, "storage.invalid", "This is not a visit."));
     parts[3] = call.player();
     return base::join(parts, "|");
@@ -179,10 +180,10 @@ class StorageService : public Service {
     const int64_t count = base::saturatingAdd(before, amount);
     const sdk::CasResult result =
         storage_.write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
-    if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
+    if (!result.IsSuccessful()) return errorEntry(*result.ErrorInfo());
     Value data = Value::map({{"cas", result.SuccessValue().Value}});
     if (payload["return-blob"].isText() && payload["return-blob"].asText() == "true") data.asMap().set("blob", count);
-    return stored(data);
+    return successEntry(data);
   }
 
   Value remove(const Call& call, BlobType type) {
@@ -190,11 +191,11 @@ class StorageService : public Service {
     checkOwner(call.player(), id);
     const std::optional<sdk::Cas> cas = casIn(call.request.queryValue("cas"));
     const auto result = storage_.erase(id, type, cas);
-    return result.IsSuccessful() ? stored(Value::map()) : failed(*result.ErrorInfo());
+    return result.IsSuccessful() ? successEntry(Value::map()) : errorEntry(*result.ErrorInfo());
   }
 
   // One name for many players, or pairs of both. Every pair gets an entry: without one the whole read fails.
-  Response many(const Call& call, BlobType type) {
+  Response readMany(const Call& call, BlobType type) {
     const Value& payload = call.json()["payload"];
     const Value& names = payload["blob-names"];
     const auto& players = limitedList(payload["ids"]);
@@ -213,7 +214,7 @@ class StorageService : public Service {
       if (deletesWhenRead && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.erase(id, type, std::nullopt));
     }
-    return plain(Value::map({{"data", data}}));
+    return plainResponse(Value::map({{"data", data}}));
   }
 
   // Adds to one text or counter of several players. The last value also holds for the players that follow.
@@ -227,7 +228,7 @@ class StorageService : public Service {
       const Value& value = values[std::min(i, values.size() - 1)];
       entries.asMap().set(id.UserId.ToString(), oneOfMany([&] { return write(call, id, type, value); }));
     }
-    return plain(Value::map({{"data", Value::map({{call["name"], entries}})}}));
+    return plainResponse(Value::map({{"data", Value::map({{call["name"], entries}})}}));
   }
 
   Players& players_;

@@ -10,7 +10,7 @@ namespace backend {
 namespace {
 
 using base::Value;
-constexpr size_t kLongestMetadata = 20000;
+constexpr size_t kMaxMetadata = 20000;
 
 class Support : public Service {
  public:
@@ -23,12 +23,11 @@ class Support : public Service {
     const std::string whoReads = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       std::string metadata = base::writeJson(call.json()["metadata"]);
-      if (metadata.size() > kLongestMetadata)
-        return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
+      if (metadata.size() > kMaxMetadata) return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
       std::erase_if(pages_, [&](const auto& one) { return one.second.player == call.player(); });
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), std::move(metadata)};
-      return envelope(Value::map({{"page", "help?key=" + key}}));
+      return envelopeResponse(Value::map({{"page", "help?key=" + key}}));
     });
     // The terms that players accept before playing on their own machine.
     on("GET", "terms-of-service/", [](const Call&) {

@@ -126,7 +126,7 @@ class Town : public Service {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
       say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
     }
-    // The player left before anybody could answer.
+    // The player left before a neighbour could answer.
     if (const std::string last = chat_.lastSender(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
   }
 

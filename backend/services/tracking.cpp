@@ -25,14 +25,14 @@ class Tracking : public Service {
     }
     for (const std::string operation : {"getAnalyticsFlow", "getSandboxAndAnalyticsFlow"}) {
       on("POST", "track/" + operation, [](const Call&) {
-        return plain(Value::map({{"data", Value::map({{"analyticsFlow", "standard"}, {"isSandbox", true}})}}));
+        return plainResponse(Value::map({{"data", Value::map({{"analyticsFlow", "standard"}, {"isSandbox", true}})}}));
       });
     }
     on("POST", "track/{operation}", [this](const Call& call) {
       Value record = call.json();
       record.asMap().set("operation", call["operation"]);
       backend_.recordReceived(name(), record);
-      return plain(true);
+      return plainResponse(true);
     });
   }
 
@@ -69,7 +69,7 @@ class Tracking : public Service {
     }
     Value response = Value::map({{"batches", static_cast<int64_t>(batches.size())}});
     if (results.size() > 0) response.asMap().set("batchResults", results);
-    return plain(response);
+    return plainResponse(response);
   }
 
   Response recordCalls(const Value& calls) {
@@ -78,7 +78,7 @@ class Tracking : public Service {
       backend_.recordReceived(name(), call);
       accepted.asList().push_back(true);
     }
-    return plain(accepted);
+    return plainResponse(accepted);
   }
 
   // False for a batch that was sent again because the device did not get the response.

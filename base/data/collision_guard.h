@@ -23,19 +23,21 @@ class CollisionGuard {
   bool refuses(const K& key, size_t count) {
     if (count < kMinCheckedKeys) return false;
     const size_t hash = KeyHash<K>()(key);
-    return isFull(few_, 4096, hash, count) || (count > kManyFrom && isFull(many_, 65536, hash, count));
+    return isFull(smallTable_, kSmallTableSize, hash, count) ||
+           (count > kMinKeysForLargeTable && isFull(largeTable_, kLargeTableSize, hash, count));
   }
 
  private:
-  static constexpr size_t kManyFrom = 20'000;
-  using Counts = std::vector<uint16_t>;  // of keys, by the last bits of their hash
+  static constexpr size_t kSmallTableSize = 4096, kLargeTableSize = 65'536, kMinKeysForLargeTable = 20'000;
+  static constexpr size_t kTolerance = 40;  // how many keys a place may have beyond four times the average
+  using Counts = std::vector<uint16_t>;     // of keys, by the last bits of their hash
 
   static bool isFull(Counts& counts, size_t size, size_t hash, size_t count) {
     if (counts.empty()) counts.resize(size);
-    return ++counts[hash % size] > 40 + 4 * count / size;  // 40 more than four times the average
+    return ++counts[hash % size] > kTolerance + 4 * count / size;
   }
 
-  Counts few_, many_;
+  Counts smallTable_, largeTable_;
 };
 
 }  // namespace base

@@ -25,7 +25,7 @@ std::string shortName(const std::type_info& type) {
 
 namespace {
 
-std::string listed(void* const* frames, int count) {
+std::string stackText(void* const* frames, int count) {
   std::string text;
   for (int i = 0; i < count; ++i) {
     Dl_info info{};
@@ -55,13 +55,13 @@ std::string listed(void* const* frames, int count) {
 Error::Error(std::string message, std::vector<std::exception_ptr> inner)
     : message_(std::move(message)), inner_(std::move(inner)), frameCount_(::backtrace(frames_, kDepth)) {}
 
-std::string Error::stack() const { return listed(frames_ + 1, frameCount_ > 1 ? frameCount_ - 1 : 0); }
+std::string Error::stack() const { return stackText(frames_ + 1, frameCount_ > 1 ? frameCount_ - 1 : 0); }
 
 std::string currentStack(int skip) {
   void* frames[64];
   const int count = ::backtrace(frames, 64);
   skip += 1;
-  return count > skip ? listed(frames + skip, count - skip) : std::string();
+  return count > skip ? stackText(frames + skip, count - skip) : std::string();
 }
 
 std::string nameOf(const std::exception_ptr& error) {

@@ -28,8 +28,8 @@ struct Note {
   size_t size = 0;
 };
 Note notes[2];
-std::atomic<int> current{0};
-char path[4096], cause[1024];
+std::atomic<int> currentNote{0};
+char reportPath[4096], crashCause[1024];
 std::array<char, 64 << 10> spareStack;  // the normal stack may have overflowed
 
 // The handlers installed before ours, which are called as well: the test runner's names the test that
@@ -79,11 +79,11 @@ const char* nameOfSignal(int signal) {
 
 void onSignal(int signal) {
   previousHandlers().restoreSignals();  // first, in case this handler crashes too
-  const int file = ::open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  const int file = ::open(reportPath, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file >= 0) {
-    writeTo(file, cause[0] ? cause : nameOfSignal(signal));
+    writeTo(file, crashCause[0] ? crashCause : nameOfSignal(signal));
     writeTo(file, "\n");
-    const Note& note = notes[current];
+    const Note& note = notes[currentNote];
     writeTo(file, note.text.data(), note.size);
     writeTo(file, "\n");
     void* frames[48];
@@ -95,7 +95,7 @@ void onSignal(int signal) {
 
 void onTerminate() {
   const std::string text = describe(std::current_exception());
-  std::strncpy(cause, text.empty() ? "Terminated" : text.c_str(), sizeof cause - 1);
+  std::strncpy(crashCause, text.empty() ? "Terminated" : text.c_str(), sizeof crashCause - 1);
   previousHandlers().terminate();
 }
 
@@ -104,7 +104,7 @@ void onTerminate() {
 CrashFile::CrashFile(std::string file) {
   previousHandlers();
   std::set_terminate(onTerminate);
-  std::strncpy(path, file.c_str(), sizeof path - 1);
+  std::strncpy(reportPath, file.c_str(), sizeof reportPath - 1);
   void* first[1];
   ::backtrace(first, 1);  // the first call loads libraries, which must not happen in a crash
   stack_t stack{};
@@ -124,12 +124,12 @@ CrashFile::~CrashFile() {
 }
 
 void CrashFile::remember(std::string_view text) {
-  const int next = 1 - current;
+  const int next = 1 - currentNote;
   Note& note = notes[next];
   if (text.size() > kMaxTextBytes) text.remove_prefix(text.size() - kMaxTextBytes);
   std::memcpy(note.text.data(), text.data(), text.size());
   note.size = text.size();
-  current = next;
+  currentNote = next;
 }
 
 std::optional<std::string> CrashFile::take(const std::string& file) {

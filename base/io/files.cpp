@@ -53,12 +53,14 @@ void check(const std::error_code& error, const std::string& what) {
   if (error) throw IoError::fromErrno(error.value(), what);
 }
 
-std::vector<std::string> list(const std::string& folder, bool folders) {
+enum class Entries { Files, Folders };
+
+std::vector<std::string> list(const std::string& folder, Entries wanted) {
   std::vector<std::string> names;
   std::error_code error;
   for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
     std::error_code ignored;
-    if (at->is_directory(ignored) == folders) names.push_back(at->path().filename().string());
+    if (at->is_directory(ignored) == (wanted == Entries::Folders)) names.push_back(at->path().filename().string());
   }
   if (error && error.value() != ENOENT) check(error, "Cannot list " + folder);
   std::sort(names.begin(), names.end());
@@ -168,8 +170,8 @@ void makeFolder(const std::string& path) {
   check(error, "Cannot create the folder " + path);
 }
 
-std::vector<std::string> listFiles(const std::string& folder) { return list(folder, false); }
-std::vector<std::string> listFolders(const std::string& folder) { return list(folder, true); }
+std::vector<std::string> listFiles(const std::string& folder) { return list(folder, Entries::Files); }
+std::vector<std::string> listFolders(const std::string& folder) { return list(folder, Entries::Folders); }
 
 void removeFolder(const std::string& path) {
   if (path.empty()) throw BadArgument("Refusing to delete a folder without a name.");

@@ -55,9 +55,9 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
                         });
   }
 
-  void read(size_t most, const TaskSource<std::string>& done) {
+  void read(size_t maxBytes, const TaskSource<std::string>& done) {
     if (closed || ended) return (void)done.tryDone();
-    auto room = std::make_shared<std::string>(most, '\0');
+    auto room = std::make_shared<std::string>(maxBytes, '\0');
     socket.async_read_some(asio::buffer(*room),
                            [self = shared_from_this(), room, done](const auto& code, size_t count) {
                              if (self->closed || code == asio::error::eof) {
@@ -117,9 +117,9 @@ Task<> TcpClient::connect(std::string host, int port) {
   return done.task();
 }
 
-Task<std::string> TcpClient::read(size_t most) {
+Task<std::string> TcpClient::read(size_t maxBytes) {
   TaskSource<std::string> done;
-  state_->run([most, done](State& self) { self.read(most, done); });
+  state_->run([maxBytes, done](State& self) { self.read(maxBytes, done); });
   return done.task();
 }
 

@@ -17,7 +17,7 @@ class TcpClient {
 
   static bool isPort(int port) { return port >= 0 && port <= 65535; }
   Task<> connect(std::string host, int port);  // faults with an IoError
-  Task<std::string> read(size_t most);         // one at a time; empty: the other side has closed
+  Task<std::string> read(size_t maxBytes);     // one at a time; empty: the other side has closed
   Task<> write(std::string bytes);             // buffers are written whole, in order
   bool connected() const;
   void close();  // pending reads end without an error, with no bytes

@@ -80,12 +80,12 @@ std::string fractionText(int64_t ticksInSecond, size_t length, bool dropZeros) {
   return text;
 }
 
-std::string custom(const Reading& reading, std::string_view form, const Culture& culture) {
+std::string formatByPattern(const Reading& reading, std::string_view form, const Culture& culture) {
   const Culture::Dates& names = culture.dates();
-  DateFields f = Date{reading.ticks}.fields();
+  DateFields fields = Date{reading.ticks}.fields();
   const Culture::Day day = culture.day(reading.ticks);
-  f.year = day.year, f.month = day.month, f.day = day.day;
-  const int hour12 = f.hour % 12 == 0 ? 12 : f.hour % 12;
+  fields.year = day.year, fields.month = day.month, fields.day = day.day;
+  const int hour12 = fields.hour % 12 == 0 ? 12 : fields.hour % 12;
   std::string out;
   for (size_t i = 0; i < form.size();) {
     const char c = form[i];
@@ -93,29 +93,31 @@ std::string custom(const Reading& reading, std::string_view form, const Culture&
     while (i + run < form.size() && form[i + run] == c) ++run;
     switch (c) {
       case 'd':
-        out += run > 3 ? names.days[f.dayOfWeek] : run == 3 ? names.shortDays[f.dayOfWeek] : padded(f.day, run);
+        out += run > 3    ? names.days[fields.dayOfWeek]
+               : run == 3 ? names.shortDays[fields.dayOfWeek]
+                          : padded(fields.day, run);
         break;
       case 'M': {
         const bool genitive = form.find('d') != std::string_view::npos;
-        out += run > 3    ? (genitive ? names.monthsGenitive : names.months)[f.month - 1]
-               : run == 3 ? names.shortMonths[f.month - 1]
-                          : padded(f.month, run);
+        out += run > 3    ? (genitive ? names.monthsGenitive : names.months)[fields.month - 1]
+               : run == 3 ? names.shortMonths[fields.month - 1]
+                          : padded(fields.month, run);
         break;
       }
       case 'y':
-        out += run <= 2 ? padded(f.year % 100, run) : padded(f.year, run);
+        out += run <= 2 ? padded(fields.year % 100, run) : padded(fields.year, run);
         break;
       case 'H':
-        out += padded(f.hour, std::min<size_t>(run, 2));
+        out += padded(fields.hour, std::min<size_t>(run, 2));
         break;
       case 'h':
         out += padded(hour12, std::min<size_t>(run, 2));
         break;
       case 'm':
-        out += padded(f.minute, std::min<size_t>(run, 2));
+        out += padded(fields.minute, std::min<size_t>(run, 2));
         break;
       case 's':
-        out += padded(f.second, std::min<size_t>(run, 2));
+        out += padded(fields.second, std::min<size_t>(run, 2));
         break;
       case 'f':
       case 'F': {
@@ -125,7 +127,7 @@ std::string custom(const Reading& reading, std::string_view form, const Culture&
         break;
       }
       case 't': {
-        const std::string& half = f.hour < 12 ? names.am : names.pm;
+        const std::string& half = fields.hour < 12 ? names.am : names.pm;
         out += run == 1 ? std::string(shortened(half, 1)) : half;
         break;
       }
@@ -164,7 +166,7 @@ std::string custom(const Reading& reading, std::string_view form, const Culture&
 
 std::string write(const Reading& reading, std::string_view form, const Culture& culture) {
   if (form.empty()) form = "G";
-  if (form.size() > 1) return custom(reading, form, culture);
+  if (form.size() > 1) return formatByPattern(reading, form, culture);
   std::string buffer;
   const char letter = form[0];
   const bool fixedNames =
@@ -173,7 +175,7 @@ std::string write(const Reading& reading, std::string_view form, const Culture& 
   Reading adjusted = reading;
   if (reading.hasOffset && (letter == 'r' || letter == 'R' || letter == 'u'))
     adjusted.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);
-  return custom(adjusted, pattern, fixedNames ? Culture::invariant() : culture);
+  return formatByPattern(adjusted, pattern, fixedNames ? Culture::invariant() : culture);
 }
 
 class Reader {
@@ -186,13 +188,13 @@ class Reader {
     text_.remove_prefix(1);
     return true;
   }
-  bool number(int& value, size_t least, size_t most) {
+  bool number(int& value, size_t minDigits, size_t maxDigits) {
     size_t length = 0;
     value = 0;
-    while (length < most && length < text_.size() && text_[length] >= '0' && text_[length] <= '9')
+    while (length < maxDigits && length < text_.size() && text_[length] >= '0' && text_[length] <= '9')
       value = value * 10 + text_[length++] - '0';
     text_.remove_prefix(length);
-    return length >= least;
+    return length >= minDigits;
   }
   // Reads the digits after the seconds, in ticks; further ones are dropped.
   bool fraction(int& ticks) {
@@ -212,46 +214,49 @@ class Reader {
 enum class Zone { None, Utc, Offset };
 
 Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
-  Reader r(trim(text));
-  DateFields f;
+  Reader reader(trim(text));
+  DateFields fields;
   int yearOrMonth = 0, fraction = 0;
-  if (!r.number(yearOrMonth, 1, 4)) return Parse::Malformed;
-  if (r.take('-')) {
-    f.year = yearOrMonth;
-    if (!r.number(f.month, 1, 2) || !r.take('-') || !r.number(f.day, 1, 2)) return Parse::Malformed;
-  } else if (r.take('/')) {
-    f.month = yearOrMonth;
-    if (!r.number(f.day, 1, 2) || !r.take('/') || !r.number(f.year, 4, 4)) return Parse::Malformed;
+  if (!reader.number(yearOrMonth, 1, 4)) return Parse::Malformed;
+  if (reader.take('-')) {
+    fields.year = yearOrMonth;
+    if (!reader.number(fields.month, 1, 2) || !reader.take('-') || !reader.number(fields.day, 1, 2))
+      return Parse::Malformed;
+  } else if (reader.take('/')) {
+    fields.month = yearOrMonth;
+    if (!reader.number(fields.day, 1, 2) || !reader.take('/') || !reader.number(fields.year, 4, 4))
+      return Parse::Malformed;
   } else {
     return Parse::Malformed;
   }
   zone = Zone::None;
   offset = 0;
-  if (!r.done()) {
-    if (!r.take('T') && !r.take(' ')) return Parse::Malformed;
-    if (!r.number(f.hour, 1, 2) || !r.take(':') || !r.number(f.minute, 2, 2)) return Parse::Malformed;
-    if (r.take(':') && !r.number(f.second, 2, 2)) return Parse::Malformed;
-    if (r.take('.') && !r.fraction(fraction)) return Parse::Malformed;
-    while (r.take(' ')) {
+  if (!reader.done()) {
+    if (!reader.take('T') && !reader.take(' ')) return Parse::Malformed;
+    if (!reader.number(fields.hour, 1, 2) || !reader.take(':') || !reader.number(fields.minute, 2, 2))
+      return Parse::Malformed;
+    if (reader.take(':') && !reader.number(fields.second, 2, 2)) return Parse::Malformed;
+    if (reader.take('.') && !reader.fraction(fraction)) return Parse::Malformed;
+    while (reader.take(' ')) {
     }
-    if (r.take('Z')) {
+    if (reader.take('Z')) {
       zone = Zone::Utc;
-    } else if (r.next() == '+' || r.next() == '-') {
-      const int sign = r.take('-') ? -1 : (r.take('+'), 1);
+    } else if (reader.next() == '+' || reader.next() == '-') {
+      const int sign = reader.take('-') ? -1 : (reader.take('+'), 1);
       int hours = 0, minutes = 0;
-      if (!r.number(hours, 1, 2)) return Parse::Malformed;
-      r.take(':');
-      if (!r.done() && !r.number(minutes, 2, 2)) return Parse::Malformed;
+      if (!reader.number(hours, 1, 2)) return Parse::Malformed;
+      reader.take(':');
+      if (!reader.done() && !reader.number(minutes, 2, 2)) return Parse::Malformed;
       zone = Zone::Offset;
       offset = sign * (hours * 60 + minutes);
       if (hours > 14 || minutes > 59 || offset < -840 || offset > 840) return Parse::Overflow;
     }
-    if (!r.done()) return Parse::Malformed;
+    if (!reader.done()) return Parse::Malformed;
   }
-  f.millisecond = fraction / 10'000;
-  f.tick = fraction % 10'000;
+  fields.millisecond = fraction / 10'000;
+  fields.tick = fraction % 10'000;
   try {
-    ticks = Date::of(f).ticks;
+    ticks = Date::of(fields).ticks;
   } catch (const OutOfRange&) {
     return Parse::Malformed;
   }

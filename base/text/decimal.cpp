@@ -27,13 +27,13 @@ Wide join(uint32_t high, uint64_t low) { return static_cast<Wide>(high) << 64 | 
 bool pack(const Figures& given, Wide& value, int& scale) {
   for (scale = std::clamp(static_cast<int>(given.digits.size()) - given.point, 0, kDecimalPlaces); scale >= 0;
        --scale) {
-    Figures f = given;
-    f.round(f.point + scale);
-    const int count = f.digits.empty() ? 0 : f.point + scale;
+    Figures figures = given;
+    figures.round(figures.point + scale);
+    const int count = figures.digits.empty() ? 0 : figures.point + scale;
     if (count > 30) continue;
-    f.digits.resize(static_cast<size_t>(count), '0');
+    figures.digits.resize(static_cast<size_t>(count), '0');
     value = 0;
-    for (const char digit : f.digits) value = value * 10 + (digit - '0');
+    for (const char digit : figures.digits) value = value * 10 + (digit - '0');
     if (value < kLimit) return true;
   }
   return false;
@@ -91,11 +91,11 @@ std::string Decimal::text(const Culture& culture) const { return text("F" + std:
 
 std::string Decimal::text(std::string_view form, const Culture& culture) const {
   if (form.empty() || form == "G" || form == "g") return text(culture);
-  Figures f;
-  f.digits = digitsOf(join(high_, low_));
-  f.point = f.digits.empty() ? 0 : static_cast<int>(f.digits.size()) - scale_;
-  f.negative = negative_;
-  return formatFigures(std::move(f), form, culture);
+  Figures figures;
+  figures.digits = digitsOf(join(high_, low_));
+  figures.point = figures.digits.empty() ? 0 : static_cast<int>(figures.digits.size()) - scale_;
+  figures.negative = negative_;
+  return formatFigures(std::move(figures), form, culture);
 }
 
 int compare(const Decimal& a, const Decimal& b) {
@@ -112,18 +112,18 @@ int compare(const Decimal& a, const Decimal& b) {
 }
 
 Parse parse(std::string_view text, Decimal& value, unsigned style, const Culture& culture) {
-  Figures f;
-  if (const Parse result = scan(text, f, style, culture); result != Parse::Ok) return result;
-  const size_t zeros = std::min(f.digits.find_first_not_of('0'), f.digits.size());
-  f.digits.erase(0, zeros);
-  f.point -= static_cast<int>(zeros);
+  Figures figures;
+  if (const Parse result = scan(text, figures, style, culture); result != Parse::Ok) return result;
+  const size_t zeros = std::min(figures.digits.find_first_not_of('0'), figures.digits.size());
+  figures.digits.erase(0, zeros);
+  figures.point -= static_cast<int>(zeros);
   Wide bits = 0;
   int scale = 0;
-  if (!pack(f, bits, scale)) return Parse::Overflow;
+  if (!pack(figures, bits, scale)) return Parse::Overflow;
   value.low_ = static_cast<uint64_t>(bits);
   value.high_ = static_cast<uint32_t>(bits >> 64);
   value.scale_ = static_cast<uint8_t>(scale);
-  value.negative_ = f.negative && bits != 0;
+  value.negative_ = figures.negative && bits != 0;
   return Parse::Ok;
 }
 

@@ -13,9 +13,9 @@ namespace {
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
 // Exactly `places` digits after the decimal point.
-std::string fixed(const Figures& f, int places, bool groups, const Culture& culture) {
-  std::string whole = f.point <= 0 ? "0" : f.digits.substr(0, f.point);
-  if (f.point > static_cast<int>(whole.size())) whole.append(f.point - whole.size(), '0');
+std::string formatFixed(const Figures& figures, int places, bool groups, const Culture& culture) {
+  std::string whole = figures.point <= 0 ? "0" : figures.digits.substr(0, figures.point);
+  if (figures.point > static_cast<int>(whole.size())) whole.append(figures.point - whole.size(), '0');
   if (groups) {
     const auto& sizes = culture.numbers().groupSizes;
     size_t at = whole.size(), index = 0;
@@ -26,8 +26,9 @@ std::string fixed(const Figures& f, int places, bool groups, const Culture& cult
     }
   }
   if (places <= 0) return whole;
-  std::string fraction = f.point < 0 ? std::string(std::min(-f.point, places), '0') : std::string();
-  if (f.point < static_cast<int>(f.digits.size())) fraction += f.digits.substr(std::max(f.point, 0));
+  std::string fraction = figures.point < 0 ? std::string(std::min(-figures.point, places), '0') : std::string();
+  if (figures.point < static_cast<int>(figures.digits.size()))
+    fraction += figures.digits.substr(std::max(figures.point, 0));
   fraction.resize(places, '0');
   return whole + culture.numbers().decimal + fraction;
 }
@@ -38,67 +39,70 @@ std::string exponentText(int exponent, int digits, const Culture& culture, bool 
   return (exponent < 0 ? culture.numbers().negative : plus ? culture.numbers().positive : std::string()) + number;
 }
 
-std::string scientific(const Figures& f, int places, char letter, int exponentDigits, const Culture& culture) {
-  std::string text(1, f.digits.empty() ? '0' : f.digits[0]);
-  std::string fraction = f.digits.size() > 1 ? f.digits.substr(1) : std::string();
+std::string formatScientific(const Figures& figures, int places, char letter, int exponentDigits,
+                             const Culture& culture) {
+  std::string text(1, figures.digits.empty() ? '0' : figures.digits[0]);
+  std::string fraction = figures.digits.size() > 1 ? figures.digits.substr(1) : std::string();
   if (places >= 0) fraction.resize(places, '0');
   if (!fraction.empty()) text += culture.numbers().decimal + fraction;
-  return text + letter + exponentText(f.digits.empty() ? 0 : f.point - 1, exponentDigits, culture);
+  return text + letter + exponentText(figures.digits.empty() ? 0 : figures.point - 1, exponentDigits, culture);
 }
 
-std::string general(Figures f, int precision, char letter, const Culture& culture) {
-  f.round(precision);
-  f.trim();
-  const int exponent = f.digits.empty() ? 0 : f.point - 1;
-  if (exponent >= precision || exponent < -4) return scientific(f, -1, letter == 'g' ? 'e' : 'E', 2, culture);
-  return fixed(f, static_cast<int>(f.digits.size()) - f.point, false, culture);
+std::string formatGeneral(Figures figures, int precision, char letter, const Culture& culture) {
+  figures.round(precision);
+  figures.trim();
+  const int exponent = figures.digits.empty() ? 0 : figures.point - 1;
+  if (exponent >= precision || exponent < -4)
+    return formatScientific(figures, -1, letter == 'g' ? 'e' : 'E', 2, culture);
+  return formatFixed(figures, static_cast<int>(figures.digits.size()) - figures.point, false, culture);
 }
 
-std::string standard(Figures f, char letter, int precision, const Culture& culture) {
+std::string formatStandard(Figures figures, char letter, int precision, const Culture& culture) {
   const Culture::Numbers& signs = culture.numbers();
   const int places = precision < 0 ? 2 : precision;
   std::string text;
   switch (letter | 0x20) {
     case 'd':
-      if (!f.whole) throw BadFormat("The format D is only for integers.");
-      text = fixed(f, 0, false, culture);
+      if (!figures.whole) throw BadFormat("The format D is only for integers.");
+      text = formatFixed(figures, 0, false, culture);
       if (static_cast<int>(text.size()) < precision) text.insert(0, precision - text.size(), '0');
       break;
     case 'f':
     case 'n':
-      f.round(f.point + places);
-      text = fixed(f, places, (letter | 0x20) == 'n', culture);
+      figures.round(figures.point + places);
+      text = formatFixed(figures, places, (letter | 0x20) == 'n', culture);
       break;
     case 'e':
-      f.round((precision < 0 ? 6 : precision) + 1);
-      text = scientific(f, precision < 0 ? 6 : precision, letter, 3, culture);
+      figures.round((precision < 0 ? 6 : precision) + 1);
+      text = formatScientific(figures, precision < 0 ? 6 : precision, letter, 3, culture);
       break;
     case 'g':
     case 'r':
-      text = general(f, precision > 0 ? precision : f.whole ? 20 : 15, letter, culture);
+      text = formatGeneral(figures, precision > 0 ? precision : figures.whole ? 20 : 15, letter, culture);
       break;
     case 'p':
     case 'c': {
-      if ((letter | 0x20) == 'p' && !f.digits.empty()) f.point += 2;
-      f.round(f.point + places);
+      if ((letter | 0x20) == 'p' && !figures.digits.empty()) figures.point += 2;
+      figures.round(figures.point + places);
       const bool percent = (letter | 0x20) == 'p';
-      text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "#", fixed(f, places, true, culture));
+      text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "#",
+                        formatFixed(figures, places, true, culture));
       break;
     }
     default:
       throw BadFormat(std::string("Unknown number format ") + letter + ".");
   }
-  return f.negative ? signs.negative + text : text;
+  return figures.negative ? signs.negative + text : text;
 }
 
 // One section of a custom format, parsed once to measure and once to write.
-struct Custom {
+struct CustomFormat {
   int zerosBefore = 0, before = 0;  // digits before the decimal point: minimum, total
   int zerosAfter = 0, after = 0;
   int scale = 0;  // the number is multiplied by this power of ten
   bool point = false, groups = false, exponent = false;
 
-  explicit Custom(std::string_view form) {
+  explicit CustomFormat(std::string_view form) {
     int firstZero = -1, commas = 0;
     for (size_t i = 0; i < form.size(); ++i) {
       const char c = form[i];
@@ -155,17 +159,17 @@ std::vector<std::string_view> sections(std::string_view form) {
   return parts;
 }
 
-std::string custom(Figures f, std::string_view form, const Culture& culture) {
+std::string formatCustom(Figures figures, std::string_view form, const Culture& culture) {
   const auto parts = sections(form);
-  const bool negative = f.negative;
+  const bool negative = figures.negative;
   const auto pick = [&](bool zero) -> size_t {
     if (zero) return parts.size() > 2 && !parts[2].empty() ? 2 : 0;
     return negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
   };
-  size_t section = pick(f.digits.empty());
-  Custom shape(parts[section]);
+  size_t section = pick(figures.digits.empty());
+  CustomFormat shape(parts[section]);
   const auto shaped = [&] {
-    Figures rounded = f;
+    Figures rounded = figures;
     if (shape.exponent) {
       rounded.round(shape.before + shape.after);
     } else {
@@ -176,9 +180,9 @@ std::string custom(Figures f, std::string_view form, const Culture& culture) {
     return rounded;
   };
   Figures rounded = shaped();
-  if (rounded.digits.empty() && !f.digits.empty() && section != pick(true)) {  // became zero by rounding
+  if (rounded.digits.empty() && !figures.digits.empty() && section != pick(true)) {  // became zero by rounding
     section = pick(true);
-    shape = Custom(parts[section]);
+    shape = CustomFormat(parts[section]);
     rounded = shaped();
   }
   const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;
@@ -234,7 +238,7 @@ std::string custom(Figures f, std::string_view form, const Culture& culture) {
       const size_t end = std::min(text.find(c, i + 1), text.size());
       out += text.substr(i + 1, end - i - 1);
       i = end;
-    } else if (Custom::isExponent(text, i)) {
+    } else if (CustomFormat::isExponent(text, i)) {
       const bool plus = text[i + 1] == '+';
       size_t zeros = 0;
       while (i + 1 < text.size() && (text[i + 1] == '0' || text[i + 1] == '+' || text[i + 1] == '-'))
@@ -262,33 +266,33 @@ bool take(std::string_view& text, std::string_view sign) {
 }  // namespace
 
 Figures Figures::of(uint64_t value) {
-  Figures f;
-  f.whole = true;
-  if (value != 0) f.digits = std::to_string(value);
-  f.point = static_cast<int>(f.digits.size());
-  return f;
+  Figures figures;
+  figures.whole = true;
+  if (value != 0) figures.digits = std::to_string(value);
+  figures.point = static_cast<int>(figures.digits.size());
+  return figures;
 }
 
 Figures Figures::of(int64_t value) {
-  Figures f = of(value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value));
-  f.negative = value < 0;
-  return f;
+  Figures figures = of(value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value));
+  figures.negative = value < 0;
+  return figures;
 }
 
 Figures Figures::of(double value, int digits) {
-  Figures f;
-  if (value == 0) return f;
+  Figures figures;
+  if (value == 0) return figures;
   char text[48];
   const char* end =
       std::to_chars(text, text + sizeof text, std::abs(value), std::chars_format::scientific, digits - 1).ptr;
   const char* const from = text;
   const char* const e = std::find(from, end, 'e');
-  std::copy_if(from, e, std::back_inserter(f.digits), isDigit);
-  std::from_chars(e + (e[1] == '+' ? 2 : 1), end, f.point);
-  f.point += 1;
-  f.negative = value < 0;
-  f.trim();
-  return f;
+  std::copy_if(from, e, std::back_inserter(figures.digits), isDigit);
+  std::from_chars(e + (e[1] == '+' ? 2 : 1), end, figures.point);
+  figures.point += 1;
+  figures.negative = value < 0;
+  figures.trim();
+  return figures;
 }
 
 void Figures::round(int places) {
@@ -330,21 +334,21 @@ std::string formatFigures(Figures figures, std::string_view form, const Culture&
   if (letter && form.size() <= 3 && std::all_of(form.begin() + 1, form.end(), isDigit)) {
     int precision = -1;
     std::from_chars(form.data() + 1, form.data() + form.size(), precision);
-    return standard(std::move(figures), form[0], precision, culture);
+    return formatStandard(std::move(figures), form[0], precision, culture);
   }
-  return custom(std::move(figures), form, culture);
+  return formatCustom(std::move(figures), form, culture);
 }
 
-Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& culture) {
+Parse scan(std::string_view text, Figures& figures, unsigned style, const Culture& culture) {
   const Culture::Numbers& signs = culture.numbers();
-  f = {};
+  figures = {};
   text = trim(text);
   bool sign = false, parentheses = false, point = false, any = false, currency = false;
   const auto takeSign = [&](unsigned allowed) {
     if (sign || !(style & allowed)) return false;
     const bool minus = take(text, signs.negative) || take(text, "-");
     if (!minus && !take(text, signs.positive) && !take(text, "+")) return false;
-    f.negative = minus;
+    figures.negative = minus;
     return sign = true;
   };
   const auto takeCurrency = [&] {
@@ -353,7 +357,7 @@ Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& cul
   while (!text.empty()) {
     if (takeSign(kSign) || takeCurrency()) continue;
     if (!sign && (style & kParentheses) && take(text, "(")) {
-      sign = parentheses = f.negative = true;
+      sign = parentheses = figures.negative = true;
       continue;
     }
     if (!sign && !currency) break;
@@ -362,8 +366,8 @@ Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& cul
   }
   while (!text.empty()) {
     if (isDigit(text[0])) {
-      f.digits += text[0];
-      if (!point) ++f.point;
+      figures.digits += text[0];
+      if (!point) ++figures.point;
       any = true;
       text.remove_prefix(1);
     } else if (!point && (style & kDecimal) && take(text, signs.decimal)) {
@@ -383,7 +387,7 @@ Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& cul
       exponent = std::min(exponent * 10 + rest[length] - '0', 99'999);
     if (length > 0) {
       text = rest.substr(length);
-      f.point += minus ? -exponent : exponent;
+      figures.point += minus ? -exponent : exponent;
     }
   }
   while (!text.empty()) {

@@ -71,7 +71,7 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
   return out;
 }
 
-[[noreturn]] void broken(std::string_view pattern) {
+[[noreturn]] void throwBadPattern(std::string_view pattern) {
   throw BadFormat("The text pattern \"" + std::string(pattern.substr(0, 200)) + "\" is invalid.");
 }
 
@@ -125,9 +125,9 @@ std::string formatList(const Culture& culture, std::string_view pattern, const F
       ++i;
       continue;
     }
-    if (c == '}') broken(pattern);
+    if (c == '}') throwBadPattern(pattern);
     const size_t end = pattern.find('}', i);
-    if (end == std::string_view::npos) broken(pattern);
+    if (end == std::string_view::npos) throwBadPattern(pattern);
     std::string_view item = pattern.substr(i + 1, end - i - 1), form;
     if (const size_t colon = item.find(':'); colon != std::string_view::npos) {
       form = item.substr(colon + 1);
@@ -141,17 +141,17 @@ std::string formatList(const Culture& culture, std::string_view pattern, const F
     const auto blanks = [&] {
       while (at != stop && *at == ' ') ++at;
     };
-    if (number.ec != std::errc()) broken(pattern);
+    if (number.ec != std::errc()) throwBadPattern(pattern);
     blanks();
     if (at != stop && *at == ',') {
       ++at;
       blanks();
       const auto [widthEnd, widthError] = std::from_chars(at, stop, width);
-      if (widthError != std::errc() || width <= -1'000'000 || width >= 1'000'000) broken(pattern);
+      if (widthError != std::errc() || width <= -1'000'000 || width >= 1'000'000) throwBadPattern(pattern);
       at = widthEnd;
       blanks();
     }
-    if (at != stop || index >= count) broken(pattern);
+    if (at != stop || index >= count) throwBadPattern(pattern);
     std::string text = args[index].text(form, culture);
     const size_t length = width == 0 ? 0 : utf16Length(text), wanted = std::abs(width);
     if (length < wanted) text.insert(width > 0 ? 0 : text.size(), wanted - length, ' ');

@@ -15,7 +15,7 @@ namespace {
 // Up to `digits` significant digits without trailing zeros; outside the plain range the form "1.5E+20".
 // Needs 32 bytes and returns the end.
 template <class T>
-char* general(char* out, T value, int digits) {
+char* formatSignificant(char* out, T value, int digits) {
   const auto word = [&](std::string_view text) { return std::copy(text.begin(), text.end(), out); };
   if (std::isnan(value)) return word("NaN");
   if (std::isinf(value)) return word(value > 0 ? "Infinity" : "-Infinity");
@@ -68,9 +68,9 @@ char* general(char* out, T value, int digits) {
 }
 
 template <class T>
-std::string general(T value, int digits) {
+std::string formatSignificant(T value, int digits) {
   char text[32];
-  return std::string(text, general(text, value, digits));
+  return std::string(text, formatSignificant(text, value, digits));
 }
 
 template <class T>
@@ -117,17 +117,18 @@ Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture&
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), whole);
     if (error == std::errc() && end == text.data() + text.size()) return value = whole, Parse::Ok;
   }
-  Figures f;
-  if (const Parse result = scan(text, f, style, culture); result != Parse::Ok) return result;
-  f.trim();
+  Figures figures;
+  if (const Parse result = scan(text, figures, style, culture); result != Parse::Ok) return result;
+  figures.trim();
   // A non-zero fraction counts as overflow, like a number that is too large.
-  if (f.point > 20 || static_cast<int>(f.digits.size()) > f.point) return Parse::Overflow;
-  f.digits.resize(f.point, '0');
-  if (f.digits.empty()) f.digits = "0";
-  if (f.negative) f.digits.insert(0, "-");
+  if (figures.point > 20 || static_cast<int>(figures.digits.size()) > figures.point) return Parse::Overflow;
+  figures.digits.resize(figures.point, '0');
+  if (figures.digits.empty()) figures.digits = "0";
+  if (figures.negative) figures.digits.insert(0, "-");
   Int result = 0;
-  if (std::is_unsigned_v<Int> && f.negative) return f.digits == "-0" ? value = 0, Parse::Ok : Parse::Overflow;
-  if (std::from_chars(f.digits.data(), f.digits.data() + f.digits.size(), result).ec != std::errc())
+  if (std::is_unsigned_v<Int> && figures.negative)
+    return figures.digits == "-0" ? value = 0, Parse::Ok : Parse::Overflow;
+  if (std::from_chars(figures.digits.data(), figures.digits.data() + figures.digits.size(), result).ec != std::errc())
     return Parse::Overflow;
   value = result;
   return Parse::Ok;
@@ -136,8 +137,8 @@ Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture&
 template <class Real>
 Parse parseReal(std::string_view text, Real& value, unsigned style, const Culture& culture) {
   using Limits = std::numeric_limits<Real>;
-  Figures f;
-  if (scan(text, f, style, culture) != Parse::Ok) {
+  Figures figures;
+  if (scan(text, figures, style, culture) != Parse::Ok) {
     const std::string_view word = trim(text);
     const Culture::Numbers& signs = culture.numbers();
     for (const auto& [special, meaning] :
@@ -147,15 +148,15 @@ Parse parseReal(std::string_view text, Real& value, unsigned style, const Cultur
     }
     return Parse::Malformed;
   }
-  f.trim();
-  if (f.digits.empty() || f.point < -400) return value = f.negative ? -Real(0) : Real(0), Parse::Ok;
-  const std::string plain = "0." + f.digits + "e" + std::to_string(f.point);
+  figures.trim();
+  if (figures.digits.empty() || figures.point < -400) return value = figures.negative ? -Real(0) : Real(0), Parse::Ok;
+  const std::string plain = "0." + figures.digits + "e" + std::to_string(figures.point);
   Real result = 0;
   if (std::from_chars(plain.data(), plain.data() + plain.size(), result).ec != std::errc()) {
-    if (f.point > 0) return Parse::Overflow;
+    if (figures.point > 0) return Parse::Overflow;
     result = 0;
   }
-  value = f.negative ? -result : result;
+  value = figures.negative ? -result : result;
   return Parse::Ok;
 }
 
@@ -166,26 +167,26 @@ std::string toText(int32_t value) { return std::to_string(value); }
 std::string toText(uint32_t value) { return std::to_string(value); }
 std::string toText(int64_t value) { return std::to_string(value); }
 std::string toText(uint64_t value) { return std::to_string(value); }
-std::string toText(float value) { return general(value, 7); }
-std::string toText(double value) { return general(value, 15); }
+std::string toText(float value) { return formatSignificant(value, 7); }
+std::string toText(double value) { return formatSignificant(value, 15); }
 
 void appendNumber(std::string& out, double value) {
   char text[32];
-  out.append(text, general(text, value, 15));
+  out.append(text, formatSignificant(text, value, 15));
 }
 void appendNumber(std::string& out, float value) {
   char text[32];
-  out.append(text, general(text, value, 7));
+  out.append(text, formatSignificant(text, value, 7));
 }
 
 std::string toExactText(double value) {
-  std::string text = general(value, 15);
-  return !std::isfinite(value) || readBack<double>(text) == value ? text : general(value, 17);
+  std::string text = formatSignificant(value, 15);
+  return !std::isfinite(value) || readBack<double>(text) == value ? text : formatSignificant(value, 17);
 }
 
 std::string toExactText(float value) {
-  std::string text = general(value, 7);
-  return !std::isfinite(value) || readBack<float>(text) == value ? text : general(value, 9);
+  std::string text = formatSignificant(value, 7);
+  return !std::isfinite(value) || readBack<float>(text) == value ? text : formatSignificant(value, 9);
 }
 
 std::string toText(float value, const Culture& culture) {

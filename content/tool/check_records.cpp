@@ -57,12 +57,12 @@ class FieldChecks {
     if (codec.form == Form::Held) {
       if (void* content = codec.container->get(value)) visit(path, facts, *codec.element, content);
     } else if (codec.form == Form::List) {
-      if (facts.soundList) sounds(path, *static_cast<const std::vector<std::string>*>(value));
+      if (facts.soundList) checkSounds(path, *static_cast<const std::vector<std::string>*>(value));
       for (size_t i = 0, size = codec.container->size(value); i < size; ++i) {
         visit(path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.container->at(value, i));
       }
     } else if (codec.form == Form::Text && facts.refersTo) {
-      reference(path, *static_cast<const std::string*>(value), facts.refersTo());
+      checkReference(path, *static_cast<const std::string*>(value), facts.refersTo());
     } else if (codec.form == Form::Text && facts.resourcePath) {
       const auto& asset = *static_cast<const std::string*>(value);
       if (!asset.empty()) paths.insert(asset);
@@ -73,7 +73,7 @@ class FieldChecks {
     return {{.ProtoDB = &db_, .ValidationTargetName = path, .ProtoDataContext = record_}, check};
   }
 
-  void reference(const std::string& path, const std::string& to, const base::Type& kind) {
+  void checkReference(const std::string& path, const std::string& to, const base::Type& kind) {
     if (to.empty()) return;
     const auto* target = db_.GetDataByTypeAndId<ProtoData>(to);
     const bool takesAnyKind = &kind == &base::typeOf<ProtoData>();
@@ -86,7 +86,7 @@ class FieldChecks {
     faults_.add(found);
   }
 
-  void sounds(const std::string& path, const std::vector<std::string>& files) {
+  void checkSounds(const std::string& path, const std::vector<std::string>& files) {
     DataValidatorTestResult found = test(path, "SoundListValidator");
     found.TrackAssert(!files.empty(), "names no file, so nothing would be heard");
     for (const std::string& file : files) found.TrackAssert(!file.empty(), "has a file without a name");

@@ -85,7 +85,7 @@ class RecordReader {
     for (const Value& item : source.asList()) {
       within("[" + std::to_string(index++) + "]", [&] {
         if (codec.element->type == &base::typeOf<game::ProtoTileCoordinate>() && item.size() == 4) {
-          return area(*static_cast<std::vector<game::ProtoTileCoordinate>*>(to), item.asList());
+          return addArea(*static_cast<std::vector<game::ProtoTileCoordinate>*>(to), item.asList());
         }
         void* element = codec.container->add(to);
         value(*codec.element, game::FactsOf(*field.entry), element, item);
@@ -97,7 +97,7 @@ class RecordReader {
     }
   }
 
-  static void area(std::vector<game::ProtoTileCoordinate>& tiles, const base::ValueList& corners) {
+  static void addArea(std::vector<game::ProtoTileCoordinate>& tiles, const base::ValueList& corners) {
     const auto at = [&](size_t i) { return static_cast<int32_t>(corners[i].asInt()); };
     for (int32_t x = at(0); x <= at(2); ++x)
       for (int32_t z = at(1); z <= at(3); ++z) tiles.push_back({x, z});
@@ -108,7 +108,7 @@ class RecordReader {
       if constexpr (std::is_same_v<T, bool>) {
         typed = source.asBool();
       } else if constexpr (std::is_same_v<T, int32_t>) {
-        typed = whole(codec, facts, source);
+        typed = readWholeNumber(codec, facts, source);
       } else if constexpr (std::is_integral_v<T>) {
         typed = source.asInt();
       } else if constexpr (std::is_floating_point_v<T>) {
@@ -153,7 +153,7 @@ class RecordReader {
     }
   }
 
-  static int32_t whole(const Codec& codec, const game::FieldFacts& facts, const Value& source) {
+  static int32_t readWholeNumber(const Codec& codec, const game::FieldFacts& facts, const Value& source) {
     const base::EnumTable names = facts.flags.empty() ? codec.type->names : facts.flags;
     const auto named = [&](const Value& name) {
       const base::EnumName* found = base::findValue(names, name.asText());

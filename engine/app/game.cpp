@@ -156,7 +156,7 @@ bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::saveScreenshot(const std::string& file) { parts_->saveScreenshot(file); }
 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
-  constexpr double kLongestFrameSeconds = 10;  // no frame takes that long, so the device slept
+  constexpr double kMaxFrameSeconds = 10;  // no frame takes that long, so the device slept
   GameRun run(options);
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
@@ -164,7 +164,7 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     const bool paused = run.poll();
     const base::TimeSpan now = base::steadyNow();
     double passed = (now - last).totalSeconds();
-    const bool slept = passed > kLongestFrameSeconds;
+    const bool slept = passed > kMaxFrameSeconds;
     if (slept && !paused) run.resumeAfterSleep();
     if (slept || paused) passed = 0;  // the pause does not count, so that timed messages are still there
     run.frame(options.step > 0 ? options.step : passed);

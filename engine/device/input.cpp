@@ -26,7 +26,7 @@ void Input::nextFrame() {
   mouse_.cancelled = false;
   std::fill(std::begin(wentDown_), std::end(wentDown_), false);
   typing_.clear();
-  while (!waiting_.empty() && take(waiting_.front())) waiting_.pop_front();
+  while (!posted_.empty() && take(posted_.front())) posted_.pop_front();
 }
 
 // The input used last decides: some laptops have both.

@@ -82,7 +82,7 @@ struct Mouse {
 
 class Input {
  public:
-  void post(InputEvent event) { waiting_.push_back(std::move(event)); }
+  void post(InputEvent event) { posted_.push_back(std::move(event)); }
   // Takes over the posted events. A touch that began and ended since the last frame ends in the next one.
   void nextFrame();
   void reset() { *this = {}; }
@@ -99,7 +99,7 @@ class Input {
   void noteMouseUse() const;
   static constexpr size_t kKeys = static_cast<size_t>(Key::Other) + 1;
 
-  std::deque<InputEvent> waiting_;
+  std::deque<InputEvent> posted_;
   std::vector<Touch> touches_;
   Mouse mouse_;
   bool down_[kKeys] = {}, wentDown_[kKeys] = {};

@@ -21,7 +21,7 @@
 namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
-static constexpr glm::ivec2 kDefaultSize{540, 960}, kSmallestSize{240, 320};  // the interface fits into the second
+static constexpr glm::ivec2 kDefaultSize{540, 960}, kMinSize{240, 320};  // the interface fits into the second
 static constexpr int kTitleBarPixels = 48, kTaskBarPixels = 48;
 
 glm::ivec2 fitInto(glm::ivec2 size, glm::ivec2 room) {
@@ -63,7 +63,7 @@ static glm::ivec2 savedWindowSize() {
   glm::ivec2 size{0};
   const std::string kept = preferences().getText(kSizeKey).value_or("");
   const bool whole = std::sscanf(kept.c_str(), "%dx%d", &size.x, &size.y) == 2;
-  return whole && size.x >= kSmallestSize.x && size.y >= kSmallestSize.y ? size : glm::ivec2(0);
+  return whole && size.x >= kMinSize.x && size.y >= kMinSize.y ? size : glm::ivec2(0);
 }
 
 static Orientation orientationOf(SDL_DisplayOrientation reported) {
@@ -89,7 +89,7 @@ static void watchSignals(void (*handler)(int)) {
 }
 
 struct Window::Inner {
-  Notices notices;
+  Handlers handlers;
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   unsigned (*graphicsStatus)() = nullptr;  // other than 0 after a reset of the graphics chip; null: it cannot tell
@@ -110,7 +110,7 @@ struct Window::Inner {
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
     for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
     saveSize();
-    if (notices.pause) notices.pause(now);
+    if (handlers.pause) handlers.pause(now);
   }
 
   // From window coordinates (top-left) to pixels (bottom-left).
@@ -256,7 +256,7 @@ struct Window::Inner {
   void handle(const SDL_Event& event);
   void quit() {
     pause(true);  // plans reminders and stores what is pending
-    if (notices.quit) notices.quit();
+    if (handlers.quit) handlers.quit();
   }
   void quitIfAsked() {
     if (!quitRequested) return;
@@ -350,10 +350,10 @@ static int watchPause(void* argument, SDL_Event* event) {
   return 1;
 }
 
-static std::function<void(bool)> pauseNotice;
+static std::function<void(bool)> pauseHandler;
 
-Window::Window(const Options& options, Notices notices) : inner_(std::make_unique<Inner>()) {
-  inner_->notices = std::move(notices);
+Window::Window(const Options& options, Handlers handlers) : inner_(std::make_unique<Inner>()) {
+  inner_->handlers = std::move(handlers);
   if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
@@ -387,20 +387,20 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!inner_->window) fail("The window cannot be opened");
-  if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallestSize.x, kSmallestSize.y);
+  if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kMinSize.x, kMinSize.y);
   inner_->offscreen = options.offscreen;
   inner_->usesVsync = !options.offscreen;
   inner_->makeContext();
   SDL_StopTextInput();
   inner_->measure();
-  pauseNotice = [inner = inner_.get()](bool paused) { inner->pause(paused); };
-  SDL_AddEventWatch(watchPause, &pauseNotice);
+  pauseHandler = [inner = inner_.get()](bool paused) { inner->pause(paused); };
+  SDL_AddEventWatch(watchPause, &pauseHandler);
   watchSignals([](int) { quitRequested = 1; });
 }
 
 Window::~Window() {
   watchSignals(SIG_DFL);
-  SDL_DelEventWatch(watchPause, &pauseNotice);
+  SDL_DelEventWatch(watchPause, &pauseHandler);
   if (inner_->context) SDL_GL_DeleteContext(inner_->context);
   if (inner_->window) SDL_DestroyWindow(inner_->window);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);

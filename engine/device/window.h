@@ -21,12 +21,12 @@ class Window {
     glm::ivec2 size{0};  // 0: as the player left it, else shaped like a phone. Never larger than the screen
     bool offscreen = false;
   };
-  struct Notices {
+  struct Handlers {
     std::function<void(bool paused)> pause;  // must finish before it returns: the system may freeze the program
     std::function<void()> quit;
   };
 
-  Window(const Options& options, Notices notices);  // throws BadOperation if drawing is not possible
+  Window(const Options& options, Handlers handlers);  // throws BadOperation if drawing is not possible
   ~Window();
   Window(const Window&) = delete;
 

@@ -15,13 +15,13 @@ float worldScale(glm::ivec2 screen) {
   if (quality.sharpWorld || quality.alwaysSharpWorld) return 1;
   float scale = quality.worldScale;
   const auto side = static_cast<float>(std::min(screen.x, screen.y));
-  if (quality.leastWorldSide > 0 && quality.mostWorldSide > 0) {
+  if (quality.minWorldSide > 0 && quality.maxWorldSide > 0) {
     const float drawn = std::ceil(side * scale);
-    const auto least = static_cast<float>(quality.leastWorldSide), most = static_cast<float>(quality.mostWorldSide);
+    const auto least = static_cast<float>(quality.minWorldSide), most = static_cast<float>(quality.maxWorldSide);
     if (drawn < least) scale = least / side;
     if (drawn > most) scale = most / side;
   }
-  return std::min(std::max(scale, quality.leastWorldScale), quality.mostWorldScale);
+  return std::min(std::max(scale, quality.minWorldScale), quality.maxWorldScale);
 }
 
 glm::ivec2 worldPicturePixels() {

@@ -40,7 +40,7 @@ uint64_t kindOf(const Mesh& mesh, RenderQueue::Purpose purpose) {
 
 // Whether solid parts are drawn first and transparent ones later.
 bool isSplit(const Material& material) {
-  return material.shader().solidFirst && !(material.variants() & 3);  // neither among panels nor fading
+  return material.shader().solidFirst && !(material.variants() & (kInterfaceVariant | kFadeVariant));
 }
 
 // A sort key, equal for items that can share one call. Houses with equal transparent parts are placed side by side, so
@@ -133,9 +133,9 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
         !picture.sees(item.mesh->bounds(item.part), item.world, reachOfShadow(item, toSun)))
       continue;
     // Fading objects are blended with what is behind them, so they come later, and from far to near.
-    const bool faded = item.material->variants() & 2;
+    const bool faded = item.material->variants() & kFadeVariant;
     Pass pass = faded && shader.pass == Pass::Solid ? Pass::Transparent : shader.pass;
-    if (item.material->variants() & 1) pass = Pass::Overlay;  // a model among panels keeps its place there
+    if (item.material->variants() & kInterfaceVariant) pass = Pass::Overlay;  // a model keeps its place among panels
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
     const uint64_t mesh = kindOf(*item.mesh, purpose);
     const bool far = isFar(item, mesh);
@@ -194,7 +194,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
                          : key.far                   ? part.farCount
                                                      : part.count;
       batch.far = key.far;
-      if (item.material->variants() & 1 && purpose == Purpose::Picture) {  // a model in a panel
+      if (item.material->variants() & kInterfaceVariant && purpose == Purpose::Picture) {
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
         lastSolid = &item;
       }
@@ -204,12 +204,12 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     lastAlone = alone;
     lastFar = key.far;
   }
-  if (purpose == Purpose::Picture) drawSolidFirst(batches, firstBatch);
+  if (purpose == Purpose::Picture) moveSolidPartsFirst(batches, firstBatch);
 }
 
-// Draws solid things first, since they hide what is behind them before it is computed: houses, then the ground below
+// Puts solid things first, since they hide what is behind them before it is computed: houses, then the ground below
 // them. Transparent parts follow in their order.
-void RenderQueue::drawSolidFirst(std::vector<Batch>& batches, size_t first) {
+void RenderQueue::moveSolidPartsFirst(std::vector<Batch>& batches, size_t first) {
   ordered_.clear();
   for (size_t i = batches.size(); i-- > first;) {
     Batch& batch = batches[i];

@@ -67,7 +67,7 @@ class RenderQueue {
   // Selects the visible items and sorts them into `keys_`.
   void selectVisible(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
                      Purpose purpose);
-  void drawSolidFirst(std::vector<Batch>& batches, size_t first);
+  void moveSolidPartsFirst(std::vector<Batch>& batches, size_t first);
   std::vector<Key> keys_;
   std::vector<Batch> ordered_;
 };

@@ -29,6 +29,8 @@ struct Shader {
 inline constexpr std::string_view kVariantKeywords[] = {
     "_VARIANT_UI",    "_VARIANT_FADE", "_VARIANT_BRIGHT",       "_VARIANT_TINTED",
     "_VARIANT_SHEEN", "_VARIANT_BEND", "_VARIANT_MERGE_TARGET", "_VARIANT_SUBDIVISION_BORDER"};
+// The first two, as bits of `Material::variants()`.
+inline constexpr uint32_t kInterfaceVariant = 1 << 0, kFadeVariant = 1 << 1;
 
 const Shader* findShader(std::string_view name);  // null for an unknown name
 const Shader& missingShader();

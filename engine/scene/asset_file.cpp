@@ -27,15 +27,16 @@ Asset& AssetFileReader::addToSource(std::unique_ptr<Asset> asset) {
 // The files being read now, and whether their objects or their fields. "use" in a loop would never end; a loop through
 // fields is allowed.
 namespace {
-struct Work {
+enum class ReadStep { Objects, Fields };
+struct ActiveRead {
   AssetFileReader* reader;
-  bool fields;
+  ReadStep step;
 };
-std::vector<Work> underWay;
+std::vector<ActiveRead> activeReads;
 
-struct Working {
-  Working(AssetFileReader* reader, bool fields) { underWay.push_back({reader, fields}); }
-  ~Working() { underWay.pop_back(); }
+struct ReadScope {
+  ReadScope(AssetFileReader* reader, ReadStep step) { activeReads.push_back({reader, step}); }
+  ~ReadScope() { activeReads.pop_back(); }
 };
 
 // Thrown while reading a field that needs a template whose objects are not built yet: the field is read again later.
@@ -159,7 +160,7 @@ Asset& AssetFileReader::readTemplate() {
 }
 
 void AssetFileReader::readObjects() {
-  const Working objects(this, false);
+  const ReadScope scope(this, ReadStep::Objects);
   const Value* use = value_.find("use");
   SceneObject& root = use ? copyUsed(*use, nullptr) : World::makeTemplate(base::fileName(path_));
   if (const auto made = source_.assets_.find(key_); made != source_.assets_.end() && made->second) {
@@ -203,7 +204,7 @@ static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
 
 void AssetFileReader::readFieldsOfAll() {
   try {
-    const Working fields(this, true);
+    const ReadScope scope(this, ReadStep::Fields);
     readFieldsNow();
   } catch (const ObjectsFirst& missing) {
     return missing.reader->waitingForObjects_.push_back(shared_from_this());
@@ -245,8 +246,8 @@ void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& all)
 }
 
 AssetFileReader* AssetFileReader::findBuilder(std::string_view path) const {
-  for (const Work& work : underWay) {
-    if (!work.fields && work.reader->path_ == path && &work.reader->source_ == &source_) return work.reader;
+  for (const auto& [reader, step] : activeReads) {
+    if (step == ReadStep::Objects && reader->path_ == path && &reader->source_ == &source_) return reader;
   }
   return nullptr;
 }
@@ -260,8 +261,8 @@ static size_t objectsIn(const SceneObject& object) {
 SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
   if (AssetFileReader* other = findBuilder(path.asText())) {
-    const auto at = std::ranges::find(underWay, other, &Work::reader);
-    if (std::none_of(at, underWay.end(), [](const Work& work) { return work.fields; }))
+    const auto at = std::ranges::find(activeReads, other, &ActiveRead::reader);
+    if (std::none_of(at, activeReads.end(), [](const ActiveRead& read) { return read.step == ReadStep::Fields; }))
       fail("a template cannot use itself");
     throw ObjectsFirst{other};
   }

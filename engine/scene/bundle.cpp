@@ -19,7 +19,7 @@ class ZipBundle final : public AssetSource {
   }
 
  protected:
-  std::string read(const std::string& file) override { return archive_.read(file, kLargestBundledFileBytes); }
+  std::string read(const std::string& file) override { return archive_.read(file, kMaxBundledFileBytes); }
 
  private:
   static base::ZipReader open(const std::string& path) try {

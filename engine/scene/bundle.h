@@ -5,6 +5,6 @@
 
 namespace engine {
 
-inline constexpr size_t kLargestBundledFileBytes = 32 << 20;  // unpacked; a tiny bundle must not fill the memory
+inline constexpr size_t kMaxBundledFileBytes = 32 << 20;  // unpacked; a tiny bundle must not fill the memory
 
 }  // namespace engine

@@ -10,9 +10,9 @@ namespace {
 constexpr float kSilentVolume = 1e-5f;  // the game fades to tiny numbers, from which no step leads to 0
 
 // A clip that was unpacked before. Copied, as the game may unload it at any time.
-class Unpacked final : public SoundDecoder {
+class UnpackedClip final : public SoundDecoder {
  public:
-  explicit Unpacked(const AudioClip& clip) : samples_(clip.samples()) { format_ = clip.format(); }
+  explicit UnpackedClip(const AudioClip& clip) : samples_(clip.samples()) { format_ = clip.format(); }
 
   int read(int16_t* to, int frames) override {
     const size_t count = std::min(static_cast<size_t>(frames * format_.channels), samples_.size() - at_);
@@ -28,7 +28,7 @@ class Unpacked final : public SoundDecoder {
 };
 
 std::unique_ptr<SoundDecoder> samplesOf(const AudioClip& clip) {
-  if (clip.loaded()) return std::make_unique<Unpacked>(clip);
+  if (clip.loaded()) return std::make_unique<UnpackedClip>(clip);
   clip.prepare();  // for the next time
   return clip.open();
 }

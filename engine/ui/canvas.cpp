@@ -176,7 +176,7 @@ static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
 
 void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
   if (inherited.opacity <= 0 || isEmpty(inherited.clip) || isScrolledAway(graphic, inherited.clip)) return;
-  const Painter& painter = graphic.painted();
+  const Painter& painter = graphic.paintIfStale();
   if (painter.empty()) return;
   const size_t parts = std::max<size_t>(painter.parts.size(), 1);
   for (size_t i = 0; i < parts; ++i) {
@@ -222,7 +222,7 @@ void Canvas::finishBatch(Frame& frame) {
     vertices.reserve(batch.size);
     for (size_t i = 0; i < batch.next.size(); ++i) {
       const Piece& piece = batch.next[i];
-      const std::vector<Vertex>& painted = batch.graphics[i]->painted().vertices;
+      const std::vector<Vertex>& painted = batch.graphics[i]->paintIfStale().vertices;
       const glm::mat4& place = batch.graphics[i]->transform().matrix();
       for (uint32_t v = piece.first; v < piece.end; ++v) {
         Vertex& vertex = vertices.emplace_back(painted[v]);

@@ -9,10 +9,10 @@ namespace engine {
 
 namespace {
 
-constexpr float kNarrowestCutUnits = 2;  // cuts closer than that are one
+constexpr float kMinCutUnits = 2;  // cuts closer than that are one
 
 // Maps a position on the graphic to the gradient.
-struct Course {
+struct GradientAxis {
   glm::vec2 slope{0};
   float start = 0, length = 0;  // length: of the gradient's visible part, in units
   float at(const glm::vec3& place) const { return glm::dot(slope, glm::vec2(place)) + start; }
@@ -30,11 +30,11 @@ Vertex between(const Vertex& a, const Vertex& b, float share) {
 using Polygon = std::vector<Vertex>;
 
 // The part before the cut; the rest stays.
-Polygon cutOff(Polygon& whole, const Course& course, float cut) {
+Polygon cutOff(Polygon& whole, const GradientAxis& axis, float cut) {
   Polygon before, after;
   for (size_t i = 0; i < whole.size(); ++i) {
     const Vertex &here = whole[i], &next = whole[(i + 1) % whole.size()];
-    const float a = course.at(here.position) - cut, b = course.at(next.position) - cut;
+    const float a = axis.at(here.position) - cut, b = axis.at(next.position) - cut;
     if (a <= 0) before.push_back(here);
     if (a >= 0) after.push_back(here);
     if (a * b >= 0) continue;
@@ -67,21 +67,21 @@ void GradientMeshEffect::change(Painter& painter) {
   const glm::vec2 size = high - low;
   const glm::vec2 direction(type == Type::Vertical ? 0 : 1, type == Type::Horizontal ? 0 : -1);
   const float hiddenShare = (1 - 1 / zoom) * 0.5f;  // the hidden share of the gradient on each side
-  Course course;
-  course.length = glm::dot(size, glm::abs(direction)) * zoom;
-  if (!(course.length > 0) || !std::isfinite(hiddenShare)) return;
-  course.slope = direction / course.length;
+  GradientAxis axis;
+  axis.length = glm::dot(size, glm::abs(direction)) * zoom;
+  if (!(axis.length > 0) || !std::isfinite(hiddenShare)) return;
+  axis.slope = direction / axis.length;
   const glm::vec2 begin(direction.x > 0 ? low.x : 0, direction.y < 0 ? high.y : 0);
-  course.start = hiddenShare - offset * (1 - hiddenShare) - glm::dot(course.slope, begin);
+  axis.start = hiddenShare - offset * (1 - hiddenShare) - glm::dot(axis.slope, begin);
 
   if (modifyVertices) {
     std::vector<float> keys, cuts;
     for (const auto& key : gradient->colors) keys.push_back(key.time);
     for (const auto& key : gradient->alphas) keys.push_back(key.time);
     std::ranges::sort(keys);
-    const float first = course.at(glm::vec3(begin, 0)), last = first + 1 / zoom;
+    const float first = axis.at(glm::vec3(begin, 0)), last = first + 1 / zoom;
     for (const float key : keys) {
-      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * course.length >= kNarrowestCutUnits))
+      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * axis.length >= kMinCutUnits))
         cuts.push_back(key);
     }
     if (!cuts.empty()) {
@@ -91,13 +91,13 @@ void GradientMeshEffect::change(Painter& painter) {
         for (; part != painter.parts.end() && part->first <= i; ++part) part->first = painter.vertices.size();
         Polygon rest(whole.begin() + static_cast<std::ptrdiff_t>(i),
                      whole.begin() + static_cast<std::ptrdiff_t>(i + 4));
-        for (const float cut : cuts) addTo(painter.vertices, cutOff(rest, course, cut));
+        for (const float cut : cuts) addTo(painter.vertices, cutOff(rest, axis, cut));
         addTo(painter.vertices, rest);
       }
     }
   }
   for (Vertex& corner : painter.vertices) {
-    const Color own = corner.color, by = gradient->at(course.at(corner.position));
+    const Color own = corner.color, by = gradient->at(axis.at(corner.position));
     corner.color = Color(own.r * by.r, own.g * by.g, own.b * by.b, own.a * by.a);
   }
 }

@@ -41,16 +41,16 @@ void Graphic::paintWithEffects() {
   }
 }
 
-const Painter& Graphic::painted() {
+const Painter& Graphic::paintIfStale() {
   if (stale_ || atlasGeneration_ != GlyphAtlas::shared().generation()) {
     atlasGeneration_ = GlyphAtlas::shared().generation();
-    const uint32_t leftOut = GlyphAtlas::shared().leftOut();
+    const uint32_t missingLetters = GlyphAtlas::shared().missingLetters();
     const bool appears = painter_.empty();
     stale_ = false;
     painter_.clear();
     if (!guarded(type().name, [&] { paintWithEffects(); }))
       painter_.clear();  // one that fails must not take the others along
-    if (leftOut != GlyphAtlas::shared().leftOut()) {
+    if (missingLetters != GlyphAtlas::shared().missingLetters()) {
       stale_ = true;
       // If letters are missing, new text appears one frame later rather than with gaps; changing text keeps what it
       // has.
@@ -70,7 +70,7 @@ void Graphic::onDisabled() { hide(); }
 
 void Graphic::addTo(Frame& frame) {
   if (object().above<Canvas>()) return;  // then the canvas draws it
-  const Painter& painter = painted();
+  const Painter& painter = paintIfStale();
   if (!worldDrawing_ || worldDrawing_->version != version_) {
     worldDrawing_ = std::make_shared<WorldDrawing>();
     worldDrawing_->version = version_;

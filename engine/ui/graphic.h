@@ -35,7 +35,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   void repaint();      // before the next frame is drawn
 
   // For the canvas.
-  const Painter& painted();
+  const Painter& paintIfStale();
   uint32_t version() const { return version_; }  // changes each time it is painted
 
   void onEnabled() override;

@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-std::vector<Ref<SceneObject>>& marked() {
+std::vector<Ref<SceneObject>>& markedRoots() {
   static std::vector<Ref<SceneObject>> roots;
   return roots;
 }
@@ -82,8 +82,8 @@ void markLayout(SceneObject& object) {
   // The topmost of directly nested groups lays out all below it.
   SceneObject* root = arranges(object, false) ? &object : nullptr;
   for (SceneObject* above = object.parent(); above && arranges(*above, true); above = above->parent()) root = above;
-  if (root && std::find(marked().begin(), marked().end(), Ref<SceneObject>(root)) == marked().end())
-    marked().push_back(root);
+  if (root && std::find(markedRoots().begin(), markedRoots().end(), Ref<SceneObject>(root)) == markedRoots().end())
+    markedRoots().push_back(root);
 }
 
 void sizeWishChanged(Component& component) {
@@ -101,7 +101,7 @@ void layoutNow(SceneObject& object) {
 
 void runLayout() {
   std::vector<Ref<SceneObject>> roots;
-  roots.swap(marked());
+  roots.swap(markedRoots());
   std::erase_if(roots, [](const Ref<SceneObject>& root) { return !root; });
   // Outermost first; anything below one that was laid out is skipped.
   std::stable_sort(roots.begin(), roots.end(),

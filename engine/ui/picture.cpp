@@ -35,7 +35,7 @@ SizeWish Picture::sizeWish(int axis) {
   return shownSprite && shownSprite->border == glm::vec4(0) ? SizeWish{0, shownSprite->size[axis]} : SizeWish{};
 }
 
-Box Picture::drawn() const {
+Box Picture::drawnBox() const {
   const Box box = rect().box();
   const Sprite* shownSprite = shown();
   if (!shownSprite || !keepsShape || shownSprite->border != glm::vec4(0) || shownSprite->size.x <= 0 ||
@@ -58,7 +58,7 @@ void Picture::paint(Painter& painter, const Box&) {
     const Box box = rect().box();
     return painter.quad({box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}}, color());
   }
-  paintSprite(painter, drawn(), *shownSprite, {color(), fill, amount_, fillsBack()});
+  paintSprite(painter, drawnBox(), *shownSprite, {color(), fill, amount_, fillsBack()});
 }
 
 }  // namespace engine

@@ -24,7 +24,7 @@ class Picture : public Graphic, public HasSizeWish {
 
   void onFieldChanged() override;
   SizeWish sizeWish(int axis) override;  // the sprite's own size
-  Box drawn() const;                     // the part of the rectangle that it covers
+  Box drawnBox() const;                  // the part of the rectangle that it covers
   bool fillsBack() const;                // from the end of its lines, or from the top
 
  protected:

@@ -20,20 +20,20 @@ using FlowLog = Log<AuthenticationFlow>;
 // Logs exceptions that end the program, so that developers can see the cause.
 class ZarediVireve::TerminateLog {
  public:
-  TerminateLog() : before_(std::set_terminate(logAndEnd)) { next() = before_; }
+  TerminateLog() : before_(std::set_terminate(logAndEnd)) { previousHandler() = before_; }
   ~TerminateLog() {
     if (std::get_terminate() == logAndEnd) std::set_terminate(before_);
   }
   TerminateLog(const TerminateLog&) = delete;
 
  private:
-  static std::terminate_handler& next() {
+  static std::terminate_handler& previousHandler() {
     static std::terminate_handler handler = std::abort;
     return handler;
   }
   static void logAndEnd() {
     if (const std::exception_ptr error = std::current_exception()) SdkLog::Error(error, "Unhandled exception");
-    next()();
+    previousHandler()();
   }
   const std::terminate_handler before_;
 };
@@ -85,7 +85,7 @@ struct ZarediVireve::Step {
   }
   // A package that needs nothing but the shared connection.
   template <auto Package, class T>
-  static constexpr Step simple(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
+  static constexpr Step forPackage(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
     return {enabled, disabled,
             [](ZarediVireve& sdk) {
               if (Preconditions::NotNull(sdk.servicesCommon_, "ServicesCommon"))
@@ -95,7 +95,7 @@ struct ZarediVireve::Step {
   }
   // The same, with notifications from the realtime channel.
   template <auto Package, class T, class Notifier>
-  static constexpr Step notified(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
+  static constexpr Step forPackageWithNotifier(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
     return {enabled, disabled,
             [](ZarediVireve& sdk) {
               if (!sdk.settings_->TesselSettings) return;  // no realtime channel configured
@@ -132,30 +132,32 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
        sdk.attributionEvents_.end();
        sdk.attribution_.reset();
      }},
-    Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
-    Step::simple<&ZarediVireve::messaging_, MessagingPackage>(&Switch::MessagingEnabled,
-                                                              "ZarediVireveMessaging disabled"),
+    Step::forPackage<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled,
+                                                                "ZarediVireveIdentity disabled"),
+    Step::forPackage<&ZarediVireve::messaging_, MessagingPackage>(&Switch::MessagingEnabled,
+                                                                  "ZarediVireveMessaging disabled"),
     {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
      [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
-    Step::simple<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
-    Step::simple<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
-    Step::notified<&ZarediVireve::conversation_, ConversationPackage, TesselConversationNotifier>(
+    Step::forPackage<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
+    Step::forPackage<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
+    Step::forPackageWithNotifier<&ZarediVireve::conversation_, ConversationPackage, TesselConversationNotifier>(
         &Switch::ConversationEnabled, "ZarediVireveConversation disabled"),
-    Step::notified<&ZarediVireve::guilds_, GuildsPackage, TesselGuildsNotifier>(&Switch::GuildsEnabled,
-                                                                                "ZarediVireveGuilds disabled"),
+    Step::forPackageWithNotifier<&ZarediVireve::guilds_, GuildsPackage, TesselGuildsNotifier>(
+        &Switch::GuildsEnabled, "ZarediVireveGuilds disabled"),
     {&Switch::PaymentsEnabled, "ZarediVirevePayments disabled", [](ZarediVireve& sdk) { sdk.buildPayments(); },
      [](ZarediVireve& sdk) {
        sdk.paymentsEvents_.end();
        Step::drop<&ZarediVireve::payments_>(sdk);
      }},
-    Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
-                                                                    "ZarediVireveLeaderboard disabled"),
-    Step::simple<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled, "ZarediVireveCsReport disabled"),
-    Step::simple<&ZarediVireve::abex_, AbexPackage>(&Switch::AbexEnabled, "ZarediVireveAbex disabled"),
+    Step::forPackage<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
+                                                                        "ZarediVireveLeaderboard disabled"),
+    Step::forPackage<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled,
+                                                                "ZarediVireveCsReport disabled"),
+    Step::forPackage<&ZarediVireve::abex_, AbexPackage>(&Switch::AbexEnabled, "ZarediVireveAbex disabled"),
     {&Switch::KilnAdsEnabled, "ZarediVireveKilnAds disabled", [](ZarediVireve& sdk) { sdk.buildAds(); },
      [](ZarediVireve& sdk) { sdk.adsEvents_.end(); }},
-    Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
-                                                                          "ZarediVireve Profanity Filter disabled"),
+    Step::forPackage<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
+                                                                              "ZarediVireve Profanity Filter disabled"),
     {&Switch::QTrackEnabled, "ZarediVireveQTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrackAreas(); },
      [](ZarediVireve& sdk) {
        sdk.trackAreasEvents_.end();

@@ -17,7 +17,7 @@ using Keys = ManifestSerializationKeys;
 namespace {
 
 // A manifest comes from the network: it must take neither minutes nor much memory to read.
-constexpr size_t kLargestTextBytes = 8 << 20;
+constexpr size_t kMaxTextBytes = 8 << 20;
 constexpr size_t kMaxGroups = 5000;  // including every mention of a group that another one needs
 
 // A member and its key. Reader and writer use the same rows; default values are not written.
@@ -181,7 +181,7 @@ std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanRe
 
 std::shared_ptr<Manifest> ManifestUtil::LoadFromZip(StreamPtr archive, bool validate) {
   const auto files = std::make_shared<ZipFileSystem_Stream>(std::move(archive));
-  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(kLargestTextBytes),
+  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(kMaxTextBytes),
                                            validate);
 }
 

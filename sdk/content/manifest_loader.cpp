@@ -22,7 +22,7 @@ static int64_t latestKnownTime(const std::vector<FileRef>& files) {
   return latest;
 }
 
-constexpr size_t kLargestManifestBytes = 64u << 20;  // the manifest is untrusted and is read into memory
+constexpr size_t kMaxManifestBytes = 64u << 20;  // the manifest is untrusted and is read into memory
 
 ManifestLoader::ManifestLoader(DlcFrameworkConfigPtr config, FileRef persistentFileRef)
     : PrimaryFileRefs{persistentFileRef},
@@ -84,7 +84,7 @@ ManifestLoader::Candidate ManifestLoader::load(const FileRef& file) {
       return candidate;
     }
     Trace(config_->Logger, "Attempting to load {0}", file);
-    candidate.bytes = file.ReadAll(kLargestManifestBytes);
+    candidate.bytes = file.ReadAll(kMaxManifestBytes);
     const ManifestPtr manifest = ReadManifestFile(candidate.bytes);
     if (canUse(*manifest, file)) candidate.manifest = manifest;
   } catch (const std::exception& error) {

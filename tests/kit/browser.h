@@ -19,7 +19,7 @@ class Browser {
   ~Browser() { ::setenv("PATH", path_.c_str(), 1); }
   Browser(const Browser&) = delete;
 
-  std::string opened() const {  // waits for the first address; one per line
+  std::string waitForAddresses() const {  // waits for the first address; one per line
     waitUntil([&] { return base::fileExists(opened_) && !base::readText(opened_).empty(); });
     return base::readText(opened_);
   }

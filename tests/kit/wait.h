@@ -27,9 +27,9 @@ struct Place {  // clang 14 lacks std::source_location
 class WaitLimit {
  public:
 #ifdef CITY_SANITIZED
-  static constexpr std::chrono::minutes kLongestWait{20};
+  static constexpr std::chrono::minutes kMaxWait{20};
 #else
-  static constexpr std::chrono::minutes kLongestWait{5};
+  static constexpr std::chrono::minutes kMaxWait{5};
 #endif
   explicit WaitLimit(Place place) : place_(place) {}
   void check() const {
@@ -49,8 +49,7 @@ class WaitLimit {
   // The program has failed anyway: its other tests must not wait as long for the same fault.
   static inline std::atomic<bool> hasFailed_ = false;
   const std::chrono::steady_clock::time_point begunAt_ = std::chrono::steady_clock::now(),
-                                              endsAt_ =
-                                                  begunAt_ + (hasFailed_ ? std::chrono::seconds(20) : kLongestWait);
+                                              endsAt_ = begunAt_ + (hasFailed_ ? std::chrono::seconds(20) : kMaxWait);
   mutable std::chrono::steady_clock::time_point reportAt_ = std::min(endsAt_, begunAt_ + std::chrono::minutes(2));
 };
 

@@ -199,7 +199,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
         (!shadow && (hasOwnValues || lastWithOwnValues || batch.solid != batches[i - 1].solid))) {
       lastMaterial = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;
       if (!drawsByShape && !lastMaterial) continue;
-      if (!shadow) setState(shader, item.material->variants() & 1, batch.solid);
+      if (!shadow) setState(shader, item.material->variants() & kInterfaceVariant, batch.solid);
       lastWithOwnValues = hasOwnValues ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.firstInstance);

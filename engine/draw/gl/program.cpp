@@ -52,37 +52,39 @@ Program::Program(std::string_view shader, const Source& source) {
     GLenum type = 0;
     glGetActiveUniform(program_, i, sizeof name, nullptr, &size, &type, name);
     if (char* bracket = std::strchr(name, '[')) *bracket = 0;
-    Uniform u{propertyId(name), ValueKind::Vector, glGetUniformLocation(program_, name), size};
+    Uniform uniform{propertyId(name), ValueKind::Vector, glGetUniformLocation(program_, name), size};
     if (type == GL_FLOAT)
-      u.kind = ValueKind::Float;
+      uniform.kind = ValueKind::Float;
     else if (type == GL_FLOAT_MAT4)
-      u.kind = ValueKind::Matrix;
+      uniform.kind = ValueKind::Matrix;
     else if (type == GL_FLOAT_VEC4)
-      u.kind = size > 1 ? ValueKind::Vectors : ValueKind::Vector;
+      uniform.kind = size > 1 ? ValueKind::Vectors : ValueKind::Vector;
     else {
-      u.texture = true;
-      u.unit = unit++;
-      glUniform1i(u.place, u.unit);
+      uniform.texture = true;
+      uniform.unit = unit++;
+      glUniform1i(uniform.place, uniform.unit);
     }
-    uniforms_.push_back(std::move(u));
+    uniforms_.push_back(std::move(uniform));
   }
 }
 
-void Program::send(Uniform& u, const float* data, size_t size) {
-  const size_t count = u.kind == ValueKind::Float ? 1 : u.kind == ValueKind::Matrix ? 16 : 4u * u.size;
+void Program::send(Uniform& uniform, const float* data, size_t size) {
+  const size_t count = uniform.kind == ValueKind::Float    ? 1
+                       : uniform.kind == ValueKind::Matrix ? 16
+                                                           : 4u * uniform.size;
   float whole[256] = {};  // missing values are 0
   if (!data || size < count) {
     if (data) std::memcpy(whole, data, size * sizeof(float));
     data = whole;
   }
-  if (u.last.size() == count && !std::memcmp(u.last.data(), data, count * sizeof(float))) return;
-  u.last.assign(data, data + count);
-  if (u.kind == ValueKind::Float)
-    glUniform1fv(u.place, 1, data);
-  else if (u.kind == ValueKind::Matrix)
-    glUniformMatrix4fv(u.place, 1, GL_FALSE, data);
+  if (uniform.last.size() == count && !std::memcmp(uniform.last.data(), data, count * sizeof(float))) return;
+  uniform.last.assign(data, data + count);
+  if (uniform.kind == ValueKind::Float)
+    glUniform1fv(uniform.place, 1, data);
+  else if (uniform.kind == ValueKind::Matrix)
+    glUniformMatrix4fv(uniform.place, 1, GL_FALSE, data);
   else
-    glUniform4fv(u.place, u.size, data);
+    glUniform4fv(uniform.place, uniform.size, data);
 }
 
 Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, int shape) {

@@ -26,24 +26,24 @@ class Program {
   // Takes each value from the first block that has it. Textures go through `bind`, which gets the unit.
   template <class Bind>
   void apply(std::span<const ValueBlock* const> blocks, Bind&& bind) {
-    for (Uniform& u : uniforms_) {
-      if (u.texture) {
+    for (Uniform& uniform : uniforms_) {
+      if (uniform.texture) {
         const std::shared_ptr<Texture>* found = nullptr;
         for (const ValueBlock* block : blocks) {
-          if (block && (found = block->findTexture(u.id))) break;
+          if (block && (found = block->findTexture(uniform.id))) break;
         }
-        bind(u.unit, u.id, found ? found->get() : nullptr);
+        bind(uniform.unit, uniform.id, found ? found->get() : nullptr);
         continue;
       }
       const float* data = nullptr;
       size_t size = 0;
       for (const ValueBlock* block : blocks) {
-        if (block && (data = block->find(u.id, u.kind))) {
-          size = block->sizeOf(u.id);
+        if (block && (data = block->find(uniform.id, uniform.kind))) {
+          size = block->sizeOf(uniform.id);
           break;
         }
       }
-      send(u, data, size);
+      send(uniform, data, size);
     }
   }
 

@@ -167,8 +167,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void close() {
     if (!card) return;
     if (works()) {
-      constexpr int kLongestWaitMilliseconds = 100;  // in case the card has just been pulled out
-      for (int i = 0; i < kLongestWaitMilliseconds && volume > 0; ++i) SDL_Delay(1);
+      constexpr int kMaxWaitMilliseconds = 100;  // in case the card has just been pulled out
+      for (int i = 0; i < kMaxWaitMilliseconds && volume > 0; ++i) SDL_Delay(1);
       SDL_Delay(static_cast<Uint32>(1000 * lag()));  // until that was heard: a sound server drops the rest
     }
     SDL_CloseAudioDevice(card);

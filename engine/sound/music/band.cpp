@@ -25,7 +25,7 @@ struct Timing {
 
 namespace {
 constexpr size_t kFadeSamples = kSamplesPerSecond * 3 / 2;  // samples until the last echo is silent
-constexpr double kLongestNoteSeconds = 120;                 // a single note is computed as a whole
+constexpr double kMaxNoteSeconds = 120;                     // a single note is computed as a whole
 constexpr size_t kMaxNotes = 100'000;
 constexpr double kRingSeconds = 3;            // a note may still be heard so long after its end
 constexpr double kMaxSoundingSeconds = 1000;  // all notes heard at one moment last together
@@ -127,7 +127,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
   for (int time = 0; time < times; ++time) {
     for (const Note& note : notes) {
       const double from = timing.at(note.at + time * length, random), seconds = note.length * 60 / timing.tempo;
-      if (!note.pitches.empty() && seconds > kLongestNoteSeconds) fail("a note lasts longer than two minutes");
+      if (!note.pitches.empty() && seconds > kMaxNoteSeconds) fail("a note lasts longer than two minutes");
       double strum = from > lead ? -lead : 0;  // fingers reach the strings one after the other
       for (const double hz : note.pitches) {
         const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loudness = volume * force;

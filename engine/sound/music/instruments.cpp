@@ -40,15 +40,15 @@ struct Partial {
 };
 
 // Bars, bells and cups are sums of pitches that die away, the high ones first.
-Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, double click, Random& random,
+Samples struckBody(const Stroke& stroke, std::initializer_list<Partial> partials, double click, Random& random,
                    double touch = .001) {
-  touch *= std::max(1.0, 2 - s.force);  // soft sticks and thumbs take longer
+  touch *= std::max(1.0, 2 - stroke.force);  // soft sticks and thumbs take longer
   double longest = 0;
   for (const Partial& p : partials) longest = std::max(longest, p.decay);
   Samples out = silence(longest * 1.1);
-  const double softness = 0.35 + 0.65 * s.force;  // a soft stroke excites fewer high pitches
+  const double softness = 0.35 + 0.65 * stroke.force;  // a soft stroke excites fewer high pitches
   for (const Partial& p : partials) {
-    const double hz = s.hz * p.ratio;
+    const double hz = stroke.hz * p.ratio;
     if (hz > kSamplesPerSecond * 0.45) continue;
     // No two strokes meet the same spot, which the high pitches show most.
     const double differs = 1 + (p.ratio > 1.5 ? .8 : .24) * (random.unit() - .5);
@@ -76,40 +76,43 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
   }
   const auto touched = static_cast<size_t>(touch * kSamplesPerSecond);
   for (size_t i = 0; i < touched && i < out.size(); ++i) out[i] *= static_cast<float>(i) / static_cast<float>(touched);
-  Filter wood(std::min(s.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
+  Filter wood(std::min(stroke.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
   for (size_t i = 0; i < out.size() && i < kSamplesPerSecond / 50; ++i) {
-    out[i] += static_cast<float>(click * s.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
+    out[i] +=
+        static_cast<float>(click * stroke.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
   }
   return out;
 }
 
-Samples marimba(const Stroke& s, Random& r) {
-  const double ring = std::clamp(1.6 * std::pow(262 / s.hz, 0.6), 0.35, 2.2);
-  return struckBody(s, {{1, .5, ring}, {1.0013, .25, ring}, {4, .3, ring * .4}, {9.2, .1, ring * .15}}, .25, r, .003);
+Samples marimba(const Stroke& stroke, Random& random) {
+  const double ring = std::clamp(1.6 * std::pow(262 / stroke.hz, 0.6), 0.35, 2.2);
+  return struckBody(stroke, {{1, .5, ring}, {1.0013, .25, ring}, {4, .3, ring * .4}, {9.2, .1, ring * .15}}, .25,
+                    random, .003);
 }
-Samples thumb(const Stroke& s, Random& r) {  // a thumb piano: steel tines on a wooden box
-  const double ring = std::clamp(.8 * std::pow(523 / s.hz, .5), .3, 1.4);
-  return struckBody(s,
+Samples thumb(const Stroke& stroke, Random& random) {  // a thumb piano: steel tines on a wooden box
+  const double ring = std::clamp(.8 * std::pow(523 / stroke.hz, .5), .3, 1.4);
+  return struckBody(stroke,
                     {{1, .5, ring},
                      {1.0017, .2, ring},
                      {2, .2, ring * .6},
                      {3, .12, ring * .5},
                      {5.4, .25, ring * .25},
                      {8.3, .1, ring * .1}},
-                    .2, r, .002);
+                    .2, random, .002);
 }
-Samples bell(const Stroke& s, Random& r) {
-  return struckBody(s, {{1, .5, 1.5}, {2.76, .22, .9}, {5.4, .1, .5}, {8.93, .04, .25}, {1.004, .2, 1.4}}, .05, r);
+Samples bell(const Stroke& stroke, Random& random) {
+  return struckBody(stroke, {{1, .5, 1.5}, {2.76, .22, .9}, {5.4, .1, .5}, {8.93, .04, .25}, {1.004, .2, 1.4}}, .05,
+                    random);
 }
-Samples cup(const Stroke& s, Random& r) {
-  return struckBody(s, {{1, .35, .35}, {1.83, .3, .28}, {2.9, .2, .2}, {4.7, .12, .12}}, .15, r);
+Samples cup(const Stroke& stroke, Random& random) {
+  return struckBody(stroke, {{1, .35, .35}, {1.83, .3, .28}, {2.9, .2, .2}, {4.7, .12, .12}}, .15, random);
 }
-Samples wood(const Stroke& s, Random& r) {
-  return struckBody(s, {{1, .8, .09}, {2.57, .35, .05}, {4.9, .12, .03}}, .6, r);
+Samples wood(const Stroke& stroke, Random& random) {
+  return struckBody(stroke, {{1, .8, .09}, {2.57, .35, .05}, {4.9, .12, .03}}, .6, random);
 }
-Samples bass(const Stroke& s, Random& r) {
-  Samples out = struckBody(s, {{1, .9, 1.1}, {2, .28, .6}, {3, .08, .3}}, .05, r);
-  const auto release = static_cast<size_t>(s.seconds * kSamplesPerSecond);
+Samples bass(const Stroke& stroke, Random& random) {
+  Samples out = struckBody(stroke, {{1, .9, 1.1}, {2, .28, .6}, {3, .08, .3}}, .05, random);
+  const auto release = static_cast<size_t>(stroke.seconds * kSamplesPerSecond);
   out.resize(std::min(out.size(), release + kSamplesPerSecond / 2));
   double level = 1;
   for (size_t i = release; i < out.size(); ++i, level *= 1 - 1 / (.05 * kSamplesPerSecond))
@@ -120,40 +123,41 @@ Samples bass(const Stroke& s, Random& r) {
 constexpr double kReleaseSeconds = .014;  // from the touch of the string to its release
 
 // A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
-Samples guitar(const Stroke& s, Random& r) {
-  Samples out = silence(kReleaseSeconds + std::min(s.seconds + 0.5, 3.0));
+Samples guitar(const Stroke& stroke, Random& random) {
+  Samples out = silence(kReleaseSeconds + std::min(stroke.seconds + 0.5, 3.0));
   const auto released = static_cast<size_t>(kReleaseSeconds * kSamplesPerSecond);
-  Filter skin(1900 + 900 * r.unit(), 1.1);
+  Filter skin(1900 + 900 * random.unit(), 1.1);
   for (size_t i = 0; i < released; ++i) {
     const double slides = std::sin(std::numbers::pi * static_cast<double>(i) / static_cast<double>(released));
-    out[i] = static_cast<float>(.05 * (.4 + .6 * s.force) * slides * skin.band(noise(r)));
+    out[i] = static_cast<float>(.05 * (.4 + .6 * stroke.force) * slides * skin.band(noise(random)));
   }
   // The length of the loop sets the pitch: whole samples, half a sample by averaging two, the rest in an all-pass.
-  const double length = kSamplesPerSecond / s.hz - 0.5;
+  const double length = kSamplesPerSecond / stroke.hz - 0.5;
   const auto whole = static_cast<size_t>(length - 0.1);
   const double part = length - static_cast<double>(whole), bend = (1 - part) / (1 + part);
   std::vector<double> string(whole);
   double soft = 0;
-  for (double& point : string) point = soft += (0.1 + 0.16 * s.force) * (noise(r) - soft);
+  for (double& point : string) point = soft += (0.1 + 0.16 * stroke.force) * (noise(random) - soft);
   // Plucked a fifth from the bridge, the fifth harmonic is missing.
   const std::vector<double> plain = string;
   for (size_t i = 0; i < string.size(); ++i) string[i] -= plain[(i + string.size() / 5) % string.size()];
   // Equal plucks are equally loud, whatever the noise was like.
   double power = 0;
   for (const double point : string) power += point * point;
-  const double loudness = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
+  const double loudness =
+      .34 * (.6 + .4 * stroke.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
   for (double& point : string) point *= loudness;
   Filter air(98, 3), top(204, 4), back(410, 3.5);  // the body: its air and its two plates
   double last = 0, mean = 0, shifted = 0, level = 1;
-  const double touched = .002 * std::max(1.0, 2.5 - 1.5 * s.force) * kSamplesPerSecond;
+  const double touched = .002 * std::max(1.0, 2.5 - 1.5 * stroke.force) * kSamplesPerSecond;
   for (size_t i = 0, at = 0; released + i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
     shifted = bend * mean + before - bend * shifted;
     string[at] = shifted;
     last = read;
-    if (static_cast<double>(i) > s.seconds * kSamplesPerSecond) level *= 1 - 9.0 / kSamplesPerSecond;
+    if (static_cast<double>(i) > stroke.seconds * kSamplesPerSecond) level *= 1 - 9.0 / kSamplesPerSecond;
     const double touch = std::min(1.0, static_cast<double>(i) / touched);
-    const double plain = 1.6 * s.force * touch * read * level;
+    const double plain = 1.6 * stroke.force * touch * read * level;
     out[released + i] =
         static_cast<float>(.84 * plain + .5 * air.band(plain) + .45 * top.band(plain) + .3 * back.band(plain));
   }
@@ -179,60 +183,61 @@ class Turning {
 };
 
 // Two sine-like voices slightly out of tune, swelling: warmth behind the others.
-Samples pad(const Stroke& s, Random& r) {
-  Samples out = silence(s.seconds + 0.8);
-  Turning a(r.unit() * kFullTurn), b(r.unit() * kFullTurn);
-  const double apart = .0015 + .001 * r.unit(), rise = .3 + .4 * (1 - s.force);
-  a.tune(s.hz * (1 + apart)), b.tune(s.hz * (1 - apart));
+Samples pad(const Stroke& stroke, Random& random) {
+  Samples out = silence(stroke.seconds + 0.8);
+  Turning a(random.unit() * kFullTurn), b(random.unit() * kFullTurn);
+  const double apart = .0015 + .001 * random.unit(), rise = .3 + .4 * (1 - stroke.force);
+  a.tune(stroke.hz * (1 + apart)), b.tune(stroke.hz * (1 - apart));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
-    const double swell = std::min(1.0, t / rise) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
+    const double swell = std::min(1.0, t / rise) * (t > stroke.seconds ? std::exp(-(t - stroke.seconds) * 5) : 1);
     a.step(), b.step();
     const double second = 2 * a.sine() * a.cosine(), third = b.sine() * (3 - 4 * b.sine() * b.sine());
-    const double bright = s.force * (.5 * second + .4 * s.force * third);
-    out[i] = static_cast<float>(0.3 * s.force * swell * (a.sine() + b.sine() + bright));
+    const double bright = stroke.force * (.5 * second + .4 * stroke.force * third);
+    out[i] = static_cast<float>(0.3 * stroke.force * swell * (a.sine() + b.sine() + bright));
   }
   return out;
 }
 
 // A wooden flute: breath first, then the tone; it trembles only once it has settled.
-Samples flute(const Stroke& s, Random& r) {
+Samples flute(const Stroke& stroke, Random& random) {
   constexpr double kReleaseSeconds = .09, kSettlesAfterSeconds = .35;
-  Samples out = silence(s.seconds + 4 * kReleaseSeconds);
-  Filter breath(std::min(s.hz * 2, 4000.0), 1.2);
+  Samples out = silence(stroke.seconds + 4 * kReleaseSeconds);
+  Filter breath(std::min(stroke.hz * 2, 4000.0), 1.2);
   Turning tone;
-  const double rise = (.035 + .03 * (1 - s.force)) * (.8 + .4 * r.unit()), rate = 4.7 + .6 * r.unit();
-  const double bright = (.35 + .65 * s.force) * (.75 + .5 * r.unit()), lips = .0015 * (2 * r.unit() - 1);
-  double air = .35 + .3 * r.unit();
+  const double rise = (.035 + .03 * (1 - stroke.force)) * (.8 + .4 * random.unit()), rate = 4.7 + .6 * random.unit();
+  const double bright = (.35 + .65 * stroke.force) * (.75 + .5 * random.unit()), lips = .0015 * (2 * random.unit() - 1);
+  double air = .35 + .3 * random.unit();
   for (size_t i = 0; i < out.size(); ++i, air *= 1 - 22.0 / kSamplesPerSecond) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     if (i % 32 == 0) {
       const double settled = std::clamp((t - kSettlesAfterSeconds) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
-      tone.tune(s.hz * (1 + lips + .0035 * settled * std::sin(kFullTurn * rate * t) - .012 * arrives));
+      tone.tune(stroke.hz * (1 + lips + .0035 * settled * std::sin(kFullTurn * rate * t) - .012 * arrives));
     }
     tone.step();
     const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
-    const double fade = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
-    out[i] = static_cast<float>(.42 * s.force * fade * std::min(1.0, t / rise) *
-                                (sine + bright * (.22 * second + .1 * third) + (air + .035) * breath.band(noise(r))));
+    const double fade = t < stroke.seconds ? 1 : std::exp((stroke.seconds - t) / kReleaseSeconds * 2);
+    out[i] =
+        static_cast<float>(.42 * stroke.force * fade * std::min(1.0, t / rise) *
+                           (sine + bright * (.22 * second + .1 * third) + (air + .035) * breath.band(noise(random))));
   }
   return out;
 }
 
 // A small accordion: two brass reeds, slightly out of tune with each other, whose high partials start later.
-Samples reed(const Stroke& s, Random& r) {
+Samples reed(const Stroke& stroke, Random& random) {
   constexpr double kReleaseSeconds = .05;
   constexpr size_t kMaxPartials = 9;
-  Samples out = silence(s.seconds + 5 * kReleaseSeconds);
-  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kSamplesPerSecond * .4 / s.hz), 1, kMaxPartials);
+  Samples out = silence(stroke.seconds + 5 * kReleaseSeconds);
+  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kSamplesPerSecond * .4 / stroke.hz), 1, kMaxPartials);
   double loudness[kMaxPartials], awake[kMaxPartials]{}, wakes[kMaxPartials];
   for (size_t n = 0; n < partials; ++n) {
     const double order = static_cast<double>(n + 1);
-    loudness[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
-    wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - s.force)));
+    loudness[n] = std::pow(order, -.9 - .7 * (1 - stroke.force)) * (n % 2 == 1 ? .7 : 1);
+    wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - stroke.force)));
   }
   Turning reeds[2];
-  reeds[0].tune(s.hz * (1 - .0012)), reeds[1].tune(s.hz * (1 + .0012 + .0004 * r.unit()));
+  reeds[0].tune(stroke.hz * (1 - .0012)), reeds[1].tune(stroke.hz * (1 + .0012 + .0004 * random.unit()));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     double sum = 0;
@@ -245,138 +250,145 @@ Samples reed(const Stroke& s, Random& r) {
         before = std::exchange(now, 2 * one.cosine() * now - before);
       }
     }
-    const double fade = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
-    out[i] = static_cast<float>(.16 * s.force * fade * sum);
+    const double fade = t < stroke.seconds ? 1 : std::exp((stroke.seconds - t) / kReleaseSeconds * 2);
+    out[i] = static_cast<float>(.16 * stroke.force * fade * sum);
   }
   return out;
 }
 
 // Two people: four palms within 24 thousandths of a second. Soft ones are cupped, so they sound darker.
-Samples clap(const Stroke& s, Random& r) {
+Samples clap(const Stroke& stroke, Random& random) {
   Samples out = silence(.16);
-  const double sudden = 400 + 2600 * s.force * s.force;
+  const double sudden = 400 + 2600 * stroke.force * stroke.force;
   double when = 0;
-  for (int palm = 0; palm < 4; ++palm, when += .004 + .004 * r.unit()) {
-    Filter hollow(s.hz * (.9 + 1.2 * s.force + .9 * r.unit()), 2.2 - .7 * s.force);
+  for (int palm = 0; palm < 4; ++palm, when += .004 + .004 * random.unit()) {
+    Filter hollow(stroke.hz * (.9 + 1.2 * stroke.force + .9 * random.unit()), 2.2 - .7 * stroke.force);
     const bool last = palm == 3;
-    const double loudness = 3 * s.force * (last ? 1.5 : .8 + .4 * r.unit()), fade = last ? 55 : 190;
+    const double loudness = 3 * stroke.force * (last ? 1.5 : .8 + .4 * random.unit()), fade = last ? 55 : 190;
     for (auto i = static_cast<size_t>(when * kSamplesPerSecond); i < out.size(); ++i) {
       const double t = static_cast<double>(i) / kSamplesPerSecond - when;
-      out[i] += static_cast<float>(loudness * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(r)));
+      out[i] +=
+          static_cast<float>(loudness * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(random)));
     }
   }
   return out;
 }
 
-Samples hiss(double seconds, double from, double to, double sharpness, double rise, double force, Random& r) {
+Samples hiss(double seconds, double from, double to, double sharpness, double rise, double force, Random& random) {
   Samples out = silence(seconds);
   Filter filter(from, sharpness);
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / static_cast<double>(out.size());
     if (i % 32 == 0) filter.tune(from * std::pow(to / from, t), sharpness);
     const double shape = t < rise ? t / rise : std::pow((1 - t) / (1 - rise), 1.8);
-    out[i] = static_cast<float>(2.2 * force * shape * filter.band(noise(r)));
+    out[i] = static_cast<float>(2.2 * force * shape * filter.band(noise(random)));
   }
   return out;
 }
 
-Samples brush(const Stroke& s, Random& r) {
-  return hiss(std::max(s.seconds, .08), s.hz * 8, s.hz * 6, .7, .25, s.force * .6, r);
+Samples brush(const Stroke& stroke, Random& random) {
+  return hiss(std::max(stroke.seconds, .08), stroke.hz * 8, stroke.hz * 6, .7, .25, stroke.force * .6, random);
 }
-Samples whoosh(const Stroke& s, Random& r) { return hiss(s.seconds, s.hz, s.hz * 4, 1.6, .4, s.force, r); }
+Samples whoosh(const Stroke& stroke, Random& random) {
+  return hiss(stroke.seconds, stroke.hz, stroke.hz * 4, 1.6, .4, stroke.force, random);
+}
 // A soft foot on a wooden floor: the harder it steps, the more the boards answer.
-Samples kick(const Stroke& s, Random& r) {
+Samples kick(const Stroke& stroke, Random& random) {
   Samples out = silence(.28);
-  Filter boards(250 + 130 * r.unit(), 2);
-  const double floor = 46 + 5 * r.unit(), leap = (35 + 45 * s.force) * (.85 + .3 * r.unit());
-  const double sudden = 60 + 400 * s.force, answer = 6.5 * s.force * s.force;
-  double phase = .5 * r.unit();
+  Filter boards(250 + 130 * random.unit(), 2);
+  const double floor = 46 + 5 * random.unit(), leap = (35 + 45 * stroke.force) * (.85 + .3 * random.unit());
+  const double sudden = 60 + 400 * stroke.force, answer = 6.5 * stroke.force * stroke.force;
+  double phase = .5 * random.unit();
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     phase += kFullTurn * (floor + leap * std::exp(-t * 45)) / kSamplesPerSecond;
-    const double knock = answer * std::exp(-t * 70) * boards.band(noise(r));
-    out[i] =
-        static_cast<float>(s.force * std::min(1.0, t * sudden) * (.9 * std::exp(-t * 17) * std::sin(phase) + knock));
+    const double knock = answer * std::exp(-t * 70) * boards.band(noise(random));
+    out[i] = static_cast<float>(stroke.force * std::min(1.0, t * sudden) *
+                                (.9 * std::exp(-t * 17) * std::sin(phase) + knock));
   }
   return out;
 }
 
 // Many tiny cracks, as when a sheet is lifted or laid down.
-Samples paper(const Stroke& s, Random& r) {
-  Samples out = silence(s.seconds + .05);
-  const int cracks = std::max(6, static_cast<int>(s.seconds * 160));
+Samples paper(const Stroke& stroke, Random& random) {
+  Samples out = silence(stroke.seconds + .05);
+  const int cracks = std::max(6, static_cast<int>(stroke.seconds * 160));
   for (int i = 0; i < cracks; ++i) {
-    const double when = std::pow(r.unit(), 1.4) * s.seconds;
-    Filter filter(s.hz * (1.5 + 3 * r.unit()), 1.4);
-    const double loudness = s.force * (0.2 + 0.8 * r.unit()) * (1 - 0.7 * when / std::max(s.seconds, .01));
+    const double when = std::pow(random.unit(), 1.4) * stroke.seconds;
+    Filter filter(stroke.hz * (1.5 + 3 * random.unit()), 1.4);
+    const double loudness =
+        stroke.force * (0.2 + 0.8 * random.unit()) * (1 - 0.7 * when / std::max(stroke.seconds, .01));
     const auto from = static_cast<size_t>(when * kSamplesPerSecond);
     for (size_t n = 0; n < 260 && from + n < out.size(); ++n) {
-      out[from + n] += static_cast<float>(loudness * filter.band(noise(r)) * std::exp(-static_cast<double>(n) / 55));
+      out[from + n] +=
+          static_cast<float>(loudness * filter.band(noise(random)) * std::exp(-static_cast<double>(n) / 55));
     }
   }
   return out;
 }
 
 // A bubble: the pitch springs up while it fades.
-Samples pop(const Stroke& s, Random&) {
+Samples pop(const Stroke& stroke, Random&) {
   Samples out = silence(.16);
   double phase = 0;
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
-    phase += kFullTurn * s.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kSamplesPerSecond;
-    out[i] = static_cast<float>(.8 * s.force * std::min(1.0, t * 500) * std::exp(-t * 38) * std::sin(phase));
+    phase += kFullTurn * stroke.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kSamplesPerSecond;
+    out[i] = static_cast<float>(.8 * stroke.force * std::min(1.0, t * 500) * std::exp(-t * 38) * std::sin(phase));
   }
   return out;
 }
 
-Samples bird(const Stroke& s, Random& r) {
-  Samples out = silence(s.seconds + .02);
-  const int calls = 2 + static_cast<int>(s.seconds * 7);
+Samples bird(const Stroke& stroke, Random& random) {
+  Samples out = silence(stroke.seconds + .02);
+  const int calls = 2 + static_cast<int>(stroke.seconds * 7);
   for (int call = 0; call < calls; ++call) {
-    const double from = s.seconds * call / calls, length = .05 + .04 * r.unit(), bend = .75 + .5 * r.unit();
+    const double from = stroke.seconds * call / calls, length = .05 + .04 * random.unit(),
+                 bend = .75 + .5 * random.unit();
     double phase = 0;
     for (size_t n = 0; n < static_cast<size_t>(length * kSamplesPerSecond); ++n) {
       const size_t at = static_cast<size_t>(from * kSamplesPerSecond) + n;
       if (at >= out.size()) break;
       const double t = static_cast<double>(n) / kSamplesPerSecond / length;
-      phase += kFullTurn * s.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kSamplesPerSecond;
-      out[at] += static_cast<float>(.35 * s.force * std::pow(std::sin(std::numbers::pi * t), 1.5) * std::sin(phase));
+      phase += kFullTurn * stroke.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kSamplesPerSecond;
+      out[at] +=
+          static_cast<float>(.35 * stroke.force * std::pow(std::sin(std::numbers::pi * t), 1.5) * std::sin(phase));
     }
   }
   return out;
 }
 
-Samples step(const Stroke& s, Random& r) {
-  Samples out = hiss(.07, s.hz * 1.6, s.hz, 1.1, .06, s.force * .8, r);
-  const Samples heel = kick({0, .1, s.force * .25}, r);
+Samples step(const Stroke& stroke, Random& random) {
+  Samples out = hiss(.07, stroke.hz * 1.6, stroke.hz, 1.1, .06, stroke.force * .8, random);
+  const Samples heel = kick({0, .1, stroke.force * .25}, random);
   for (size_t i = 0; i < out.size(); ++i) out[i] += heel[i];
   return out;
 }
 
 // Wind and sea: the same noise, opened and closed slowly by two waves that never coincide.
-Samples breeze(const Stroke& s, Random& r) {
-  Samples out = silence(s.seconds);
-  Filter low(s.hz, .6), high(s.hz * 2.7, .9);
-  const double shift = r.unit() * kFullTurn;
+Samples breeze(const Stroke& stroke, Random& random) {
+  Samples out = silence(stroke.seconds);
+  Filter low(stroke.hz, .6), high(stroke.hz * 2.7, .9);
+  const double shift = random.unit() * kFullTurn;
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / static_cast<double>(out.size()) * kFullTurn;
     const double breath = .55 + .3 * std::sin(3 * t + shift) + .15 * std::sin(7 * t);  // whole turns: it can loop
-    if (i % 64 == 0) low.tune(s.hz * (.7 + .6 * breath), .6);
-    const double n = noise(r);
-    out[i] = static_cast<float>(s.force * breath * (1.6 * low.band(n) + .35 * breath * high.band(n)));
+    if (i % 64 == 0) low.tune(stroke.hz * (.7 + .6 * breath), .6);
+    const double n = noise(random);
+    out[i] = static_cast<float>(stroke.force * breath * (1.6 * low.band(n) + .35 * breath * high.band(n)));
   }
   return out;
 }
 
-Samples sparks(const Stroke& s, Random& r) {
-  Samples out = hiss(s.seconds, s.hz * 2, s.hz, .7, .02, s.force * .5, r);
-  const Samples boom = kick({0, .2, s.force * .7}, r);
+Samples sparks(const Stroke& stroke, Random& random) {
+  Samples out = hiss(stroke.seconds, stroke.hz * 2, stroke.hz, .7, .02, stroke.force * .5, random);
+  const Samples boom = kick({0, .2, stroke.force * .7}, random);
   for (size_t i = 0; i < boom.size() && i < out.size(); ++i) out[i] += boom[i];
-  for (int i = 0; i < static_cast<int>(s.seconds * 40); ++i) {
-    const auto from = static_cast<size_t>((.1 + .9 * r.unit()) * static_cast<double>(out.size()));
-    const Samples spark = struckBody({s.hz * (6 + 8 * r.unit()), .1, .3}, {{1, .12, .06}}, .3, r);
+  for (int i = 0; i < static_cast<int>(stroke.seconds * 40); ++i) {
+    const auto from = static_cast<size_t>((.1 + .9 * random.unit()) * static_cast<double>(out.size()));
+    const Samples spark = struckBody({stroke.hz * (6 + 8 * random.unit()), .1, .3}, {{1, .12, .06}}, .3, random);
     for (size_t n = 0; n < spark.size() && from + n < out.size(); ++n)
-      out[from + n] += spark[n] * static_cast<float>(s.force * .5);
+      out[from + n] += spark[n] * static_cast<float>(stroke.force * .5);
   }
   return out;
 }

@@ -27,18 +27,18 @@ std::array<Weights, 3> quarters() {
 
 }  // namespace
 
-Limiter::Limiter(float loudest, double early)
-    : loudest_(loudest), earlySamples_(static_cast<size_t>(early * kSamplesPerSecond)) {}
+Limiter::Limiter(float loudest, double lookAheadSeconds)
+    : loudest_(loudest), lookAheadSamples_(static_cast<size_t>(lookAheadSeconds * kSamplesPerSecond)) {}
 
 void Limiter::clear() {
-  waiting_ = {};
-  past_ = 0;
+  buffer_ = {};
+  historySamples_ = 0;
   gain_ = 1;
 }
 
 void Limiter::add(const Stereo& more, float gain) {
-  for (const float sample : more.left) waiting_.left.push_back(sample * gain);
-  for (const float sample : more.right) waiting_.right.push_back(sample * gain);
+  for (const float sample : more.left) buffer_.left.push_back(sample * gain);
+  for (const float sample : more.right) buffer_.right.push_back(sample * gain);
 }
 
 // The highest value from this sample to the next.
@@ -56,28 +56,28 @@ float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
 }
 
 Stereo Limiter::take(size_t samples) {
-  const float fallPerSample = 1 / static_cast<float>(earlySamples_);
+  const float fallPerSample = 1 / static_cast<float>(lookAheadSamples_);
   constexpr float kRisePerSample = 5.0f / kSamplesPerSecond;
-  std::vector<float> factors(waiting_.left.size());
+  std::vector<float> factors(buffer_.left.size());
   float next = 1;
-  for (size_t i = factors.size(); i-- > past_;) {
-    const float peak = std::max(peakAt(waiting_.left, i), peakAt(waiting_.right, i));
+  for (size_t i = factors.size(); i-- > historySamples_;) {
+    const float peak = std::max(peakAt(buffer_.left, i), peakAt(buffer_.right, i));
     next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + fallPerSample);
   }
-  const size_t end = past_ + samples, kept = std::min(end, kCurveSamples - 1);
-  for (size_t i = past_; i < end; ++i) {
+  const size_t end = historySamples_ + samples, kept = std::min(end, kCurveSamples - 1);
+  for (size_t i = historySamples_; i < end; ++i) {
     factors[i] = gain_ = std::min(factors[i], gain_ + kRisePerSample);
     lowestGain_ = std::min(lowestGain_, gain_);
   }
   Stereo taken;
   for (const bool right : {false, true}) {
-    std::vector<float>& all = right ? waiting_.right : waiting_.left;
+    std::vector<float>& all = right ? buffer_.right : buffer_.left;
     std::vector<float>& out = right ? taken.right : taken.left;
     out.reserve(samples);
-    for (size_t i = past_; i < end; ++i) out.push_back(all[i] * factors[i]);
+    for (size_t i = historySamples_; i < end; ++i) out.push_back(all[i] * factors[i]);
     all.erase(all.begin(), all.begin() + static_cast<long>(end - kept));
   }
-  past_ = kept;
+  historySamples_ = kept;
   return taken;
 }
 

@@ -8,11 +8,11 @@ namespace engine {
 
 class Limiter {
  public:
-  // The volume falls within `early` seconds before a peak, and returns within a fifth of a second.
-  Limiter(float loudest, double early);
+  // The volume falls within `lookAheadSeconds` before a peak, and returns within a fifth of a second.
+  Limiter(float loudest, double lookAheadSeconds);
 
   // How many samples must be added before `take(samples)`.
-  size_t missing(size_t samples) const { return samples + earlySamples_ + past_ - waiting_.left.size(); }
+  size_t missing(size_t samples) const { return samples + lookAheadSamples_ + historySamples_ - buffer_.left.size(); }
   void add(const Stereo& more, float gain = 1);
   Stereo take(size_t samples);
   void clear();
@@ -23,9 +23,10 @@ class Limiter {
   float peakAt(const std::vector<float>& channel, size_t at) const;
 
   const float loudest_;
-  const size_t earlySamples_;
-  Stereo waiting_;  // what was added but not taken yet, after `past_` samples that shape the curve at its beginning
-  size_t past_ = 0;
+  const size_t lookAheadSamples_;
+  Stereo buffer_;  // what was added but not taken yet, after `historySamples_` samples that shape the curve at its
+                   // beginning
+  size_t historySamples_ = 0;
   float gain_ = 1, lowestGain_ = 1;
 };
 

@@ -79,7 +79,7 @@ Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit, glm
   out.name = std::move(name);
   out.size = glm::vec2(image.width, image.height) / pixelsPerUnit;
   out.border = border;
-  if (std::max(image.width, image.height) > kLargestSharedPixels) {
+  if (std::max(image.width, image.height) > kMaxSharedPixels) {
     out.texture = std::make_shared<Texture>(image);
     out.texture->mipmaps = true;
     return out;

@@ -20,7 +20,7 @@ struct Sprite {
 };
 
 // Pictures with a longer side get their own texture.
-inline constexpr int kLargestSharedPixels = 640;
+inline constexpr int kMaxSharedPixels = 640;
 
 // `pixelsPerUnit` is the picture's resolution.
 Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit = 1, glm::vec4 border = glm::vec4(0));

@@ -14,7 +14,8 @@ namespace engine {
 namespace {
 
 // The next place after (or before) `at` where a letter with its marks, or a word, ends.
-size_t boundary(std::string_view text, size_t at, bool words, bool back) {
+size_t findBoundary(std::string_view text, size_t at, TextEditor::Move by, bool back) {
+  const bool words = by == TextEditor::Move::Word;
   struct Close {
     void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }
   };
@@ -35,6 +36,12 @@ size_t boundary(std::string_view text, size_t at, bool words, bool back) {
   }
   utext_close(&source);
   return found;
+}
+size_t boundaryBefore(std::string_view text, size_t at, TextEditor::Move by) {
+  return findBoundary(text, at, by, true);
+}
+size_t boundaryAfter(std::string_view text, size_t at, TextEditor::Move by) {
+  return findBoundary(text, at, by, false);
 }
 
 std::string allowed(std::string_view piece, bool multiline) {
@@ -67,8 +74,8 @@ void TextEditor::type(std::string_view piece) {
     std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);
     // Never half a flag or a letter without its mark.
     if (fits.size() < fresh.size() && !fits.empty()) {
-      const size_t last = boundary(fresh, fits.size(), false, true);
-      if (boundary(fresh, last, false, false) != fits.size()) fits = fits.substr(0, last);
+      const size_t last = boundaryBefore(fresh, fits.size(), Move::Letter);
+      if (boundaryAfter(fresh, last, Move::Letter) != fits.size()) fits = fits.substr(0, last);
     }
     fresh = fits;
   }
@@ -118,14 +125,14 @@ void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : era
 
 size_t TextEditor::positionBefore(Move by) const {
   if (!cursor_) return 0;
-  if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, true);
+  if (by != Move::End) return boundaryBefore(text_, cursor_, by);
   const size_t line = text_.rfind('\n', cursor_ - 1);
   return line == std::string::npos ? 0 : line + 1;
 }
 
 size_t TextEditor::positionAfter(Move by) const {
   if (cursor_ >= text_.size()) return text_.size();
-  if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, false);
+  if (by != Move::End) return boundaryAfter(text_, cursor_, by);
   return std::min(text_.find('\n', cursor_), text_.size());
 }
 

@@ -27,8 +27,8 @@ class TextEditor {
   size_t composedLength() const { return composed_.size(); }
 
   enum class Move { Letter, Word, End };
-  void left(Move by, bool select) { go(positionBefore(by), select); }
-  void right(Move by, bool select) { go(positionAfter(by), select); }
+  void moveLeft(Move by, bool select) { go(positionBefore(by), select); }
+  void moveRight(Move by, bool select) { go(positionAfter(by), select); }
   void eraseLeft(Move by);
   void eraseRight(Move by);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 // Room for about a thousand complex letters, or four thousand.
-constexpr int kAtlasSide = 2048, kLargestAtlasSide = 4096;
+constexpr int kAtlasSide = 2048, kMaxAtlasSide = 4096;
 constexpr int kDrawnAtOnce = 64;  // letters per frame; takes 3 ms
 }  // namespace
 
@@ -45,10 +45,10 @@ void GlyphAtlas::makeRoom() {
   drawn_ = 0;
   if (!std::exchange(full_, false)) return;
   const int side = texture_->width(), most = deviceFacts().largestTexture;
-  if (side < kLargestAtlasSide && (most == 0 || most >= kLargestAtlasSide)) {
-    texture_->extend(kLargestAtlasSide, kLargestAtlasSide);
-    areas_ = {{side, 0, kLargestAtlasSide, side}, {0, side, kLargestAtlasSide, kLargestAtlasSide}};
-    const float share = static_cast<float>(side) / kLargestAtlasSide;
+  if (side < kMaxAtlasSide && (most == 0 || most >= kMaxAtlasSide)) {
+    texture_->extend(kMaxAtlasSide, kMaxAtlasSide);
+    areas_ = {{side, 0, kMaxAtlasSide, side}, {0, side, kMaxAtlasSide, kMaxAtlasSide}};
+    const float share = static_cast<float>(side) / kMaxAtlasSide;
     const auto moved = [share](const glm::vec2& at) { return glm::vec2(at.x * share, 1 - (1 - at.y) * share); };
     for (auto& [key, cell] : cells_) cell.uv = {moved(cell.uv.low), moved(cell.uv.high)};
   } else {
@@ -69,14 +69,14 @@ void GlyphAtlas::makeRoom() {
 const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   static const Cell kLeftOut{.empty = true};
   if (const auto known = cells_.find({&face, glyph}); known != cells_.end()) return known->second;
-  if (full_ || drawn_ >= kDrawnAtOnce) return ++leftOut_, kLeftOut;
+  if (full_ || drawn_ >= kDrawnAtOnce) return ++missingLetters_, kLeftOut;
 
   ++drawn_;
   const DistancePicture picture = distancePicture(face, glyph, kPixelsPerEm, kSpread);
   int x = 0, y = 0;
   if (picture.width && !reservePlace(picture.width + 1, picture.height + 1, x, y)) {
     full_ = true;
-    return ++leftOut_, kLeftOut;
+    return ++missingLetters_, kLeftOut;
   }
   Cell& cell = cells_[{&face, glyph}];
   cell.empty = !picture.width;

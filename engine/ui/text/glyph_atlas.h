@@ -33,8 +33,10 @@ class GlyphAtlas {
   // Call between frames. Each frame adds a limited number of new letters, and only while the texture has room: the
   // others wait for the next frame. Here the texture grows, or is cleared once it cannot grow.
   void makeRoom();
-  uint32_t leftOut() const { return leftOut_; }  // counts missing letters: if it rises while painting, paint again
-  bool full() const { return full_; }            // letters missing now may stay missing for a while
+  uint32_t missingLetters() const {
+    return missingLetters_;
+  }                                    // counts missing letters: if it rises while painting, paint again
+  bool full() const { return full_; }  // letters missing now may stay missing for a while
   // Changes when letters have moved or further fonts are known: every label then places its letters again.
   uint32_t generation() const { return generation_ + deviceFontsKnown(); }
 
@@ -61,7 +63,7 @@ class GlyphAtlas {
   int drawn_ = 0;  // since the last picture
   bool full_ = false;
   base::TimeSpan cleanedAt_;
-  uint32_t generation_ = 0, leftOut_ = 0;
+  uint32_t generation_ = 0, missingLetters_ = 0;
 };
 
 }  // namespace engine

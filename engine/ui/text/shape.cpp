@@ -232,12 +232,12 @@ void ShapedText::markBreaks() {
 
 void ShapedText::measureWords() {
   float line = 0, inked = 0, word = 0;
-  for (const Cluster& c : clusters_) {
-    if (c.mustBreak) line = 0;
-    if (c.mustBreak || c.mayBreak) word = 0;
-    line += c.advance;
-    if (c.space) continue;
-    word += c.advance;
+  for (const Cluster& cluster : clusters_) {
+    if (cluster.mustBreak) line = 0;
+    if (cluster.mustBreak || cluster.mayBreak) word = 0;
+    line += cluster.advance;
+    if (cluster.space) continue;
+    word += cluster.advance;
     inked = std::max(inked, line);
     longestWord_ = std::max(longestWord_, word);
   }
@@ -256,14 +256,14 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
     pen = line.width = 0;
   };
   for (uint32_t i = 0; i < clusters_.size(); ++i) {
-    const Cluster& c = clusters_[i];
-    if (c.mustBreak) finish(i, line.width);
-    if (c.mayBreak && i > line.first) {
+    const Cluster& cluster = clusters_[i];
+    if (cluster.mustBreak) finish(i, line.width);
+    if (cluster.mayBreak && i > line.first) {
       lastBreak = i;
       inkedAtBreak = line.width;
     }
     // With a small tolerance, so that a text fits into the width measured for it.
-    if (!c.space && pen + c.advance > width + 0.0005f && i > line.first) {
+    if (!cluster.space && pen + cluster.advance > width + 0.0005f && i > line.first) {
       if (lastBreak > line.first) {
         const uint32_t again = lastBreak;
         finish(again, inkedAtBreak);
@@ -272,8 +272,8 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
       }
       finish(i, line.width);  // a single word longer than the line
     }
-    pen += c.advance;
-    if (!c.space) line.width = pen;
+    pen += cluster.advance;
+    if (!cluster.space) line.width = pen;
   }
   lines.push_back({line.first, static_cast<uint32_t>(clusters_.size()), line.width});
   // A text that ends with a line break has an empty last line.
@@ -384,16 +384,17 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
     const TextSpan& span = text_.spans[run.span];
     const float size = frame.size * run.scale, start = pen;
     for (uint32_t n = part.first; n < part.end; ++n) {
-      const Cluster& c = clusters_[backwards ? part.end - 1 - (n - part.first) : n];
-      if (frame.stops) out.stops.push_back({c.from, backwards ? pen + c.advance * frame.size : pen, lineIndex});
+      const Cluster& cluster = clusters_[backwards ? part.end - 1 - (n - part.first) : n];
+      if (frame.stops)
+        out.stops.push_back({cluster.from, backwards ? pen + cluster.advance * frame.size : pen, lineIndex});
       if (span.sprite >= 0) {
         const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capHeight() * size / 2;
         const glm::vec2 low{pen + size * 0.04f, middle - side / 2};
         out.sprites.push_back({static_cast<uint32_t>(span.sprite), {low, low + side}, run.span});
-        pen += c.advance * frame.size;
+        pen += cluster.advance * frame.size;
         continue;
       }
-      for (uint32_t g = c.firstGlyph; g < c.firstGlyph + c.glyphs; ++g) {
+      for (uint32_t g = cluster.firstGlyph; g < cluster.firstGlyph + cluster.glyphs; ++g) {
         const Glyph& glyph = glyphs_[g];
         out.letters.push_back({run.face, glyph.id, {pen + glyph.x * size, baseline + glyph.y * size}, size, run.span});
         pen += glyph.advance * size;

@@ -16,7 +16,7 @@ Box ScrollView::contentBox() const {
   return {glm::min(a, b), glm::max(a, b)};
 }
 
-glm::vec2 ScrollView::beyond() const {
+glm::vec2 ScrollView::overscroll() const {
   const Box view = window().box(), inner = contentBox();
   glm::vec2 out{0};
   for (int axis = 0; axis < 2; ++axis) {
@@ -57,7 +57,7 @@ void ScrollView::setPosition(const glm::vec2& position) {
   const glm::vec2 hidden = glm::max(inner.size() - view.size(), glm::vec2(0));
   stop();
   move(view.low - inner.low - hidden * position);
-  if (hidden.y <= 0) move({0, beyond().y});
+  if (hidden.y <= 0) move({0, overscroll().y});
 }
 
 void ScrollView::setPosition(int axis, float position) {
@@ -71,7 +71,7 @@ void ScrollView::CenterOn(const SceneObject& target) {
   const Box view = window().box();
   stop();
   move((view.low + view.high) * 0.5f - glm::vec2(window().transform().toLocal(target.transform().position())));
-  if (movement != Movement::Unrestricted) move(beyond());
+  if (movement != Movement::Unrestricted) move(overscroll());
 }
 
 void ScrollView::OnDragStarted(PointerEvent& event) {
@@ -88,7 +88,7 @@ void ScrollView::OnDragMoved(PointerEvent& event) {
   if (!at) return;
   move(start_ + *at - grip_ - glm::vec2(content->anchored()));
   if (movement == Movement::Unrestricted) return;
-  const glm::vec2 overshoot = beyond(), view = window().size();
+  const glm::vec2 overshoot = overscroll(), view = window().size();
   glm::vec2 correction = overshoot;
   if (movement == Movement::Elastic) {
     // Beyond the ends, it follows the finger less and less.
@@ -108,7 +108,7 @@ void ScrollView::OnScroll(glm::vec2, float scrollAmount) {
   stop();
   const float step = -scrollAmount * wheelStep;
   move(vertical ? glm::vec2(0, step) : glm::vec2(-step, 0));
-  if (movement != Movement::Unrestricted) move(beyond());
+  if (movement != Movement::Unrestricted) move(overscroll());
 }
 
 void ScrollView::onLateUpdate() {
@@ -121,7 +121,7 @@ void ScrollView::onLateUpdate() {
     last_ = now;
     return;
   }
-  const glm::vec2 overshoot = movement == Movement::Unrestricted ? glm::vec2(0) : beyond();
+  const glm::vec2 overshoot = movement == Movement::Unrestricted ? glm::vec2(0) : overscroll();
   for (int axis = 0; axis < 2; ++axis) {
     glm::vec2 step{0};
     if (std::abs(overshoot[axis]) > 0.01f) {
@@ -133,7 +133,7 @@ void ScrollView::onLateUpdate() {
       step[axis] = speed_[axis] * seconds;
     }
     move(step);
-    if (movement == Movement::Clamped) move(beyond());
+    if (movement == Movement::Clamped) move(overscroll());
   }
 }
 

@@ -120,8 +120,8 @@ void TextField::OnPointerPressed(PointerEvent& event) {
   editor_.select(byte, byte);
   if (!isDoubleClick) return;
   const std::string& text = editor_.text();
-  if (byte < text.size() && text[byte] != ' ') editor_.right(TextEditor::Move::Word, false);
-  editor_.left(TextEditor::Move::Word, true);
+  if (byte < text.size() && text[byte] != ' ') editor_.moveRight(TextEditor::Move::Word, false);
+  editor_.moveLeft(TextEditor::Move::Word, true);
 }
 
 void TextField::OnPointerClicked(PointerEvent& event) {
@@ -182,13 +182,13 @@ bool TextField::handleKey(const InputEvent& event) {
       return false;
     case Key::Left:
     case Key::Right:  // moves the way the arrow points, whatever the text direction
-      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.left(by, select) : editor_.right(by, select);
+      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.moveLeft(by, select) : editor_.moveRight(by, select);
       return false;
     case Key::Home:
-      editor_.left(Move::End, select);
+      editor_.moveLeft(Move::End, select);
       return false;
     case Key::End:
-      editor_.right(Move::End, select);
+      editor_.moveRight(Move::End, select);
       return false;
     case Key::Backspace:
       editor_.eraseLeft(by);

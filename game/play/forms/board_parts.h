@@ -125,10 +125,10 @@ class CameraRTController final : public engine::Component {
  public:
   static CameraRTController* Instance();
   static float& ResolutionScale() { return engine::graphicsQuality().worldScale; }
-  static float& minScale() { return engine::graphicsQuality().leastWorldScale; }
-  static float& maxScale() { return engine::graphicsQuality().mostWorldScale; }
-  static int32_t& minShortSide() { return engine::graphicsQuality().leastWorldSide; }
-  static int32_t& maxShortSide() { return engine::graphicsQuality().mostWorldSide; }
+  static float& minScale() { return engine::graphicsQuality().minWorldScale; }
+  static float& maxScale() { return engine::graphicsQuality().maxWorldScale; }
+  static int32_t& minShortSide() { return engine::graphicsQuality().minWorldSide; }
+  static int32_t& maxShortSide() { return engine::graphicsQuality().maxWorldSide; }
   static bool& tempDisableRT() { return engine::graphicsQuality().sharpWorld; }
   static float ClampedResolutionScale() { return engine::worldScale(engine::screenSize()); }
   static glm::vec2 GetMainGameViewSize() { return engine::screenSize(); }

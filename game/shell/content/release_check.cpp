@@ -61,7 +61,7 @@ class ReleaseContent {
   void addBundle(const std::string& file) {
     const base::ZipReader archive(std::make_shared<base::FileStream>(file, base::FileOpen::Read));
     for (const base::ZipEntry& entry : archive.entries()) {
-      const std::string bytes = archive.read(entry.name, engine::kLargestBundledFileBytes),
+      const std::string bytes = archive.read(entry.name, engine::kMaxBundledFileBytes),
                         path = withoutExtension(entry.name);
       if (entry.name.ends_with(".mesh")) engine::readMesh(bytes);
       if (entry.name.ends_with(".json")) addReferences(base::parseJson(bytes, {.comments = true}), references_[path]);

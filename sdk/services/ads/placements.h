@@ -102,12 +102,12 @@ class Credit : public std::enable_shared_from_this<Credit> {
  private:
   friend void receive(const std::string&, const std::string&);
   static std::shared_ptr<Credit> of(int32_t hash);  // never null
-  struct Waiting {
+  struct PendingCalls {
     std::vector<std::pair<SuccessCallback, FailureCallback>> calls;
     std::shared_ptr<Credit> self;  // stays alive until the answer arrives
   };
   Handle handle_;
-  Waiting waiting_;
+  PendingCalls waiting_;
 };
 
 // Ads that the game draws itself.

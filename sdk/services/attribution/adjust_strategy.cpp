@@ -99,8 +99,8 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   sdk_->SetEnabled(enabled_);
   started_ = true;
   AdjustLog::Debug("Adjust initialized successfully.");
-  if (!waiting_.empty()) AdjustLog::Debug("Tracking events in untracked event queue.");
-  for (const Waiting& one : std::exchange(waiting_, {})) {
+  if (!queuedEvents_.empty()) AdjustLog::Debug("Tracking events in untracked event queue.");
+  for (const QueuedEvent& one : std::exchange(queuedEvents_, {})) {
     TrackEvent(one.name, one.parameters, one.revenue, one.currency, one.transaction ? &*one.transaction : nullptr);
   }
   AdjustLog::Trace("Tracking Install/DAU stat for Adjust and qTrack.");
@@ -119,12 +119,12 @@ void AdjustStrategy::UpdateAppLoadId(int64_t id) {
   if (started_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
 }
 
-bool AdjustStrategy::queueEvent(Waiting event) {
+bool AdjustStrategy::queueEvent(QueuedEvent event) {
   AdjustLog::Debug(
       "StartTrackingSession has not been called yet. Keeping {0} in a queue for sending when StartTrackingSession has "
       "been called.",
       event.name);
-  if (waiting_.size() < settings_.MaxEventQueueSize) return waiting_.push_back(std::move(event)), true;
+  if (queuedEvents_.size() < settings_.MaxEventQueueSize) return queuedEvents_.push_back(std::move(event)), true;
   AdjustLog::Error(
       "Failed to queue up event {0} because we hit the max number of events to keep in memory. Please change your "
       "AdjustSettings to store more.",

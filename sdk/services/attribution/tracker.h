@@ -106,7 +106,7 @@ class AdjustStrategy : public Strategy {
   virtual void associate(track::Associate device) { tracker_->Log(std::move(device)); }
 
  private:
-  struct Waiting {
+  struct QueuedEvent {
     std::string name;
     Parameters parameters;
     double revenue;
@@ -115,7 +115,7 @@ class AdjustStrategy : public Strategy {
   };
   bool hasTokens() const;
   AttributionSdk::Config configFor(const Session& session);
-  bool queueEvent(Waiting event);
+  bool queueEvent(QueuedEvent event);
   void onAnswer(const AttributionSdk::Answer& answer);
   void onAttribution(const AttributionSdk::Attribution& attribution);
   void finish(const AttributionSdk::Answer& answer);
@@ -127,7 +127,7 @@ class AdjustStrategy : public Strategy {
   Session session_;
   bool isDeviceReported_ = false, enabled_ = true;
   std::string appLoadId_;
-  std::deque<Waiting> waiting_;
+  std::deque<QueuedEvent> queuedEvents_;
   std::map<std::string, std::deque<std::string>> unansweredEvents_;  // ids of events without an answer, by token
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

@@ -35,7 +35,7 @@ class FacebookWrapperBase {
   virtual Pid LoginKeptFor() const { return {}; }
 };
 
-// For a build without the network: nobody is logged in, and every login fails.
+// For a build without the network: no player is logged in, and every login fails.
 class FacebookWrapperNoOp final : public FacebookWrapperBase {
  public:
   bool IsInitialized() const override { return false; }

@@ -31,7 +31,7 @@ class LoginChannelBase {
   virtual Task<ChannelLogoutResult> Logout() = 0;
   // A login ends with the game, unless it is kept for the player whose account has it.
   virtual void KeepLoginFor(Pid player) = 0;
-  virtual Pid LoginKeptFor() const = 0;  // 0: nobody
+  virtual Pid LoginKeptFor() const = 0;  // 0 if it is kept for no player
 };
 
 }  // namespace sdk

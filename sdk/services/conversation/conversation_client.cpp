@@ -373,7 +373,7 @@ auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
           [](const Value& response) { return invitationsIn(response, &conversation::OutgoingInvitation::Receiver); });
 }
 
-// Acknowledging nobody returns the list of ignored players.
+// Acknowledging an empty list returns the ignored players.
 auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::vector<Pid>, ConversationReadError> {
   return newRequest<ConversationReadError>("acknowledgeUsers")
       .actingFor(appAuthTarget)

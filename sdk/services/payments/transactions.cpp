@@ -34,7 +34,7 @@ std::string TransactionData::ToString() const {
 }
 
 std::string sanitizedProductId(std::string_view productId) {
-  constexpr size_t kLongestId = 45;
+  constexpr size_t kMaxId = 45;
   std::string reversed;
   for (size_t end = productId.size();;) {
     const size_t dot = end == 0 ? std::string_view::npos : productId.rfind('.', end - 1);
@@ -44,7 +44,7 @@ std::string sanitizedProductId(std::string_view productId) {
     reversed += '.';
     end = dot;
   }
-  return reversed.substr(0, kLongestId);
+  return reversed.substr(0, kMaxId);
 }
 
 PassthroughData::PassthroughData(std::string requestId, std::string productId, base::Date startTime,

@@ -204,7 +204,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       transport.onReceived(*this, std::exchange(incompleteLine, {}));
     }
     incompleteLine.append(bytes);
-    return incompleteLine.size() <= kLongestLine;
+    return incompleteLine.size() <= kMaxLine;
   }
 
   void send(const std::string& message) override {

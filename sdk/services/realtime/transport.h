@@ -46,7 +46,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   void Dispose() override;
 
  protected:
-  static constexpr size_t kLongestLine = 1u << 20;
+  static constexpr size_t kMaxLine = 1u << 20;
 
   struct Connection {
     virtual ~Connection() = default;

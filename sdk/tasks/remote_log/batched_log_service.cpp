@@ -25,7 +25,7 @@ std::string errorOfResult(const Result<>& result) {
 
 // Entries that are only sent after the next start: refused ones, and those given up after several attempts. They have
 // to be in a stored batch until then, so they move on to the current one whenever theirs is deleted.
-struct BatchedLogService::Waiting {
+struct BatchedLogService::EntriesForNextStart {
   static constexpr size_t kMaxEntries = 1000;  // about as many as the storage takes over at a start
   struct Kept {
     LogEntry entry;
@@ -54,7 +54,7 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
                                      std::shared_ptr<BatcherSettings> logSettings,
                                      std::shared_ptr<BatcherSettings> performanceSettings, Storage fileLogStorage,
                                      Storage fileQueueStorage, std::shared_ptr<PreferencesBase> prefs)
-    : waiting_(std::make_shared<Waiting>()) {
+    : waiting_(std::make_shared<EntriesForNextStart>()) {
   if (!Preconditions::NotNull(service, "service") || !Preconditions::NotNull(heartBeat, "heartBeat")) {
     disposed_ = true;
     return;
@@ -137,7 +137,7 @@ struct BatchedLogService::Sends {
   int open = 0;
   bool more = false;  // some of their entries are not sent yet
 
-  void end(const Storage& storage, Waiting& waiting) {
+  void end(const Storage& storage, EntriesForNextStart& waiting) {
     if (--open > 0 || more || !storage || storage->IsDisposed()) return;
     for (const int batch : batches) waiting.end(batch, *storage);
   }

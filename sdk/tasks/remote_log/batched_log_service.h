@@ -55,7 +55,7 @@ class BatchedLogService : public ILogService {
 
  private:
   struct Sends;
-  struct Waiting;
+  struct EntriesForNextStart;
   void storeEntry(const LogEntry& entry);
   void sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
   void sendMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
@@ -67,7 +67,7 @@ class BatchedLogService : public ILogService {
   Storage logStorage_, queueStorage_;
   const std::shared_ptr<bool> batchHasEntries_ =
       std::make_shared<bool>(false);  // whether the current batch has anything stored
-  const std::shared_ptr<Waiting> waiting_;
+  const std::shared_ptr<EntriesForNextStart> waiting_;
   std::shared_ptr<PreferencesBase> prefs_;
   LogEntry::Fields modifiers_;
   std::unique_ptr<Batcher<LogEntry>> logBatcher_;

@@ -118,8 +118,8 @@ class Blobs : public Service {
   explicit Blobs(Backend& backend) : Service("blobs") {
     backend.tokens().allow("t", "20000000001");
     on("GET", "app/{app}/blob/{name}",
-       [](const Call& call) { return envelope(call.player() + std::string(call["name"])); });
-    on("GET", "fault", [this](const Call&) { return plain(fault_); });
+       [](const Call& call) { return envelopeResponse(call.player() + std::string(call["name"])); });
+    on("GET", "fault", [this](const Call&) { return plainResponse(fault_); });
     on("GET", "{rest}", [](const Call&) -> Response { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
   }
   bool setFault(const std::string& name, const base::Value&) override {

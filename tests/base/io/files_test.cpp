@@ -22,7 +22,7 @@ IoKind kindOf(const std::function<void()>& action) {
   return IoKind::Other;
 }
 
-TEST(Files, ReplaceLeavesTheOldContentWhenItFails) {
+TEST(Files, AFailedReplacementKeepsTheOldContent) {
   const TempFolder folder;
   const std::string path = folder.file("save.json");
   replaceFile(path, "old");
@@ -68,7 +68,7 @@ TEST(Files, ReadOnlyCopiesCanBeWritten) {
   EXPECT_EQ(readFile(path), "newer");
 }
 
-TEST(Files, RemoveFolderRefusesWhatWouldHurt) {
+TEST(Files, RootsAndLinksAreNeverRemoved) {
   const TempFolder folder;
   makeFolder(folder.file("a/b"));
   writeFile(folder.file("precious"), "x");

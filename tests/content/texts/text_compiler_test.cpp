@@ -52,7 +52,7 @@ struct Texts : testing::Test {
   }
 };
 
-TEST_F(Texts, PlacesWordsAndPluralsComeOutRight) {
+TEST_F(Texts, PlaceholdersAndPluralsAreFilledIn) {
   load("en_US", R"({"Main": {
     "wins": "{who} wins", "the": "The {who}", "empty": "", "plain": "You have {coins} coins", "x": "{a}{b}",
     "coin": {"text": "coin", "forms": {"plural": "coins"}},

@@ -104,7 +104,7 @@ TEST(Addresses, OpenOnlyInTheBrowser) {
     EXPECT_FALSE(openAddress(address)) << address;
   }
   EXPECT_TRUE(openAddress("https://example.org/a?b=1"));
-  EXPECT_EQ(browser.opened(), "https://example.org/a?b=1\n");
+  EXPECT_EQ(browser.waitForAddresses(), "https://example.org/a?b=1\n");
 }
 
 class Receiver : public Component {

@@ -97,7 +97,7 @@ TEST(Curves, KeepTheirEndValuesAndMayOvershootBetweenThem) {
   for (const auto& test : cases) EXPECT_FLOAT_EQ(test.curve.at(test.time), test.expected) << test.time;
 }
 
-TEST_F(Motion, ClipWritesOnlyWhatItHoldsAndCallsByName) {
+TEST_F(Motion, AClipChangesOnlyWhatItHasTracksFor) {
   SceneObject& object = make(R"({
     "components": [{"type": "Receiver", "color": "#FF0000"},
                    {"type": "ClipPlayer", "clips": [{"type": "Clip",

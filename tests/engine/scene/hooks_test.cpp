@@ -109,7 +109,7 @@ TEST_F(Hooks, RunInAFixedOrder) {
   EXPECT_EQ(taken(), "A.disabled D.disabled A.destroyed D.destroyed B.destroyed C.destroyed");
 }
 
-TEST_F(Hooks, CopyBelowASleepingParentIsCreatedButNotEnabled) {
+TEST_F(Hooks, ACopyBelowAnInactiveParentIsCreatedButNotEnabled) {
   SceneObject& shelf = makeObject("shelf");
   shelf.setActive(false);
   copy(*original, &shelf);

@@ -123,10 +123,10 @@ TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
       text += {static_cast<char>(0xC0 | letter >> 6), static_cast<char>(0x80 | (letter & 63))};
     return text;
   };
-  const auto lettersOf = [](Label& label) { return label.painted().vertices.size() / 4; };
+  const auto lettersOf = [](Label& label) { return label.paintIfStale().vertices.size() / 4; };
   story.setText(unseen(0x400, 62));
   ui.frame();
-  story.painted();
+  story.paintIfStale();
   EXPECT_EQ(lettersOf(title), 0u) << "only two of its five letters are drawn";
   ui.frame();
   EXPECT_EQ(lettersOf(title), 5u);
@@ -134,7 +134,7 @@ TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
   story.setText(unseen(0x100, 62));
   title.setText("ÞÐÆŒŁ¿§¶");
   ui.frame();
-  story.painted();
+  story.paintIfStale();
   EXPECT_GE(lettersOf(title), 5u);
   ui.frame();
   EXPECT_EQ(lettersOf(title), 8u);
@@ -174,7 +174,7 @@ TEST_F(Canvases, AClipMovesWhatItNames) {
   Label& label = *ui.find("Inside").get<Label>();
   EXPECT_EQ(label.rect().size(), glm::vec2(200, 50));
   EXPECT_EQ(label.color(), Color(1, 0, 0, 0));
-  EXPECT_EQ(label.painted().vertices.at(0).color.a, 0);
+  EXPECT_EQ(label.paintIfStale().vertices.at(0).color.a, 0);
 }
 
 TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {

@@ -31,7 +31,7 @@ TEST(ContradictoryRecords, AreReportedAndDoNotStopTheGame) {
   EXPECT_EQ(FindContradictions(city.db), expected);
   city.device.blob().Flags.Set("cars", 1);
   kit::acceptSave(city.device.processor());
-  city.show();
+  city.reloadBoard();
   for (int i = 0; i < 600; ++i) {
     city.stage.frame(0.1);
     city.city.Update(0.1f);

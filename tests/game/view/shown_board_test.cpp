@@ -92,7 +92,7 @@ class ShownCity : public testing::Test {
     engine::registerComponent<SubdivisionSign>();
     city->stage.app->assets().addFolder(build_ + "/content/built-in");
     city->stage.app->assets().addFolder(build_ + "/content/delivered");
-    city->show();
+    city->reloadBoard();
     board.emplace(ShowBoard({city->db, city->board, city->plan, city->land, &city->device.processor()}));
     city->stage.frame();
   }
@@ -706,7 +706,7 @@ TEST_F(ShownCity, LightsTheStreets) {
   city->stage.frame();
   EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
   board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
-  city->show();  // as after a visit
+  city->reloadBoard();  // as after a visit
   city->stage.frames(5, 0.05);
   EXPECT_EQ(ribbons(), 0u);
 }

@@ -9,7 +9,7 @@ using sdk::StorageError;
 
 namespace {
 // Successful steps are not logged in tests.
-void onlyTrouble() {
+void logErrorsOnly() {
   using Rule = sdk::Config::LogConfig;
   static const auto config = std::make_shared<sdk::Config>(std::vector<sdk::Config::Rule>{
       std::make_shared<Rule>(true, sdk::LogLevel::Error, ".*", std::set<std::string>{"console"})});
@@ -58,7 +58,7 @@ void FaultyFiles::step() {
 
 Device::Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id)
     : player(player), id(id), server_(server), definitions_(definitions) {
-  onlyTrouble();
+  logErrorsOnly();
 }
 
 Device::Session::Session(Device& device)

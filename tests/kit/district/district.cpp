@@ -87,7 +87,7 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   device.blob().Cities.Set("0", city);
   device.blob().Inventory.Set("Coin", 1000);
   kit::acceptSave(device.processor());
-  show();
+  reloadBoard();
 }
 
 void District::build(int32_t x, int32_t y, char letter) {

@@ -27,7 +27,7 @@ class District : game::IEndpointCaller {
   // By an action, as in the game.
   void build(int32_t x, int32_t y, char letter);
   // Makes the board read the save again, after a test has edited it.
-  void show() { board.Start().value(); }
+  void reloadBoard() { board.Start().value(); }
 
   // ---- what it has reported ----
   int routeClears = 0, rateRuns = 0, filledPlots = 0;

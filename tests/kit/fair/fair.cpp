@@ -12,7 +12,7 @@ Fair::Fair(const std::string& game) : player(screens.db, nullptr, pid, device, l
   player.Blob.Minigames.Set(game, state);
   const auto original = engine::load<engine::SceneObject>("Minigames/" + game);
   board = engine::copy(*original, screens.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
-  board->flyoffPrefab = {};  // nobody watches
+  board->flyoffPrefab = {};  // these tests need no animation
   board->Initialize(screens.root, 0, "City", game);
   screens.stage.frame();
 }

@@ -62,7 +62,7 @@ namespace {
 constexpr const char* kCity = "0";
 
 // The data that an action is made from.
-struct Moment {
+struct RandomArguments {
   base::Random& random;
   const PlayerBlob& blob;
   const IProtoDatabase& db;
@@ -115,92 +115,96 @@ std::shared_ptr<T> made(A&&... arguments) {
 struct Maker {
   template <class Make>
   constexpr Maker(Make)
-      : type(&base::typeOf<typename std::invoke_result_t<Make, const Moment&>::element_type>),
-        make([](const Moment& m) -> TransactionPtr { return Make()(m); }) {}
+      : type(&base::typeOf<typename std::invoke_result_t<Make, const RandomArguments&>::element_type>),
+        make([](const RandomArguments& m) -> TransactionPtr { return Make()(m); }) {}
 
   const base::Type& (*type)();
-  TransactionPtr (*make)(const Moment& m);
+  TransactionPtr (*make)(const RandomArguments& m);
 };
 constexpr Maker kMakers[] = {
-    [](const Moment&) { return made<AcceptTermsOfService>(); },
-    [](const Moment& m) {
+    [](const RandomArguments&) { return made<AcceptTermsOfService>(); },
+    [](const RandomArguments& m) {
       return made<AcknowledgeContest>(AcknowledgeContest::GetContestNum(m.now) - m.below(3), m.below(20), m.now);
     },
-    [](const Moment& m) { return made<AcknowledgeMinigameResult>(kCity, "Pachinko", m.now); },
-    [](const Moment& m) { return made<AcknowledgeVisit>(kCity, m.place(), 20000000002); },
-    [](const Moment& m) { return made<AddMilestoneStatFlag>("Milestone" + std::to_string(m.below(5))); },
-    [](const Moment&) { return made<AdvancePopulation>(kCity); },
-    [](const Moment& m) { return made<AppRating>("Android", "1.0", m.now); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<AcknowledgeMinigameResult>(kCity, "Pachinko", m.now); },
+    [](const RandomArguments& m) { return made<AcknowledgeVisit>(kCity, m.place(), 20000000002); },
+    [](const RandomArguments& m) { return made<AddMilestoneStatFlag>("Milestone" + std::to_string(m.below(5))); },
+    [](const RandomArguments&) { return made<AdvancePopulation>(kCity); },
+    [](const RandomArguments& m) { return made<AppRating>("Android", "1.0", m.now); },
+    [](const RandomArguments& m) {
       const TileCoordinates at = m.place();
       return made<BankTapToCollectCurrency>(kCity, std::vector{ModifyTapToCollectBankAction{at.x, at.y, m.payload()}},
                                             BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
     },
-    [](const Moment& m) { return made<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.below(4)); },
-    [](const Moment& m) { return made<ChangePlayerLocale>(m.below(2) ? "en_US" : "de_DE"); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.below(4)); },
+    [](const RandomArguments& m) { return made<ChangePlayerLocale>(m.below(2) ? "en_US" : "de_DE"); },
+    [](const RandomArguments& m) {
       return made<ChangePlayerName>(m.below(4) ? "Mina" + std::to_string(m.below(9)) : "the mayor", "en");
     },
-    [](const Moment& m) {
+    [](const RandomArguments& m) {
       return made<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0].value_or("none") : "none", m.now);
     },
-    [](const Moment& m) { return made<CollectBank>(kCity, m.now); },
-    [](const Moment& m) { return made<CollectCitizenAction>(m.below(10), m.now); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<CollectBank>(kCity, m.now); },
+    [](const RandomArguments& m) { return made<CollectCitizenAction>(m.below(10), m.now); },
+    [](const RandomArguments& m) {
       return made<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.below(3)), m.payload(), m.now);
     },
-    [](const Moment& m) {
+    [](const RandomArguments& m) {
       const TileCoordinates at = m.place();
       return made<CollectCritter>(kCity, at.x, at.y, m.id<ProtoCritter>(), m.below(2) == 1);
     },
-    [](const Moment& m) { return made<CollectTapToCollectCurrency>(kCity, m.place(), m.now); },
-    [](const Moment& m) { return made<CompleteDailyTask>(m.below(4) - 1, m.now); },
-    [](const Moment& m) { return made<CompleteDynamicQuest>(m.blob, m.now); },
-    [](const Moment& m) { return made<CompleteFTUE>(m.id<ProtoFTUE>()); },
-    [](const Moment& m) { return made<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now); },
-    [](const Moment& m) { return made<ConsumeCityVisits>(kCity, m.city.Salt, m.below(100), m.now); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<CollectTapToCollectCurrency>(kCity, m.place(), m.now); },
+    [](const RandomArguments& m) { return made<CompleteDailyTask>(m.below(4) - 1, m.now); },
+    [](const RandomArguments& m) { return made<CompleteDynamicQuest>(m.blob, m.now); },
+    [](const RandomArguments& m) { return made<CompleteFTUE>(m.id<ProtoFTUE>()); },
+    [](const RandomArguments& m) {
+      return made<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now);
+    },
+    [](const RandomArguments& m) { return made<ConsumeCityVisits>(kCity, m.city.Salt, m.below(100), m.now); },
+    [](const RandomArguments& m) {
       return made<EmitPopulation>(kCity, 1 + m.below(5), std::vector<int32_t>{m.tile(), m.tile()});
     },
-    [](const Moment&) { return made<EnsureFTUEFlagsSet>(); },
-    [](const Moment& m) {
+    [](const RandomArguments&) { return made<EnsureFTUEFlagsSet>(); },
+    [](const RandomArguments& m) {
       return made<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);
     },
-    [](const Moment& m) {
+    [](const RandomArguments& m) {
       return made<GrantPurchasedGoods>("purchase" + std::to_string(m.below(9)), m.id<ProtoInAppPurchase>(), "web",
                                        m.now);
     },
-    [](const Moment& m) { return made<IncrementSessionCount>(m.now); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<IncrementSessionCount>(m.now); },
+    [](const RandomArguments& m) {
       const auto [id, tiles] = m.alike();
       return made<MergeTiles>(kCity, id, tiles);
     },
-    [](const Moment& m) {
+    [](const RandomArguments& m) {
       ModifyCityAction action;
       const TileCoordinates at = m.place();
       action.X = at.x, action.Z = at.y;
       action.Data = std::make_shared<TileData>(m.below(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), at.index);
       return made<ModifyCity>(kCity, std::vector{action});
     },
-    [](const Moment& m) { return made<NewCity>(kCity, m.now); },
-    [](const Moment&) { return made<NewPlayer>(true); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<NewCity>(kCity, m.now); },
+    [](const RandomArguments&) { return made<NewPlayer>(true); },
+    [](const RandomArguments& m) {
       const TileCoordinates at = m.place();
       return made<PaintBuilding>(kCity, at.x, at.y, "palette_shop_sunny");
     },
-    [](const Moment& m) { return made<RefreshDailyTasks>(m.now); },
-    [](const Moment& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
-    [](const Moment& m) { return made<SetCityCurrencyPerHour>(kCity, m.payload(), m.now); },
-    [](const Moment& m) { return made<SetLastSeenRank>(AcknowledgeContest::GetContestNum(m.now), m.below(20)); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<RefreshDailyTasks>(m.now); },
+    [](const RandomArguments& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
+    [](const RandomArguments& m) { return made<SetCityCurrencyPerHour>(kCity, m.payload(), m.now); },
+    [](const RandomArguments& m) {
+      return made<SetLastSeenRank>(AcknowledgeContest::GetContestNum(m.now), m.below(20));
+    },
+    [](const RandomArguments& m) {
       return made<SetMinigameResult>(m.below(2) ? 0 : 20000000002, kCity, "Pachinko",
                                      std::vector<MinigameResult>{{m.currency(), m.below(9)}});
     },
-    [](const Moment& m) { return made<StartDynamicQuest>(m.db, m.blob); },
-    [](const Moment& m) {
+    [](const RandomArguments& m) { return made<StartDynamicQuest>(m.db, m.blob); },
+    [](const RandomArguments& m) {
       return made<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
     },
-    [](const Moment& m) {
+    [](const RandomArguments& m) {
       const auto* plan = m.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
       const auto& land = plan->Subdivisions;
       const bool any = !land.empty() && m.below(5) > 0;
@@ -208,29 +212,29 @@ constexpr Maker kMakers[] = {
           any ? land[static_cast<size_t>(m.below(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
       return made<UnlockLandSubdivision>(kCity, id);
     },
-    [](const Moment& m) {
+    [](const RandomArguments& m) {
       const TileCoordinates at = m.place();
       return made<UpgradeBuilding>(kCity, at.x, at.y);
     },
-    [](const Moment&) { return made<UpgradeCaps>(kCity); },
-    [](const Moment& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },
-    [](const Moment& m) { return made<VisitCity>(20000000002, kCity, m.now); },
-    [](const Moment& m) {
+    [](const RandomArguments&) { return made<UpgradeCaps>(kCity); },
+    [](const RandomArguments& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },
+    [](const RandomArguments& m) { return made<VisitCity>(20000000002, kCity, m.now); },
+    [](const RandomArguments& m) {
       const TileCoordinates at = m.place();
       return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{at.x, at.y, "like"}}, m.blob.VisitNum,
                              m.now);
     },
-    [](const Moment& m) { return made<WanderCitizen>(m.citizen(), m.tile()); },
+    [](const RandomArguments& m) { return made<WanderCitizen>(m.citizen(), m.tile()); },
 };
 
 }  // namespace
 
 TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IProtoDatabase& definitions,
                          const base::OffsetDate& now) {
-  const Moment moment{random, blob, definitions, now, *blob.Cities[kCity]};
+  const RandomArguments randomArguments{random, blob, definitions, now, *blob.Cities[kCity]};
   while (true) {
     try {
-      return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))].make(moment);
+      return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))].make(randomArguments);
     } catch (const base::BadArgument&) {
       // The game does not offer this action now.
     }

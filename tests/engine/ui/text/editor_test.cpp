@@ -25,13 +25,15 @@ TEST(TextEditor, EditsByWholeLettersAndWords) {
     const char* expected;
   };
   const Case cases[] = {
-      {"ab", [](TextEditor& e) { e.left(Move::Letter, false), e.type("x"); }, "ax|b"},
+      {"ab", [](TextEditor& e) { e.moveLeft(Move::Letter, false), e.type("x"); }, "ax|b"},
       {"ae\u0301", [](TextEditor& e) { e.eraseLeft(Move::Letter); }, "a|"},  // a letter is deleted with its accent
-      {"a👨‍👩‍👧", [](TextEditor& e) { e.left(Move::Letter, false); }, "a|👨‍👩‍👧"},
-      {"one two", [](TextEditor& e) { e.left(Move::Word, true); }, "one [two]"},
+      {"a👨‍👩‍👧", [](TextEditor& e) { e.moveLeft(Move::Letter, false); }, "a|👨‍👩‍👧"},
+      {"one two", [](TextEditor& e) { e.moveLeft(Move::Word, true); }, "one [two]"},
       {"one two ", [](TextEditor& e) { e.eraseLeft(Move::Word); }, "one |"},
       {"one two",
-       [](TextEditor& e) { e.left(Move::End, false), e.right(Move::Word, false), e.right(Move::Word, true); },
+       [](TextEditor& e) {
+         e.moveLeft(Move::End, false), e.moveRight(Move::Word, false), e.moveRight(Move::Word, true);
+       },
        "one[ two]"},
       {"one", [](TextEditor& e) { e.selectAll(), e.type("two"); }, "two|"},
       {"a", [](TextEditor& e) { e.type("b\r\nc\td\x01"); }, "ab c d|"},
@@ -58,7 +60,7 @@ TEST(TextEditor, PastingStopsAtTheLimitWithoutSplittingALetter) {
 TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   TextEditor editor;
   editor.setText("ab");
-  editor.left(Move::Letter, false);
+  editor.moveLeft(Move::Letter, false);
   editor.compose("にほ", 1);
   EXPECT_EQ(shown(editor), "aに|ほb");
   EXPECT_EQ(editor.text(), "ab");

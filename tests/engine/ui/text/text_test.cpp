@@ -149,11 +149,11 @@ TEST(Text, ThousandsOfLettersFindRoom) {
   const Face& face = *fontNamed("Latin").main;
   GlyphAtlas& letters = GlyphAtlas::shared();
   const auto show = [&](uint32_t glyphs) {
-    const uint32_t before = letters.leftOut();
+    const uint32_t before = letters.missingLetters();
     for (uint32_t glyph = 1; glyph <= glyphs; ++glyph) letters.cell(face, glyph);
-    const uint32_t leftOut = letters.leftOut() - before;
+    const uint32_t missingLetters = letters.missingLetters() - before;
     letters.makeRoom();
-    return leftOut;
+    return missingLetters;
   };
   int frames = 1;
   while (show(2800) > 0) ASSERT_LT(++frames, 60);

@@ -284,7 +284,7 @@ TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
   ui.show(R"({"name": "Progress", "Rect": {"size": [400, 88]}, "Bar": {"fill": "Horizontal", "amount": 0.3}})");
   ui.frame();
   for (const char* name : {"Name", "Progress"}) {
-    for (const Vertex& corner : ui.find(name).get<Graphic>()->painted().vertices)
+    for (const Vertex& corner : ui.find(name).get<Graphic>()->paintIfStale().vertices)
       EXPECT_GT(corner.position.x, 0) << name;
   }
 }

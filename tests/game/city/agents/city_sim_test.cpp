@@ -41,7 +41,7 @@ struct Town : District {
         }) {
     device.blob().Flags.Set("cars", 1);
     kit::acceptSave(device.processor());
-    show();
+    reloadBoard();
     rates.Recalculate();
   }
   void live(int seconds) {
@@ -148,7 +148,7 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
     }
   });
   town.device.blob().Flags.Set("cars", 1);
-  town.show();
+  town.reloadBoard();
   town.sim.Update(0.05f);
   const auto& trucks = town.sim.Agents();
   int met = 0;
@@ -240,7 +240,7 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
     player.Cities["0"]->TapToCollect.set(District::at(x, 0), waiting);
   }
   kit::acceptSave(town.device.processor());
-  town.show();
+  town.reloadBoard();
   bool covered = true;
   town.sim.Earnings.MayAutoCollect = [&] { return !covered; };
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
@@ -258,7 +258,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   const int32_t most = BuffHelper::GetMaxGold(town.db, player);
   player.Inventory.Set("Coin", most - 3);
   kit::acceptSave(town.device.processor());
-  town.show();
+  town.reloadBoard();
   const auto live = [&](int seconds) {
     for (int i = 0; i < seconds * 10; ++i) town.sim.Update(0.1f);
   };

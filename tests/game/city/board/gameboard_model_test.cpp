@@ -45,7 +45,7 @@ TEST(Gameboard, AllOfALargeBuildingIsOpenOnceItIsFinished) {
   const auto site = std::make_shared<TileData>(*finished);
   site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
   tiles.Set(District::at(0, 0), site);
-  city.show();
+  city.reloadBoard();
   EXPECT_EQ(city.board.OutingTargets().size(), 0u);
   tiles.Set(District::at(0, 0), finished);  // the other tiles do not change
   EXPECT_EQ(city.board.OutingTargets().size(), 4u);
@@ -64,11 +64,11 @@ TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
     tiles.Set(District::at(x, 0), home);
   };
   moveIn(0, 3);
-  city.show();
+  city.reloadBoard();
   moveIn(1, 1);
   EXPECT_EQ(reached, 1);
   city.board.Population.SetValue(0);  // as before the first start
-  city.show();
+  city.reloadBoard();
   EXPECT_EQ(reached, 1);
 }
 
@@ -130,7 +130,7 @@ TEST(Gameboard, ActionsThatRunAgainAreNotCountedAgain) {
 TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   District city({"#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
   city.device.blob().Inventory.Set("Coin", 2490);
-  city.show();
+  city.reloadBoard();
   auto& coins = city.board.GetInventoryObservable("Coin");
   city.board.AddCurrency("Coin", 50);
   EXPECT_EQ(coins.Value(), 2500);
@@ -239,7 +239,7 @@ TEST(Gameboard, AStartShowsTheTownOrLeadsBackToAnUnfinishedGame) {
       [&](sdk::Pid host, const std::string&, const std::string& game) { told += host.ToString() + game + " "; });
   PlayerBlob& blob = city.device.blob();
   blob.Cities["0"]->MinigameHosts.set("PachinkoVisit", 42);
-  city.show();
+  city.reloadBoard();
   EXPECT_EQ(std::exchange(told, ""), "42PachinkoVisit look ");
   blob.Cities["0"]->MinigameHosts.clear();
   PlayerBlob servers(0, &city.db);

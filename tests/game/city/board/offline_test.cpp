@@ -36,7 +36,7 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
     int32_t told = 0;
     const auto telling =
         city.board.OfflineEarningsBanked.on([&](const auto& earned) { told += earned.valueOr("Cone", 0); });
-    city.show();
+    city.reloadBoard();
     city.board.BankGoldOffline();
     EXPECT_EQ(city.cones(), paid) << seconds;
     EXPECT_EQ(told, paid) << seconds;
@@ -46,7 +46,7 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
 // The game notices the sleep only afterwards, and a coin from before is still in the air.
 TEST(Offline, PaysForTheSleepOfALaptop) {
   Away mine(base::TimeSpan::exactSeconds(0), false);
-  mine.show();
+  mine.reloadBoard();
   mine.city.Update(0.1f);
   mine.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
   mine.stage.clock->advance(7200);
@@ -62,7 +62,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
   const auto telling = city.board.OfflineEarningsBanked.on(
       [](const auto&) { ADD_FAILURE() << "the player already saw these earnings when collecting them"; });
-  city.show();
+  city.reloadBoard();
   EXPECT_EQ(asked.size(), 1u);
   city.earn(5);
   city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
@@ -89,11 +89,11 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
 TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
   Away city(base::TimeSpan::exactSeconds(7200), true);
   const auto asking = city.board.OfflineEarningsFound.on([](const std::string&) {});
-  city.show();
+  city.reloadBoard();
   ASSERT_TRUE(city.board.AreOfflineEarningsWaiting());
   city.device.blob().Cities["0"]->LastBankTime.SetValue(base::offsetNow());
   kit::acceptSave(city.device.processor());
-  city.show();
+  city.reloadBoard();
   city.earn(5);
   EXPECT_EQ(city.cones(), 5);
 }
@@ -101,7 +101,7 @@ TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
 // What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.
 TEST(Offline, PaysForTheTimeOfAVisit) {
   Away city(base::TimeSpan::exactSeconds(60), false);
-  city.show();
+  city.reloadBoard();
   const auto neighbour = std::make_shared<PlayerBlob>(0, &city.db);
   const auto theirs = std::make_shared<CityData>();
   theirs->TileDict.Set(District::at(2, 0), std::make_shared<TileData>("BuildingShop", 1));

@@ -58,7 +58,7 @@ TEST(Happiness, EndsWhenTheParkIsRemoved) {
 
   for (const auto& [letter, happy] : {std::pair('P', 2), {'P', 2}, {'F', 0}}) {
     city.build(0, 0, letter);
-    city.show();  // as after a visit
+    city.reloadBoard();  // as after a visit
     EXPECT_EQ(city.board.HappinessTotal.Value(), happy) << letter;
   }
 }

@@ -53,7 +53,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
 
 TEST(Projects, CostWhatTheirOwnPageSays) {
   District city({"#"}, [](ContentMaker& content) { addParks(content, {{5, "grove"}, {5, "pond"}}); });
-  city.show();
+  city.reloadBoard();
   PlayerBlob& blob = city.device.blob();
   blob.DiscoveredIds.Add("Leaf");
   blob.Inventory.Set("Leaf", 10);
@@ -92,7 +92,7 @@ TEST(Projects, BecomeNewEvenIfTheGameWasRestartedMeanwhile) {
   PlayerBlob& blob = city.device.blob();
   blob.DiscoveredIds.Add("Leaf");
   blob.NewProjects.set("parks", base::offsetNow());
-  city.show();
+  city.reloadBoard();
   city.stage.frames(700, 0.1);
   EXPECT_EQ(city.city.ProjectMonitoringSystem->GetProgress("parks")->State, NEW);
 }
@@ -112,7 +112,7 @@ TEST(Projects, AreShownAsNewAgainAfterAWhile) {
     PlayerBlob& blob = city.device.blob();
     for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);
     blob.Inventory.Set("Stone", 8);  // a page that is full is never new, and must not hold back the next book
-    city.show();
+    city.reloadBoard();
     const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
     EXPECT_EQ(state.State, ACTIVE);
     PlayerBlob other;

@@ -51,7 +51,7 @@ struct QuietTown : District {
         }) {
     device.blob().Flags.Set("recalculating", 1);
     kit::acceptSave(device.processor());
-    show();
+    reloadBoard();
     rates.Recalculate();
   }
   void run() {

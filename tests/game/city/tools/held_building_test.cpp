@@ -48,7 +48,7 @@ struct Town : District {
     device.blob().CompletedQuest.SetValue("begun");
     device.blob().Inventory.Set("Coin", coins);
     kit::acceptSave(device.processor());
-    show();
+    reloadBoard();
   }
 };
 
@@ -307,7 +307,7 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   });
   city.device.blob().Flags.Set("MaxCaps", 9);  // room for many
   kit::acceptSave(city.device.processor());
-  city.show();
+  city.reloadBoard();
   BuildTool tool(city.db, city.board, city.plan, city.land);
   std::vector<BuildTool::Refusal> told;
   const base::Subscription heard =

@@ -14,7 +14,7 @@ TEST(CitySounds, EachEventOfTheCityHasItsSound) {
   const base::Subscription listening =
       AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
   const base::Subscriptions playing = PlayCitySounds(city.city);
-  city.show();
+  city.reloadBoard();
   city.board.MilestoneReached.raise();
   city.plan.Upgraded.raise({});
   city.sim.Walkers.Burst.raise(0, 0);

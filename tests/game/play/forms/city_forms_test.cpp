@@ -27,7 +27,7 @@ struct Town : District {
           car.Acceleration = 2, car.MaxSpeed = 2;
           content.add<ProtoCityItem>("Cone");
         }) {
-    show();
+    reloadBoard();
   }
   const int32_t home = at(0, 0), shop = at(4, 0);
 };

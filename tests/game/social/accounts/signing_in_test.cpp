@@ -387,7 +387,7 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   await("Login");  // signing in goes on
   EXPECT_TRUE(root.ClientPackages->LoggedIn.Value());
   game.run([frames = 0]() mutable { return ++frames > 100; });
-  EXPECT_EQ(std::ranges::count(browser.opened(), '\n'), 1);  // the help page waited for the same login
+  EXPECT_EQ(std::ranges::count(browser.waitForAddresses(), '\n'), 1);  // the help page waited for the same login
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ TEST_F(Settings, EachLegalButtonOpensItsOwnPage) {
        {std::pair("Legal/Terms", "terms-of-service"), {"Legal/Privacy", "privacy-policy"}}) {
     const kit::Browser browser;
     engine::callAll(open<engine::Button>(button).tapped);
-    EXPECT_EQ(browser.opened(), std::string("http://localhost/") + page + "/\n");
+    EXPECT_EQ(browser.waitForAddresses(), std::string("http://localhost/") + page + "/\n");
     ToDoList::Instance().Controller()->OnBackButton();
     shown.stage.frames(30);
   }

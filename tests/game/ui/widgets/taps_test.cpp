@@ -66,12 +66,12 @@ TEST(Sheets, ShowThePictureWithTheirNumber) {
   picture.rect().setSizeDelta({40, 40});
   picture.sheet = engine::load<engine::SharedAsset<engine::Texture>>("textures/shop_signs");
   picture.SetIndex(7);
-  const auto& corners = picture.painted().vertices;
+  const auto& corners = picture.paintIfStale().vertices;
   ASSERT_EQ(corners.size(), 4u);
   EXPECT_EQ(corners[0].uv, glm::vec2(0.75f, 0.5f)) << "the last sign in the second row from the top";
   const uint32_t version = picture.version();
   picture.SetIndex(7);
-  picture.painted();
+  picture.paintIfStale();
   EXPECT_EQ(picture.version(), version);
 }
 

@@ -1,4 +1,4 @@
-#include "backend/players/unwritten.h"
+#include "backend/players/delayed_writes.h"
 
 #include "backend/front/report.h"
 #include "base/error/error.h"
@@ -9,7 +9,7 @@ namespace backend {
 static constexpr base::TimeSpan kWritingTimePerStep{10 * base::TimeSpan::kMillisecond};
 static constexpr base::TimeSpan kFlushingTimeAtEnd{250 * base::TimeSpan::kMillisecond};
 
-Unwritten::~Unwritten() {
+DelayedWrites::~DelayedWrites() {
   const base::TimeSpan begin = base::steadyNow();
   for (const std::string& id : std::set(ids_)) {
     try {
@@ -20,7 +20,7 @@ Unwritten::~Unwritten() {
   }
 }
 
-bool Unwritten::writeSome() {
+bool DelayedWrites::writeSome() {
   const base::TimeSpan begin = base::steadyNow();
   while (!ids_.empty()) {
     if (base::steadyNow() - begin > kWritingTimePerStep) return false;
@@ -31,7 +31,7 @@ bool Unwritten::writeSome() {
   return true;
 }
 
-void Unwritten::writePeriodically(Loop& loop, double seconds) {
+void DelayedWrites::writePeriodically(Loop& loop, double seconds) {
   loop.after(seconds, [this, &loop, alive = std::weak_ptr(alive_)] {
     if (alive.expired()) return;
     bool areWritten = true;

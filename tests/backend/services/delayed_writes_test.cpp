@@ -1,4 +1,4 @@
-#include "backend/players/unwritten.h"
+#include "backend/players/delayed_writes.h"
 
 #include <gtest/gtest.h>
 
@@ -13,7 +13,7 @@ TEST(ManyUnsavedPlayers, AreWrittenQuicklyWhenTheGameCloses) {
   const base::Hold usesClock = base::useClock(clock);
   int written = 0;
   {
-    Unwritten letters([&](const std::string&, base::Flush flush) {
+    DelayedWrites letters([&](const std::string&, base::Flush flush) {
       ++written;
       if (flush == base::Flush::Now) clock->advance(0.01);
     });

@@ -12,14 +12,14 @@
 
 namespace backend {
 
-class Unwritten {
+class DelayedWrites {
  public:
   using Write = std::function<void(const std::string& id, base::Flush flush)>;  // must also call `remove`
-  explicit Unwritten(Write write) : write_(std::move(write)) {}
+  explicit DelayedWrites(Write write) : write_(std::move(write)) {}
   // Writes the rest. The game waits for this to close, so after a quarter of a second, files are no longer flushed to
   // the disk: a power loss could then take the last changes.
-  ~Unwritten();
-  Unwritten(const Unwritten&) = delete;
+  ~DelayedWrites();
+  DelayedWrites(const DelayedWrites&) = delete;
 
   void add(const std::string& id) { ids_.insert(id); }
   void remove(const std::string& id) { ids_.erase(id); }  // after it was written or deleted
