@@ -4,6 +4,7 @@
 //
 // A folder means the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <array>
@@ -106,6 +107,38 @@ class Watch : public testing::EmptyTestEventListener {
   std::thread watching_{[this] { watch(); }};
 };
 
+// Shows what a test writes to the standard output only if it fails: many provoke errors, and log them.
+class QuietOutput : public testing::EmptyTestEventListener {
+ public:
+  static void show() {  // allowed in a crashing program
+    if (screen_ < 0) return;
+    restore();
+    char text[4096];
+    ::lseek(written_, 0, SEEK_SET);
+    for (ssize_t size; (size = ::read(written_, text, sizeof text)) > 0;) {
+      if (::write(STDOUT_FILENO, text, static_cast<size_t>(size)) < 0) return;
+    }
+  }
+
+ private:
+  void OnTestStart(const testing::TestInfo&) override {
+    std::fflush(stdout);
+    if (::ftruncate(written_, 0) != 0 || ::lseek(written_, 0, SEEK_SET) != 0) return;
+    screen_ = ::dup(STDOUT_FILENO);
+    ::dup2(written_, STDOUT_FILENO);
+  }
+  void OnTestEnd(const testing::TestInfo& test) override {
+    std::fflush(stdout);
+    test.result()->Failed() ? show() : restore();
+  }
+  static void restore() {
+    ::dup2(screen_, STDOUT_FILENO);
+    ::close(std::exchange(screen_, -1));
+  }
+  static inline const int written_ = ::memfd_create("output", MFD_CLOEXEC);
+  static inline int screen_ = -1;
+};
+
 // Names the test in which the program crashes, in addition to any other report. A crashing program may neither allocate
 // nor wait.
 class Obituary : public testing::EmptyTestEventListener {
@@ -137,6 +170,7 @@ class Obituary : public testing::EmptyTestEventListener {
   static void tell() {
     const testing::TestInfo* test = running_.exchange(nullptr);
     if (!test) return;
+    QuietOutput::show();
     for (const char* part : {"\nThe program has died in the test ", test->test_suite_name(), ".", test->name(), "\n"}) {
       if (::write(STDERR_FILENO, part, std::strlen(part)) < 0) return;
     }
@@ -167,5 +201,6 @@ int main(int argc, char** argv) {
   testing::UnitTest::GetInstance()->listeners().Append(new Watch);
   testing::UnitTest::GetInstance()->listeners().Append(new Obituary);
   testing::UnitTest::GetInstance()->listeners().Append(new Luck);
+  testing::UnitTest::GetInstance()->listeners().Append(new QuietOutput);
   return RUN_ALL_TESTS();
 }

@@ -292,8 +292,8 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverThePlayerDoesMeanwhile) {
       if (mayor.done.size() == before) continue;
       before = mayor.done.size(), idle = 0;
       if (tells)
-        std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", mayor.done.back().c_str(), mayor.hours,
-                    mayor.score(), mayor.earnsAnHour(), mayor.coins());
+        std::fprintf(stderr, "%s after %.0f h: score %d, %d/h, %d coins\n", mayor.done.back().c_str(), mayor.hours,
+                     mayor.score(), mayor.earnsAnHour(), mayor.coins());
     }
     ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be completed";
     EXPECT_EQ(mayor.done, line) << "each quest once, in order";

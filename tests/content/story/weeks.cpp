@@ -18,12 +18,12 @@ constexpr int kMaxDays = 99;
 
 template <class Amount>
 void printAmounts(const char* title, const std::map<std::string, Amount>& amounts, double unit = 1) {
-  std::printf("    %s:", title);
+  std::fprintf(stderr, "    %s:", title);
   for (const auto& [what, amount] : amounts) {
     if (const auto shown = static_cast<int64_t>(static_cast<double>(amount) / unit))
-      std::printf(" %s %ld,", what.c_str(), shown);
+      std::fprintf(stderr, " %s %ld,", what.c_str(), shown);
   }
-  std::puts("");
+  std::fputs("\n", stderr);
 }
 
 // How many of today's tasks pay less than the town earned in ten minutes when the player came.
@@ -39,17 +39,18 @@ int poorTasks(Resident& resident, int32_t coinsAnHour) {
 
 void printDay(const Resident::Day& day, Resident& resident, const std::string& when) {
   if (!std::getenv("CITY_STORY")) return;
-  std::printf("%s: %s, %d coins left on leaving, in a purse of %d, %d coins an hour, score %d, %d people, %d%% happy\n",
-              when.c_str(), resident.currentQuest() ? resident.currentQuest()->id.c_str() : "story told", day.coinsLeft,
-              resident.purse(), resident.coinsAnHour(), resident.board().CityScore.Value(),
-              resident.board().Population.Value(), resident.happyHomes());
-  std::printf("    tasks not worth ten minutes: %d\n", poorTasks(resident, resident.coinsAnHour()));
+  std::fprintf(
+      stderr, "%s: %s, %d coins left on leaving, in a purse of %d, %d coins an hour, score %d, %d people, %d%% happy\n",
+      when.c_str(), resident.currentQuest() ? resident.currentQuest()->id.c_str() : "story told", day.coinsLeft,
+      resident.purse(), resident.coinsAnHour(), resident.board().CityScore.Value(), resident.board().Population.Value(),
+      resident.happyHomes());
+  std::fprintf(stderr, "    tasks not worth ten minutes: %d\n", poorTasks(resident, resident.coinsAnHour()));
   for (const auto& [quest, times] : day.quests)
-    std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
-                quest.c_str(), times.had, times.asked, times.minutes, times.visits, times.days);
+    std::fprintf(stderr, "    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
+                 quest.c_str(), times.had, times.asked, times.minutes, times.visits, times.days);
   printAmounts("coins", day.income);
   printAmounts("minutes of waiting", day.waited, kMinute);
-  std::printf("    longest without a step forward: %.1f minutes\n", day.longestStill / kMinute);
+  std::fprintf(stderr, "    longest without a step forward: %.1f minutes\n", day.longestStill / kMinute);
   printAmounts("did", day.deeds);
   printAmounts("days until merges have earned their price", day.payback);
 }
