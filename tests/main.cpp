@@ -86,7 +86,7 @@ class Watch : public testing::EmptyTestEventListener {
       const auto still = std::chrono::steady_clock::now() - since_;
       if (name_.empty() || still < std::chrono::seconds(110)) continue;
       // Tests that wait with kit::WaitLimit have given up by now, and named the line.
-      if (still > kit::WaitLimit::kMaxWait + std::chrono::minutes(2)) std::abort();
+      if (still > kit::WaitLimit::kMaxWait + std::chrono::minutes(6)) std::abort();
       if (std::exchange(named_, true)) continue;
       const std::string text = name_ + " has not ended within two minutes.\n";
       std::fputs(text.c_str(), stderr);

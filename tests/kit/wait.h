@@ -1,5 +1,5 @@
 // Waits for other threads or sockets. If nothing comes, the test fails and names the waiting line, instead of hanging.
-// A slow machine may need minutes for a correct result; after two of them the line is printed.
+// The longest correct wait takes a few seconds on a busy machine.
 #pragma once
 
 #include <algorithm>
@@ -27,9 +27,9 @@ struct Place {  // clang 14 lacks std::source_location
 class WaitLimit {
  public:
 #ifdef CITY_SANITIZED
-  static constexpr std::chrono::minutes kMaxWait{20};
+  static constexpr std::chrono::minutes kMaxWait{10};
 #else
-  static constexpr std::chrono::minutes kMaxWait{5};
+  static constexpr std::chrono::minutes kMaxWait{1};
 #endif
   explicit WaitLimit(Place place) : place_(place) {}
   void check() const {
@@ -50,7 +50,7 @@ class WaitLimit {
   static inline std::atomic<bool> hasFailed_ = false;
   const std::chrono::steady_clock::time_point begunAt_ = std::chrono::steady_clock::now(),
                                               endsAt_ = begunAt_ + (hasFailed_ ? std::chrono::seconds(20) : kMaxWait);
-  mutable std::chrono::steady_clock::time_point reportAt_ = std::min(endsAt_, begunAt_ + std::chrono::minutes(2));
+  mutable std::chrono::steady_clock::time_point reportAt_ = begunAt_ + (endsAt_ - begunAt_) / 2;
 };
 
 template <class Reached, std::invocable Step>
