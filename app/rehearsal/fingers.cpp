@@ -87,7 +87,7 @@ std::optional<ScriptPlayer::Place> ScriptPlayer::findNow(const Step::Word& word)
     const engine::Camera* camera = engine::Camera::main();
     if (!camera) return std::nullopt;
     const glm::vec3 middle = middleOf(game::TileCoordinates(x, y));
-    if (drags_) return Place{camera->worldToScreen(middle + grip_)};
+    if (isDragging_) return Place{camera->worldToScreen(middle + grip_)};
     const glm::vec2 point = camera->worldToScreen(middle + gripOf({x, y}, *camera));
     const engine::Ray ray = camera->ray(point);
     if (ray.direction.y < 0) grip_ = ray.from - ray.direction * (ray.from.y / ray.direction.y) - middle;
@@ -116,7 +116,7 @@ std::optional<ScriptPlayer::Place> ScriptPlayer::findNow(const Step::Word& word)
 ScriptPlayer::Place ScriptPlayer::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
-    if (!state_.listens) answerSpeakers();
+    if (!state_.scriptAnswersSpeakers) answerSpeakers();
     const auto now = findNow(word);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
     if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
@@ -247,7 +247,7 @@ void ScriptPlayer::catchMoving(const std::string& name) {
   std::string errorEnding = " comes by";
   for (const int64_t began = state_.clock; state_.clock < began + kMaxTicks;
        runFrame()) {  // moving the view takes time, too
-    if (!state_.listens) answerSpeakers();
+    if (!state_.scriptAnswersSpeakers) answerSpeakers();
     const auto place = next();
     if (!place) continue;
     const auto above = whatCovers(*place);
@@ -401,11 +401,11 @@ bool ScriptPlayer::runTouchStep(const Step& step) {
   const std::string& verb = step.verb;
   constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
                                               "look", "stand", "pinch", "wheel", "enter"};
-  if (!state_.listens && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
+  if (!state_.scriptAnswersSpeakers && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
   const auto place = [&](size_t index) {
     step.text(index);
-    drags_ = index == 1;
-    const base::Hold stopped([this] { drags_ = false; });
+    isDragging_ = index == 1;
+    const base::Hold stopped([this] { isDragging_ = false; });
     const bool holds = verb == "carry" || verb == "hold";
     const float edge = verb == "carry" ? 0.15f : 0;  // closer to the edge, carrying would scroll the board
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
@@ -432,7 +432,7 @@ bool ScriptPlayer::runTouchStep(const Step& step) {
     const Place at = place(0);
     drag(at.point, at.point, step.words.size() > 1 ? readSeconds(step.text(1)) : 0.6);
   } else if (verb == "down") {
-    postTouch(InputEvent::Kind::TouchDown, finger_ = place(0).point);
+    postTouch(InputEvent::Kind::TouchDown, fingerPosition_ = place(0).point);
     runFrame();
   } else if (verb == "another") {
     const glm::vec2 at = find(step.words.at(0), kPatienceSeconds).point;
@@ -441,16 +441,16 @@ bool ScriptPlayer::runTouchStep(const Step& step) {
     postTouch(InputEvent::Kind::TouchUp, at, 1);
     runFrame();
   } else if (verb == "to") {
-    const glm::vec2 from = finger_;
-    drags_ = true;
-    const base::Hold stopped([this] { drags_ = false; });
-    finger_ = find(step.words.at(0), kPatienceSeconds).point;
+    const glm::vec2 from = fingerPosition_;
+    isDragging_ = true;
+    const base::Hold stopped([this] { isDragging_ = false; });
+    fingerPosition_ = find(step.words.at(0), kPatienceSeconds).point;
     for (int i = 1; i <= 20; ++i) {
-      postTouch(InputEvent::Kind::TouchMove, glm::mix(from, finger_, static_cast<float>(i) / 20));
+      postTouch(InputEvent::Kind::TouchMove, glm::mix(from, fingerPosition_, static_cast<float>(i) / 20));
       runFrame();
     }
   } else if (verb == "up") {
-    postTouch(InputEvent::Kind::TouchUp, finger_);
+    postTouch(InputEvent::Kind::TouchUp, fingerPosition_);
     runFrame();
     runFrame();
   } else if (verb == "look") {

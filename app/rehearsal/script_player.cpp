@@ -250,7 +250,7 @@ static void showCutOuts() {
 
 // What each step does; touches are in fingers.cpp.
 const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)> ScriptPlayer::kSteps{
-    {"listen", [](ScriptPlayer& player, const Step&) { player.state_.listens = true; }},
+    {"listen", [](ScriptPlayer& player, const Step&) { player.state_.scriptAnswersSpeakers = true; }},
     {"newcomer",
      [](ScriptPlayer& player, const Step&) {
        player.state_.isNew = true;
@@ -332,9 +332,9 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
      [](ScriptPlayer& player, const Step& step) {
        if (player.notched_) showCutOuts();
        player.saveScreenshot(step.text(0));
-       if (player.measures_) player.checkTouchSizes();
+       if (player.checksTouchSizes_) player.checkTouchSizes();
      }},
-    {"measure", [](ScriptPlayer& player, const Step&) { player.measures_ = true; }},
+    {"measure", [](ScriptPlayer& player, const Step&) { player.checksTouchSizes_ = true; }},
 };
 
 void ScriptPlayer::runStep(const Step& step) {

@@ -34,12 +34,12 @@ class ScriptPlayer {
     int64_t rompEnds = 0;  // when the current random touches end, by `clock`; they continue after a restart
     int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
-    bool listens = false;             // the script itself answers people who speak to the player
-    bool isNew = false;               // the terms are not accepted yet
-    bool offline = false;             // no phone reaches the services
-    double answerDelaySeconds = 0;    // seconds that each of their answers takes
-    int phone = 0;                    // the device in use; each has its own files, the services are shared
-    std::atomic<uint64_t> frames{0};  // frames played; the watching process checks that it rises
+    bool scriptAnswersSpeakers = false;  // the script itself answers people who speak to the player
+    bool isNew = false;                  // the terms are not accepted yet
+    bool offline = false;                // no phone reaches the services
+    double answerDelaySeconds = 0;       // how long the services take for each answer
+    int phone = 0;                       // the device in use; each has its own files, the services are shared
+    std::atomic<uint64_t> frames{0};     // frames played; the watching process checks that it rises
   };
 
   // What the rehearsal shows and records.
@@ -97,12 +97,12 @@ class ScriptPlayer {
   void postTouch(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool isAnswering_ = false;
-  bool measures_ = false;  // each picture also checks the sizes of what can be touched
-  double filmIntervalSeconds_ = 0,
-         secondsSinceFilmPicture_ = 0;  // interval in seconds, and time since the last picture; 0: no film
-  bool drags_ = false;                  // a building is being dragged by its roof
-  glm::vec3 grip_{0};    // where the finger then points on the ground, relative to the middle of the tile
-  glm::vec2 finger_{0};  // its position during the steps down, to and up
+  bool checksTouchSizes_ = false;   // each picture also checks the sizes of what can be touched
+  double filmIntervalSeconds_ = 0;  // 0: no film
+  double secondsSinceFilmPicture_ = 0;
+  bool isDragging_ = false;      // a building is being dragged by its roof
+  glm::vec3 grip_{0};            // where the finger then points on the ground, relative to the middle of the tile
+  glm::vec2 fingerPosition_{0};  // its position during the steps down, to and up
   RehearsalState& state_;
   const std::string pictures_;
   const bool notched_;

@@ -10,7 +10,7 @@ namespace {
 using Parts = std::vector<std::pair<std::string_view, std::string>>;
 
 // Matches patterns such as "blob/{name}/user/{player}" against "blob/summary/user/2001".
-bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
+bool matches(std::string_view pattern, std::string_view path, Parts* parts) {
   // Each request is compared with more than a hundred patterns. Most of them begin differently.
   const std::string_view begin = pattern.substr(0, pattern.find('{'));
   if (!path.starts_with(begin) && path.find('%') == std::string_view::npos) return false;
@@ -23,15 +23,18 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
     }
     const size_t pathEnd = std::min(path.find('/'), path.size());
     const std::string_view pathPart = path.substr(0, pathEnd);
-    const size_t name = patternPart.find('{');
+    const size_t nameStart = patternPart.find('{');
     // This runs for every route, so text that can't match even when decoded is not decoded.
     const bool mayMatchDecoded = pathPart.find('%') != std::string_view::npos && pathEnd <= 3 * patternPart.size();
-    if (name == std::string_view::npos && pathPart != patternPart && !mayMatchDecoded) return false;
+    if (nameStart == std::string_view::npos && pathPart != patternPart && !mayMatchDecoded) return false;
     const std::string piece = decodeUrl(pathPart);  // it may contain an escaped slash
-    if (name != std::string_view::npos) {           // also "game:{label}"
+    if (nameStart != std::string_view::npos) {      // also "game:{label}"
       const bool canBeEmpty = patternPart == "{names}";
-      if ((piece.size() <= name && !canBeEmpty) || !piece.starts_with(patternPart.substr(0, name))) return false;
-      if (parts) parts->emplace_back(patternPart.substr(name + 1, patternPart.size() - name - 2), piece.substr(name));
+      if ((piece.size() <= nameStart && !canBeEmpty) || !piece.starts_with(patternPart.substr(0, nameStart)))
+        return false;
+      if (parts)
+        parts->emplace_back(patternPart.substr(nameStart + 1, patternPart.size() - nameStart - 2),
+                            piece.substr(nameStart));
     } else if (piece != patternPart) {
       return false;
     }
@@ -85,7 +88,7 @@ void Service::on(std::string method, std::string path, Handler handler) {
 
 bool Service::handles(const Request& request) const {
   for (const auto& route : routes_) {
-    if (fits(route.path, request.path, nullptr)) return true;
+    if (matches(route.path, request.path, nullptr)) return true;
   }
   return false;
 }
@@ -93,7 +96,7 @@ bool Service::handles(const Request& request) const {
 Response Service::respond(Call& call) const {
   for (const auto& route : routes_) {
     call.parts_.clear();
-    if (!fits(route.path, call.request.path, &call.parts_)) continue;
+    if (!matches(route.path, call.request.path, &call.parts_)) continue;
     if (route.method == call.request.method) return route.handler(call);
   }
   return {405, "", "text/plain"};

@@ -10,7 +10,7 @@ namespace backend {
 
 DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label)
     : folder_(base::joinPath(folder, "definitions")),
-      newest_(std::move(label)),
+      newestLabel_(std::move(label)),
       newestContent_(std::make_shared<Content>()) {
   if (!newestContent_->db.LoadFile(newestFile))
     throw base::Error("The definitions in " + newestFile + " cannot be used.");
@@ -18,12 +18,12 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
 }
 
 // A full disk must not stop the services: the stored file is only needed for devices that return with old work.
-void DefinitionsShelf::storeNewest(const std::string& newest) {
-  base::SealedFile file = fileOf(newest_);
+void DefinitionsShelf::storeNewest(const std::string& bytes) {
+  base::SealedFile file = fileOf(newestLabel_);
   try {
-    if (readIfIntact(file) == newest) return;
+    if (readIfIntact(file) == bytes) return;
     base::makeFolder(folder_);
-    file.write(newest, base::Flush::Later);
+    file.write(bytes, base::Flush::Later);
   } catch (const base::IoError& error) {
     std::fprintf(stderr, "backend: The definitions could not be kept for later: %s\n", error.what());
   }
@@ -60,21 +60,21 @@ std::optional<std::string> DefinitionsShelf::readIfIntact(base::SealedFile& file
 }
 
 std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::string& label) {
-  if (label == newest_) return newestContent_;
-  if (const auto found = old_.find(label); found != old_.end()) {
-    if (const auto content = found->second.lock()) return lastOld_ = content;
+  if (label == newestLabel_) return newestContent_;
+  if (const auto found = olderContents_.find(label); found != olderContents_.end()) {
+    if (const auto content = found->second.lock()) return lastOlderContent_ = content;
   }
   base::SealedFile file = fileOf(label);
   const auto bytes = readIfIntact(file);
   const auto content = std::make_shared<Content>();
   if (!bytes || !content->db.LoadStream(*bytes)) return newestContent_;
-  old_[label] = content;
-  return lastOld_ = content;
+  olderContents_[label] = content;
+  return lastOlderContent_ = content;
 }
 
 std::shared_ptr<const game::ProtoDatabase> DefinitionsShelf::get(const base::OptText& label,
                                                                  const base::OptText& variants) {
-  const std::shared_ptr<Content> content = open(label.value_or(newest_));
+  const std::shared_ptr<Content> content = open(label.value_or(newestLabel_));
   if (content->variants != variants) {
     content->variants.reset();  // unknown if one of the next lines throws
     content->db.RestoreOriginalOverrideValues();

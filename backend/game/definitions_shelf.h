@@ -22,7 +22,6 @@ class DefinitionsShelf {
   // Applies the given experiments. An unknown or missing label gets the newest definitions. Hold old ones while you use
   // them: the shelf itself keeps only those that were requested last in memory.
   std::shared_ptr<const game::ProtoDatabase> get(const base::OptText& label, const base::OptText& variants);
-  const std::string& newest() const { return newest_; }
 
  private:
   struct Content {
@@ -30,14 +29,14 @@ class DefinitionsShelf {
     std::optional<base::OptText> variants = base::OptText();  // currently applied
   };
   std::shared_ptr<Content> open(const std::string& label);
-  void storeNewest(const std::string& newest);
+  void storeNewest(const std::string& bytes);
   base::SealedFile fileOf(const std::string& label) const;
   static std::optional<std::string> readIfIntact(base::SealedFile& file);  // also empty if it is damaged
 
   const std::string folder_;
-  std::string newest_;
-  std::shared_ptr<Content> newestContent_, lastOld_;
-  std::map<std::string, std::weak_ptr<Content>> old_;
+  std::string newestLabel_;
+  std::shared_ptr<Content> newestContent_, lastOlderContent_;
+  std::map<std::string, std::weak_ptr<Content>> olderContents_;
 };
 
 }  // namespace backend

@@ -230,25 +230,26 @@ void Accounts::forgetPlayer(const std::string& player) {
 }
 
 // The guesses are counted on the disk, so that a restart allows no further ones.
-bool Accounts::isLocked(const std::string& at) const {
+bool Accounts::isLocked(const std::string& guessKey) const {
   const int64_t now = secondsNow();
-  return std::ranges::any_of(shelves_.get(at).Guesses,
-                             [&](const auto& one) { return one->At == at && isRecent(*one, now) && one->Until > now; });
+  return std::ranges::any_of(shelves_.get(guessKey).Guesses, [&](const auto& one) {
+    return one->At == guessKey && isRecent(*one, now) && one->Until > now;
+  });
 }
-void Accounts::countWrongGuess(const std::string& at) {
+void Accounts::countWrongGuess(const std::string& guessKey) {
   const int64_t now = secondsNow();
-  shelves_.change(at, [&](StoredShelf& shelf) {
+  shelves_.change(guessKey, [&](StoredShelf& shelf) {
     std::erase_if(shelf.Guesses, [&](const auto& one) { return !isRecent(*one, now); });
-    auto guesses = std::ranges::find(shelf.Guesses, at, [](const auto& one) { return one->At; });
+    auto guesses = std::ranges::find(shelf.Guesses, guessKey, [](const auto& one) { return one->At; });
     if (guesses == shelf.Guesses.end())
-      guesses = shelf.Guesses.insert(guesses, std::make_shared<StoredGuesses>(StoredGuesses{.At = at}));
+      guesses = shelf.Guesses.insert(guesses, std::make_shared<StoredGuesses>(StoredGuesses{.At = guessKey}));
     (*guesses)->Until = now + lockSecondsAfter(++(*guesses)->Wrong);
   });
 }
-void Accounts::forgetWrongGuesses(const std::string& at) {
-  const auto isOwn = [&](const auto& one) { return one->At == at; };
-  if (std::ranges::none_of(shelves_.get(at).Guesses, isOwn)) return;
-  shelves_.change(at, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
+void Accounts::forgetWrongGuesses(const std::string& guessKey) {
+  const auto isOwn = [&](const auto& one) { return one->At == guessKey; };
+  if (std::ranges::none_of(shelves_.get(guessKey).Guesses, isOwn)) return;
+  shelves_.change(guessKey, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
 }
 
 std::string Accounts::newCode(const std::string& id) {
@@ -264,15 +265,15 @@ std::string Accounts::lastCode(const std::string& id) const {
 }
 
 bool Accounts::tryCode(const std::string& id, const std::string& code) {
-  const std::string expectedCode = lastCode(id), at = hashOf("code " + id);
+  const std::string expectedCode = lastCode(id), guessKey = hashOf("code " + id);
   if (expectedCode.empty()) return false;
   if (code == expectedCode) {
-    forgetWrongGuesses(at);
+    forgetWrongGuesses(guessKey);
     return true;
   }
   if (--codes_.at(id).guessesLeft == 0) codes_.erase(id);
-  countWrongGuess(at);
-  if (isLocked(at)) codes_.erase(id);
+  countWrongGuess(guessKey);
+  if (isLocked(guessKey)) codes_.erase(id);
   return false;
 }
 

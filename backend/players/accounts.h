@@ -68,9 +68,9 @@ class Accounts : public Service {
   void importOldList();
   void copyOldListTo(AccountShelves& shelves) const;
   void removeLogin(const StoredLogin& login);
-  bool isLocked(const std::string& at) const;
-  void countWrongGuess(const std::string& at);
-  void forgetWrongGuesses(const std::string& at);
+  bool isLocked(const std::string& guessKey) const;
+  void countWrongGuess(const std::string& guessKey);
+  void forgetWrongGuesses(const std::string& guessKey);
   const std::string folder_;
   std::optional<base::SealedFile> file_;
   StoredAccounts stored_;

@@ -64,14 +64,14 @@ class Conversation : public Service, public Chat {
     serve("removePlayers", &Conversation::removePlayers);
     serve("reportUsers", &Conversation::reportUsers);
     serve("reportMessage", &Conversation::reportMessage);
-    serve("getSubscribedConversations", &Conversation::subscribed);
+    serve("getSubscribedConversations", &Conversation::subscribedRooms);
     serve("editConversationMeta", &Conversation::editMeta);
     serve("invite", &Conversation::invite);
     serve("cancelInvite", &Conversation::cancelInvite);
     serve("accept", &Conversation::accept);
     serve("decline", &Conversation::decline);
-    serve("getIncomingPendingInvites", &Conversation::incoming);
-    serve("getOutgoingPendingInvites", &Conversation::outgoing);
+    serve("getIncomingPendingInvites", &Conversation::incomingInvites);
+    serve("getOutgoingPendingInvites", &Conversation::outgoingInvites);
     serve("listSupportedLanguages", &Conversation::languages);
     serve("getUserLanguage", &Conversation::ownSettings);
     serve("getUserTranslationStatus", &Conversation::ownSettings);
@@ -120,21 +120,21 @@ class Conversation : public Service, public Chat {
   Room& readableRoom(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
     if (!room) refuse("objectDoesNotExist", "The Conversation does not exist.");
-    if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
+    if (!room->isPublic() && !room->isSubscribed(player)) refuseAccess("read");
     return *room;
   }
   Room& writableRoom(const std::string& player, const Value& body) {
     Room& room = readableRoom(player, body);
-    if (!room.isSubscribed(player) || room.isBlocked(player)) denied("write");
+    if (!room.isSubscribed(player) || room.isBlocked(player)) refuseAccess("write");
     return room;
   }
   // The founder manages the conversation.
   Room& ownedRoom(const std::string& player, const Value& body) {
     Room& room = readableRoom(player, body);
-    if (room.part("owners").find(player) == nullptr) denied("grant");
+    if (room.part("owners").find(player) == nullptr) refuseAccess("grant");
     return room;
   }
-  [[noreturn]] static void denied(const char* permission) {
+  [[noreturn]] static void refuseAccess(const char* permission) {
     refuse("accessDenied",
            std::string("Access Denied. The actor qid does not have the '") + permission + "' permission.");
   }
@@ -193,7 +193,7 @@ class Conversation : public Service, public Chat {
       room = &createRoom(player, body);
       rooms_.saveSoon(*room);
     }
-    if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
+    if (!room->isPublic() && !room->isSubscribed(player)) refuseAccess("read");
     if (!room->isSubscribed(player)) {
       addSubscriber(*room, player);
       notify(room->subscribers(), "joinConversation", *room, player);
@@ -265,7 +265,7 @@ class Conversation : public Service, public Chat {
   Value editMessage(const std::string& player, const Value& body) {
     Room& room = writableRoom(player, body);
     const Value message = existingMessage(room, body);
-    if (message["qid"].asText() != player) denied("write");
+    if (message["qid"].asText() != player) refuseAccess("write");
     if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
     checkMeta(body["meta"]);
     message.asMap().set("meta", body["meta"]);
@@ -355,12 +355,14 @@ class Conversation : public Service, public Chat {
     backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
     return messageResponse(room, body["messageID"].asInt());
   }
-  Value reserved(const std::string&, const Value&) { denied("delete"); }
+  Value reserved(const std::string&, const Value&) { refuseAccess("delete"); }
 
   // ---- lists, data, invitations ----
-  Value subscribed(const std::string& player, const Value& body) {
+  Value subscribedRooms(const std::string& player, const Value& body) {
     const Value& filters = body["filters"];
-    const int64_t size = std::clamp<int64_t>(filters["pageSize"].isNull() ? 10 : filters["pageSize"].asInt(), 1, 50);
+    constexpr int64_t kUsualPageSize = 10, kMaxPageSize = 50;
+    const int64_t size = std::clamp<int64_t>(
+        filters["pageSize"].isNull() ? kUsualPageSize : filters["pageSize"].asInt(), 1, kMaxPageSize);
     const int64_t skip =
         size * std::max<int64_t>(filters["pageNumber"].isNull() ? 0 : filters["pageNumber"].asInt(), 0);
     Value info = Value::list();
@@ -445,25 +447,26 @@ class Conversation : public Service, public Chat {
   }
   Value accept(const std::string& player, const Value& body) { return answerInvite(player, body, true); }
   Value decline(const std::string& player, const Value& body) { return answerInvite(player, body, false); }
-  Value pending(const std::function<std::optional<std::string>(const std::string& invited, const Value& invite)>& of) {
+  Value pendingInvites(
+      const std::function<std::optional<std::string>(const std::string& invited, const Value& invite)>& partnerOf) {
     Value all = Value::map();
     for (auto& [id, room] : rooms_.all()) {
       Value players = Value::map();
       for (const auto& [invited, invite] : room.part("invites").asMap()) {
-        if (const auto other = of(std::string(std::string_view(invited)), invite))
+        if (const auto other = partnerOf(std::string(std::string_view(invited)), invite))
           players.asMap().set(*other, invite["time"]);
       }
       if (!players.asMap().empty()) all.asMap().set(id, players);
     }
     return Value::map({{"pendingInvites", all}});
   }
-  Value incoming(const std::string& player, const Value&) {
-    return pending([&](const std::string& invited, const Value& invite) {
+  Value incomingInvites(const std::string& player, const Value&) {
+    return pendingInvites([&](const std::string& invited, const Value& invite) {
       return invited == player ? std::optional(std::string(invite["by"].asText())) : std::nullopt;
     });
   }
-  Value outgoing(const std::string& player, const Value&) {
-    return pending([&](const std::string& invited, const Value& invite) {
+  Value outgoingInvites(const std::string& player, const Value&) {
+    return pendingInvites([&](const std::string& invited, const Value& invite) {
       return invite["by"].asText() == player ? std::optional(invited) : std::nullopt;
     });
   }

@@ -9,6 +9,7 @@ namespace {
 using base::Value;
 
 constexpr size_t kMaxExtra = 1000, kMaxName = 100;
+constexpr int64_t kMaxRanksEachSide = 500;  // of the rank in the middle of a page
 
 [[noreturn]] void refuse(int code, const char* category, const char* message) {
   Response response = plainError(400, category, message);
@@ -113,7 +114,7 @@ class Leaderboards : public Service {
   }
 
   // Highest score first; with equal scores, the earlier entry stays first.
-  std::vector<std::pair<std::string, Value>> ranked(const std::string& name) {
+  std::vector<std::pair<std::string, Value>> rankingOf(const std::string& name) {
     std::vector<std::pair<std::string, Value>> all;
     for (const auto& [player, score] : scoresOf(name).asMap()) all.emplace_back(std::string_view(player), score);
     std::ranges::stable_sort(
@@ -127,11 +128,11 @@ class Leaderboards : public Service {
     Value all = Value::map();
     for (const auto& [name, scores] : boards_) {
       if (!scores[player].isMap()) continue;
-      const auto order = ranked(name);
-      const auto place = std::ranges::find(order, player, [](const auto& one) { return one.first; });
+      const auto ranking = rankingOf(name);
+      const auto place = std::ranges::find(ranking, player, [](const auto& one) { return one.first; });
       const Value entry = withDefaults(scores[player]);
       entry.asMap().set("period_offset", 0);
-      entry.asMap().set("rank", place - order.begin() + 1);
+      entry.asMap().set("rank", place - ranking.begin() + 1);
       entry.asMap().set("bucket", "0");
       all.asMap().set(name, Value::list({entry}));
     }
@@ -142,20 +143,20 @@ class Leaderboards : public Service {
     const bool around = centre == Centre::Player;
     call.player();
     const std::string name(call["board"]);
-    const auto order = ranked(name);
-    int64_t place = call.request.queryNumber("rank", 1);
+    const auto ranking = rankingOf(name);
+    int64_t centreRank = call.request.queryNumber("rank", 1);
     const std::string player(around ? call["player"] : "");
     if (around && call.request.queryValue("rank").empty()) {
-      const auto found = std::ranges::find(order, player, [](const auto& one) { return one.first; });
-      if (found == order.end()) refuse(303, "score", "none");
-      place = found - order.begin() + 1;
+      const auto found = std::ranges::find(ranking, player, [](const auto& one) { return one.first; });
+      if (found == ranking.end()) refuse(303, "score", "none");
+      centreRank = found - ranking.begin() + 1;
     }
-    const int64_t first =
-        std::max<int64_t>(place - std::clamp<int64_t>(call.request.queryNumber("before", 0), 0, 500), 1);
-    const int64_t last = place + std::clamp<int64_t>(call.request.queryNumber("after", 10), 0, 500);
+    const int64_t first = std::max<int64_t>(
+        centreRank - std::clamp<int64_t>(call.request.queryNumber("before", 0), 0, kMaxRanksEachSide), 1);
+    const int64_t last = centreRank + std::clamp<int64_t>(call.request.queryNumber("after", 10), 0, kMaxRanksEachSide);
     Value list = Value::list();
-    for (int64_t rank = first; rank <= last && rank <= static_cast<int64_t>(order.size()); ++rank) {
-      const auto& [id, score] = order[static_cast<size_t>(rank - 1)];
+    for (int64_t rank = first; rank <= last && rank <= static_cast<int64_t>(ranking.size()); ++rank) {
+      const auto& [id, score] = ranking[static_cast<size_t>(rank - 1)];
       const Value entry = withDefaults(score);
       entry.asMap().set("id", id);
       entry.asMap().set("rank", rank);

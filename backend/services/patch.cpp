@@ -87,27 +87,27 @@ Value patched(const Value& document, const Value& operations) {
   constexpr size_t kMaxCopiedBytes = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
-  for (const Value& change : limitedList(operations)) {
-    const std::string_view operation = change["op"].asText();
-    const Place to = placeIn(root, change["path"]);
-    if (operation == "add") {
-      to.put(valueOf(change));
-    } else if (operation == "remove") {
+  for (const Value& operation : limitedList(operations)) {
+    const std::string_view kind = operation["op"].asText();
+    const Place to = placeIn(root, operation["path"]);
+    if (kind == "add") {
+      to.put(valueOf(operation));
+    } else if (kind == "remove") {
       to.remove();
-    } else if (operation == "replace") {
+    } else if (kind == "replace") {
       to.remove();
-      to.put(valueOf(change));
-    } else if (operation == "copy" || operation == "move") {
-      const Place from = placeIn(root, change["from"]);
+      to.put(valueOf(operation));
+    } else if (kind == "copy" || kind == "move") {
+      const Place from = placeIn(root, operation["from"]);
       copied += base::writeJson(from.get()).size();
       if (copied > kMaxCopiedBytes) throw base::BadFormat("The patch copies too much.");
       const Value moved = from.get().clone();
-      if (operation == "move") from.remove();
-      placeIn(root, change["path"]).put(moved);
-    } else if (operation == "test") {
-      if (!(to.get() == valueOf(change))) throw base::BadOperation("The test in the patch has failed.");
+      if (kind == "move") from.remove();
+      placeIn(root, operation["path"]).put(moved);
+    } else if (kind == "test") {
+      if (!(to.get() == valueOf(operation))) throw base::BadOperation("The test in the patch has failed.");
     } else {
-      throw base::BadFormat("Unknown patch operation \"" + std::string(operation) + "\".");
+      throw base::BadFormat("Unknown patch operation \"" + std::string(kind) + "\".");
     }
   }
   return base::parseJson(base::writeJson(root[""]), {.depth = kMaxJsonLevels});

@@ -24,11 +24,11 @@ CityPlan::CityPlan(const base::Value& plan) {
   for (const auto& [letter, names] : plan["looks"].asMap()) {
     for (const base::Value& name : names.asList()) looks_[std::string_view(letter)[0]].emplace_back(name.asText());
   }
-  if (const base::Value* cars = plan.find("cars")) cars_ = cars->asDouble();
-  if (const base::Value* people = plan.find("people")) people_ = people->asDouble();
+  if (const base::Value* cars = plan.find("cars")) carChance_ = cars->asDouble();
+  if (const base::Value* people = plan.find("people")) peoplePerTile_ = people->asDouble();
 }
 
-char CityPlan::at(int row, int column) const {
+char CityPlan::letterAt(int row, int column) const {
   if (row < 0 || column < 0 || row >= static_cast<int>(rows_.size()) || column >= static_cast<int>(rows_[row].size()))
     return ' ';
   return rows_[row][column];
@@ -37,18 +37,18 @@ char CityPlan::at(int row, int column) const {
 // Fronts face -z, which is one column to the right.
 float CityPlan::towardsRoad(int row, int column) const {
   for (int reach = 1; reach < 4; ++reach) {
-    if (road(row + reach, column)) return 90;  // -x, the nearer row
-    if (road(row, column + reach)) return 0;
-    if (road(row - reach, column)) return -90;
-    if (road(row, column - reach)) return 180;
+    if (isRoad(row + reach, column)) return 90;  // -x, the nearer row
+    if (isRoad(row, column + reach)) return 0;
+    if (isRoad(row - reach, column)) return -90;
+    if (isRoad(row, column - reach)) return 180;
   }
   return 90;
 }
 
 void CityPlan::addRoad(Stage& stage, int row, int column) {
   // Arms towards -x, +x, -z and +z.
-  const bool nearer = road(row + 1, column), farther = road(row - 1, column), right = road(row, column + 1),
-             left = road(row, column - 1);
+  const bool nearer = isRoad(row + 1, column), farther = isRoad(row - 1, column), right = isRoad(row, column + 1),
+             left = isRoad(row, column - 1);
   const int arms = nearer + farther + right + left;
   std::string piece = "road_e";
   float turn = 0;  // a piece turned by +90 has its arm of -x towards +z
@@ -64,15 +64,16 @@ void CityPlan::addRoad(Stage& stage, int row, int column) {
 
 void CityPlan::addLife(Stage& stage, int row, int column) {
   const glm::vec3 middle = place(row, column) + glm::vec3(0, 0.024f, 0);
-  const bool along = road(row + 1, column) || road(row - 1, column);  // the street runs along x
-  const bool crossing = along && (road(row, column + 1) || road(row, column - 1));
+  const bool along = isRoad(row + 1, column) || isRoad(row - 1, column);  // the street runs along x
+  const bool crossing = along && (isRoad(row, column + 1) || isRoad(row, column - 1));
   const glm::vec3 ahead = along ? glm::vec3(1, 0, 0) : glm::vec3(0, 0, 1),
                   side = along ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);
   const float yaw = along ? 90 : 0;
   if (!crossing) {
     const auto offset = static_cast<float>(random_() * 0.5 - 0.25);
-    if (random_() < cars_) stage.add({pick(kCars), place(row, column) + side * 0.155f + ahead * offset, yaw});
-    if (random_() < cars_) stage.add({pick(kCars), place(row, column) - side * 0.155f - ahead * offset, yaw + 180});
+    if (random_() < carChance_) stage.add({pick(kCars), place(row, column) + side * 0.155f + ahead * offset, yaw});
+    if (random_() < carChance_)
+      stage.add({pick(kCars), place(row, column) - side * 0.155f - ahead * offset, yaw + 180});
     const bool hasLamp = (row + column) % 2 != 0;
     for (const float dir : {1.0f, -1.0f}) {
       if (hasLamp == (dir > 0))
@@ -81,7 +82,7 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
         stage.add({"tree_street", middle + side * (0.38f * dir) - ahead * 0.3f, static_cast<float>(random_() * 360)});
     }
   }
-  for (double left = people_; random_() < left; left -= 1) {
+  for (double left = peoplePerTile_; random_() < left; left -= 1) {
     const float dir = random_() < 0.5 ? 1 : -1;
     const auto walk = static_cast<float>(random_() * 0.8 - 0.4);
     const float across = crossing ? 0.42f : 0.4f + static_cast<float>(random_()) * 0.06f;
@@ -93,10 +94,10 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
 void CityPlan::build(Stage& stage) {
   for (int row = 0; row < static_cast<int>(rows_.size()); ++row) {
     for (int column = 0; column < static_cast<int>(rows_[row].size()); ++column) {
-      const char letter = at(row, column);
+      const char letter = letterAt(row, column);
       const glm::vec3 spot = place(row, column);
       if (letter == ' ' || letter == '_') continue;
-      if (road(row, column)) {
+      if (isRoad(row, column)) {
         addRoad(stage, row, column);
         if (letter == '#') addLife(stage, row, column);
         continue;
@@ -113,7 +114,7 @@ void CityPlan::build(Stage& stage) {
       }
       const auto found = looks_.find(letter);
       if (found == looks_.end()) throw base::BadFormat(std::string("the plan has no looks for '") + letter + "'");
-      const std::string& look = found->second[turn_[letter]++ % found->second.size()];
+      const std::string& look = found->second[nextLook_[letter]++ % found->second.size()];
       stage.add({look, spot, towardsRoad(row, column)});
     }
   }

@@ -20,9 +20,9 @@ class CityPlan {
   void build(Stage& stage);
 
  private:
-  char at(int row, int column) const;
+  char letterAt(int row, int column) const;
   // '=' is an empty street.
-  bool road(int row, int column) const { return at(row, column) == '#' || at(row, column) == '='; }
+  bool isRoad(int row, int column) const { return letterAt(row, column) == '#' || letterAt(row, column) == '='; }
   glm::vec3 place(int row, int column) const { return origin_ + glm::vec3(-row, 0, -column); }
   float towardsRoad(int row, int column) const;
   void addRoad(Stage& stage, int row, int column);
@@ -34,8 +34,8 @@ class CityPlan {
   glm::vec3 origin_{0};
   std::vector<std::string> rows_;
   std::map<char, std::vector<std::string>> looks_;
-  std::map<char, size_t> turn_;  // the looks of a letter take turns, so that neighbours differ
-  double cars_ = 0.3, people_ = 0.8;
+  std::map<char, size_t> nextLook_;  // the looks of a letter take turns, so that neighbours differ
+  double carChance_ = 0.3, peoplePerTile_ = 0.8;
   Dice random_{7};
 };
 

@@ -28,8 +28,8 @@ class Faults {
   }
   void add(std::string line) { lines_.push_back(std::move(line)); }
   void add(const game::DataValidatorTestResult& test) {
-    for (const auto* found : {&test.Failures, &test.Errors}) {
-      for (const std::string& what : *found)
+    for (const auto* messages : {&test.Failures, &test.Errors}) {
+      for (const std::string& what : *messages)
         add(test.Context.ProtoId().value_or(""), test.Context.ValidationTargetName, what);
     }
   }

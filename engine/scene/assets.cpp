@@ -159,7 +159,7 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
       finishOpening(life_.ref(), std::move(path), [this, load](std::shared_ptr<Bundle> bundle, std::string error) {
         // It may have what others lack.
         if (bundle && std::ranges::any_of(bundles_, [](const auto& other) { return other->isIncomplete_; }))
-          discardMade();
+          discardLoadedAssets();
         if (bundle) bundles_.push_back(bundle);
         load->bundle_ = std::move(bundle);
         load->error_ = std::move(error);
@@ -168,9 +168,9 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
 }
 
 // Assets of the open bundles are made again when they are next needed.
-void Assets::discardMade() {
+void Assets::discardLoadedAssets() {
   for (const auto& bundle : bundles_) {
-    for (auto& [file, asset] : bundle->assets_) kept_.push_back(std::move(asset));
+    for (auto& [file, asset] : bundle->assets_) retiredAssets_.push_back(std::move(asset));
     bundle->assets_.clear();
     bundle->isIncomplete_ = false;
   }
@@ -179,8 +179,8 @@ void Assets::discardMade() {
 void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   if (!bundle) return;
   if (how == Unload::Keep) {
-    for (auto& [file, asset] : bundle->assets_) kept_.push_back(std::move(asset));
-    discardMade();  // other bundles may refer to its assets
+    for (auto& [file, asset] : bundle->assets_) retiredAssets_.push_back(std::move(asset));
+    discardLoadedAssets();  // other bundles may refer to its assets
   }
   bundle->assets_.clear();
   bundle->files_.clear();
@@ -233,7 +233,7 @@ SceneObject& templateNamed(std::string_view path) {
   return *original;
 }
 
-static bool accept(Asset& asset, const RefAccess& ref, void* to) {
+static bool assignReference(Asset& asset, const RefAccess& ref, void* to) {
   if (ref.set(to, &asset)) return true;
   auto* original = dynamic_cast<Template*>(&asset);
   if (!original) return false;
@@ -245,7 +245,7 @@ static bool accept(Asset& asset, const RefAccess& ref, void* to) {
 }
 
 bool Assets::resolve(std::string_view path, const RefAccess& ref, void* to) {
-  return find(path, 0, [&](Asset& asset) { return accept(asset, ref, to); });
+  return find(path, 0, [&](Asset& asset) { return assignReference(asset, ref, to); });
 }
 
 }  // namespace engine

@@ -94,10 +94,10 @@ class Assets {
   friend class AssetSource;
   bool find(std::string_view path, int tier, const AssetCache::Accept& accept);
   bool findNamed(std::string_view name, int tier, const AssetCache::Accept& accept);
-  void discardMade();
+  void discardLoadedAssets();
   std::vector<std::shared_ptr<Bundle>> bundles_, demoted_;
   std::vector<std::shared_ptr<AssetSource>> folders_;
-  std::vector<std::unique_ptr<Asset>> kept_;  // of closed bundles; they live as long as the game
+  std::vector<std::unique_ptr<Asset>> retiredAssets_;  // of closed bundles; they live as long as the game
   base::Life life_;
 };
 

@@ -32,7 +32,8 @@ class Component : public Referable {
   void setEnabled(bool on);  // calls the hooks
   bool enabled() const { return enabled_; }
   bool active() const { return activated_ && !gone(); }  // enabled, on an active object
-  void enableUpdates(bool update, bool late);  // switches update hooks only; pointer events and routines continue
+  enum class Updates { None, Update, LateUpdate, Both };
+  void setUpdates(Updates hooks);  // which update hooks are called; pointer events and routines continue
   bool started() const { return started_; }
 
   // Hosted by the object: switching only this component off does not end it.

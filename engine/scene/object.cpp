@@ -227,9 +227,9 @@ void Component::fieldChanged() {
   if (object_ && !object_->isTemplate_ && !object_->building_) onFieldChanged();
 }
 
-void Component::enableUpdates(bool update, bool late) {
-  updates_ = update;
-  updatesLate_ = late;
+void Component::setUpdates(Updates hooks) {
+  updates_ = hooks == Updates::Update || hooks == Updates::Both;
+  updatesLate_ = hooks == Updates::LateUpdate || hooks == Updates::Both;
 }
 
 }  // namespace engine

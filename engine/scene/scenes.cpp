@@ -20,7 +20,7 @@ std::shared_ptr<SceneLoad> Scenes::load(std::string_view name, SceneMode mode) {
   load->mode_ = mode;
   load->content_ = Assets::current().load<SceneObject>("scenes/" + load->scene_.name_);
   if (!load->content_) throw base::NotFound("There is no scene \"" + load->scene_.name_ + "\".");
-  waiting_.push_back(load);
+  pendingLoads_.push_back(load);
   return load;
 }
 
@@ -31,7 +31,7 @@ std::shared_ptr<SceneLoad> Scenes::unload(std::string_view name) {
     if (!root->persistent()) destroy(*root);
   }
   std::erase_if(loaded_, [&](const Scene& scene) { return scene.number_ == load->scene_.number_; });
-  unloads_.push_back(load);
+  pendingUnloads_.push_back(load);
   return load;
 }
 
@@ -43,10 +43,10 @@ Scene Scenes::find(std::string_view name) const {
 
 void Scenes::createLoaded() {
   // Loads queued after one that replaces all scenes wait with it: otherwise they would be cleared with the old scene.
-  const auto end = std::find_if(waiting_.begin(), waiting_.end(),
+  const auto end = std::find_if(pendingLoads_.begin(), pendingLoads_.end(),
                                 [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; });
-  std::vector<std::shared_ptr<SceneLoad>> ready(waiting_.begin(), end);
-  waiting_.erase(waiting_.begin(), end);
+  std::vector<std::shared_ptr<SceneLoad>> ready(pendingLoads_.begin(), end);
+  pendingLoads_.erase(pendingLoads_.begin(), end);
   // Of several loads that replace all scenes, only the last is carried out.
   const auto last =
       std::find_if(ready.rbegin(), ready.rend(), [](const auto& load) { return load->mode_ == SceneMode::Single; });
@@ -64,12 +64,12 @@ void Scenes::createLoaded() {
 
 void Scenes::removeOld() {
   const auto single = [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; };
-  if (std::any_of(waiting_.begin(), waiting_.end(), single)) {
+  if (std::any_of(pendingLoads_.begin(), pendingLoads_.end(), single)) {
     World::current().destroyAll(false);
     loaded_.clear();
-    for (const auto& load : waiting_) load->cleared_ = true;
+    for (const auto& load : pendingLoads_) load->cleared_ = true;
   }
-  for (const auto& load : std::exchange(unloads_, {})) load->finished_.tryDone();
+  for (const auto& load : std::exchange(pendingUnloads_, {})) load->finished_.tryDone();
 }
 
 }  // namespace engine

@@ -63,7 +63,7 @@ class Scenes {
   void removeOld();
 
  private:
-  std::vector<std::shared_ptr<SceneLoad>> waiting_, unloads_;
+  std::vector<std::shared_ptr<SceneLoad>> pendingLoads_, pendingUnloads_;
   std::vector<Scene> loaded_;
   int lastNumber_ = 0;
 };

@@ -69,7 +69,8 @@ float AudioMixer::gain(int group) const {
        at = groups[static_cast<size_t>(at)].in.empty() ? -1 : findGroup(groups[static_cast<size_t>(at)].in)) {
     decibels += volumes_[static_cast<size_t>(at)];
   }
-  return decibels <= -80 ? 0 : std::pow(10.0f, decibels / 20);
+  constexpr float kSilentDecibels = -80;
+  return decibels <= kSilentDecibels ? 0 : std::pow(10.0f, decibels / 20);
 }
 
 }  // namespace engine

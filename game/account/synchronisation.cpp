@@ -16,6 +16,7 @@ constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // if the server names none
 constexpr base::TimeSpan kWriteRetryPeriod{5 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kTroubleReportPeriod{base::TimeSpan::kMinute};
+constexpr base::TimeSpan kServerBehindReportPeriod{base::TimeSpan::kHour};
 constexpr base::TimeSpan kReadRetryLimit{5 * base::TimeSpan::kSecond};
 constexpr double kReadRetryPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
 }  // namespace
@@ -49,7 +50,7 @@ void Synchronisation::report(SaveTrouble trouble) {
   const base::TimeSpan now = base::steadyNow();
   base::TimeSpan& next = nextReport_[static_cast<size_t>(trouble)];
   if (now < next) return;
-  next = now + kTroubleReportPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
+  next = now + (trouble == SaveTrouble::ServerBehind ? kServerBehindReportPeriod : kTroubleReportPeriod);
   processor_.TroubleReported.raise(trouble);
 }
 

@@ -40,7 +40,8 @@ void addPlay(DebugMenu& menu) {
               ModelRoot* root = ModelRoot::Current();
               if (!root) return std::string("No game is running");
               PerformanceSystem& device = *root->PerformanceSystem;  // after the highest level comes the device's own
-              const auto next = DevicePerformanceLevel((static_cast<int32_t>(device.DebugDplOverride()) + 1) % 6);
+              constexpr int32_t kLevels = static_cast<int32_t>(DevicePerformanceLevel::DPL_UnAssigned) + 1;
+              const auto next = DevicePerformanceLevel((static_cast<int32_t>(device.DebugDplOverride()) + 1) % kLevels);
               device.SetDebugDplOverride(next);
               device.DebugSetDevicePerformanceLevel(device.GetDefaultDpl());
               device.InitQualitySettings();

@@ -20,11 +20,11 @@ LocalCrashReporter::LocalCrashReporter(std::string apiKey, const std::string& fo
 void LocalCrashReporter::ReportLastCrash() {
   const auto words = std::exchange(lastCrashText_, std::nullopt);
   if (!words) return;
-  const size_t cause = std::min(words->find('\n'), words->size());
-  CrashReport report{.Exceptions = {{"Crash", words->substr(0, cause)}}, .Unhandled = true};
+  const size_t causeLength = std::min(words->find('\n'), words->size());
+  CrashReport report{.Exceptions = {{"Crash", words->substr(0, causeLength)}}, .Unhandled = true};
   JXCrashReportingManager::Filter(report);
-  logReport("The game has crashed: " + words->substr(0, cause), "crash", words->substr(cause), {});
-  cause_ = words->substr(0, cause);
+  logReport("The game has crashed: " + words->substr(0, causeLength), "crash", words->substr(causeLength), {});
+  cause_ = words->substr(0, causeLength);
 }
 
 void LocalCrashReporter::Notify(const CrashReport& report, const Trail& trail) {

@@ -13,7 +13,8 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat, MinigameSys
   following_.end();
   if (games) following_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
   if (!chat_) return;
-  following_ += chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { changed(change); }));
+  following_ +=
+      chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { updateRows(change); }));
   if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be back
   showAll();
 }
@@ -33,7 +34,7 @@ void ChatPanelViewModel::onEnabled() {
 }
 
 void ChatPanelViewModel::showAll() {
-  stale_ = false;
+  needsRefresh_ = false;
   clearRows();
   for (int32_t i = 0; i < chat_->Messages.Count(); ++i) {
     ChatMessageViewModel* row = addRow(chat_->Messages[i]);
@@ -49,12 +50,12 @@ void ChatPanelViewModel::markRead() {
 }
 
 // Single messages are added and removed one by one. After a lost connection many may arrive, also between the others.
-void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change) {
-  if (stale_) return;
+void ChatPanelViewModel::updateRows(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change) {
+  if (needsRefresh_) return;
   if (change.Modification == ListModification::Remove) return removeRow(static_cast<size_t>(change.Index));
   if (change.Modification != ListModification::Add || !change.SingleItem->Sender) {
-    stale_ = true;
-    return enableUpdates(true, true);
+    needsRefresh_ = true;
+    return setUpdates(Updates::Both);
   }
   const bool atEnd = !ScrollView || ScrollView->position().y < 0.02f;
   const ChatMessageViewModel* row = addRow(change.SingleItem);
@@ -63,8 +64,8 @@ void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedE
 }
 
 void ChatPanelViewModel::onLateUpdate() {
-  enableUpdates(true, false);
-  if (stale_) showAll();
+  setUpdates(Updates::Update);
+  if (needsRefresh_) showAll();
 }
 
 void ChatPanelViewModel::ShowNewest() {

@@ -22,20 +22,20 @@ void ContestPanelViewModel::onEnabled() {
   root_ = ModelRoot::Current();
   if (!root_ || !root_->PlayerNameCache) return;
   contest_ = &root_->PlayerNameCache->CurrentContest();
-  for (const Contest* shown : {contest_, &previous()}) {
+  for (const Contest* shown : {contest_, &previousContest()}) {
     following_ += shown->OnContestUpdated.on(engine::safely([this] {
-      stale_ = true;
-      enableUpdates(true, true);
+      needsRefresh_ = true;
+      setUpdates(Updates::Both);
     }));
   }
   SpawnContents();
   findWinners();
-  start(timer());
+  start(countDown());
 }
 
 void ContestPanelViewModel::onDisabled() {
   following_.end();
-  names_.end();
+  nameSubscriptions_.end();
   contest_ = nullptr;
   winners_.clear();
   NeighbourList::onDisabled();
@@ -43,18 +43,18 @@ void ContestPanelViewModel::onDisabled() {
 
 // Many scores may arrive in one frame.
 void ContestPanelViewModel::onLateUpdate() {
-  enableUpdates(true, false);
-  if (!stale_ || !contest_) return;
+  setUpdates(Updates::Update);
+  if (!needsRefresh_ || !contest_) return;
   SpawnContents();
   findWinners();
 }
 
-const Contest& ContestPanelViewModel::previous() const {
+const Contest& ContestPanelViewModel::previousContest() const {
   return root_->PlayerNameCache->GetContest(contest_->contestNum - 1);
 }
 
 void ContestPanelViewModel::SpawnContents() {
-  stale_ = false;
+  needsRefresh_ = false;
   clearRows();
   if (!contest_) return;
   const int64_t self = root_->LocalPlayerInfo->Pid.Value().Value();
@@ -106,12 +106,12 @@ void ContestPanelViewModel::findWinners() {
     for (const char* name : {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures"})
       NotifyPropertyChanged(name);
   };
-  names_.end();
+  nameSubscriptions_.end();
   winners_.clear();
-  for (const auto& equal : previous().Ranking()) {
+  for (const auto& equal : previousContest().Ranking()) {
     if (winners_.size() >= 3) break;
     for (const int64_t player : equal) {
-      names_ += players.GetPlayerName(player).Changed.on(engine::safely(notify));
+      nameSubscriptions_ += players.GetPlayerName(player).Changed.on(engine::safely(notify));
       winners_.push_back(player);
     }
   }
@@ -142,7 +142,7 @@ int32_t ContestPanelViewModel::GetSecondsRemaining() const {
   return contest_ ? contest_->GetSecondsRemaining() : AcknowledgeContest::ContestSeconds;
 }
 
-engine::Routine ContestPanelViewModel::timer() {
+engine::Routine ContestPanelViewModel::countDown() {
   while (true) {
     NotifyPropertyChanged("GetSecondsRemaining");
     if (contest_ && GetSecondsRemaining() == 0) {

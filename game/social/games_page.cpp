@@ -30,27 +30,27 @@ void GamePanelViewModel::onEnabled() {
 
 void GamePanelViewModel::onDisabled() {
   following_.end();
-  flags_.end();
+  minigameSubscriptions_.end();
   NeighbourList::onDisabled();
 }
 
 void GamePanelViewModel::watchPlayers() {
   const ModelRoot& root = ModelRoot::Instance();
-  flags_.end();
+  minigameSubscriptions_.end();
   for (const int64_t player : root.PlayerNameCache->DiscoveredPlayers) {
-    flags_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value())
-                  .Changed.on(engine::safely([this] {
-                    stale_ = true;
-                    enableUpdates(true, true);
-                  }));
+    minigameSubscriptions_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value())
+                                  .Changed.on(engine::safely([this] {
+                                    needsRefresh_ = true;
+                                    setUpdates(Updates::Both);
+                                  }));
   }
-  stale_ = true;
-  enableUpdates(true, true);
+  needsRefresh_ = true;
+  setUpdates(Updates::Both);
 }
 
 void GamePanelViewModel::onLateUpdate() {
-  enableUpdates(true, false);
-  if (!std::exchange(stale_, false)) return;
+  setUpdates(Updates::Update);
+  if (!std::exchange(needsRefresh_, false)) return;
   clearRows();
   for (const int64_t host : NeighboursWithGame(ModelRoot::Instance())) addRow(host);
   NotifyPropertyChanged("IsEmpty");

@@ -20,7 +20,7 @@ void AcknowledgeContests(const ModelRoot& root, int32_t last);  // marks the due
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();                                 // the player has to choose a name
 bool IsNameMissing(const LocalPlayerInfo& player);  // the game ended before the player had chosen one
-bool IsAskingForName();                             // by one of these two
+bool IsAskingForName();                             // the dialog of `ShowNameChange` or `ShowNameSet` is open
 // Tells the neighbours, if the services could not be reached when it was chosen.
 void AnnounceMissedName(const ModelRoot& root);
 // `minigame`: what may be played there; empty: nothing. `isAsked`: the player wants to go there, and is told if the

@@ -40,17 +40,17 @@ class ChatPanelViewModel final : public NeighbourList {
   void onLateUpdate() override;
 
  private:
-  void changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change);
+  void updateRows(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change);
   void showAll();
   void markRead();
   engine::Routine scrollToBottom();
 
   ChatModel* chat_ = nullptr;
-  bool stale_ = false, firstTime_ = true;
+  bool needsRefresh_ = false, firstTime_ = true;
   base::Subscriptions following_;
 };
 
-std::vector<int64_t> NeighboursWithGame(const ModelRoot& root);  // today
+std::vector<int64_t> NeighboursWithGame(const ModelRoot& root);  // whose game can be played today
 
 class GamePanelViewModel final : public NeighbourList {
  public:
@@ -61,8 +61,8 @@ class GamePanelViewModel final : public NeighbourList {
 
  private:
   void watchPlayers();
-  bool stale_ = false;
-  base::Subscriptions following_, flags_;
+  bool needsRefresh_ = false;
+  base::Subscriptions following_, minigameSubscriptions_;
 };
 
 class ContestPanelViewModel final : public NeighbourList {
@@ -71,7 +71,7 @@ class ContestPanelViewModel final : public NeighbourList {
   int32_t GetSecondsRemaining() const;
   int32_t GetNumPreviousWinners() const { return std::min<int32_t>(3, static_cast<int32_t>(winners_.size())); }
   std::vector<std::string> GetPreviousWinners() const;
-  std::vector<std::string> GetWinnerLabels() const;  // their names, and "You"
+  std::vector<std::string> GetWinnerLabels() const;  // their names; "You" for the player
   std::vector<std::string> GetWinnerFigures() const;
   void SpawnContents();
   void SetLastSeenRank();  // the player has seen it now
@@ -81,16 +81,16 @@ class ContestPanelViewModel final : public NeighbourList {
   void onLateUpdate() override;
 
  private:
-  const Contest& previous() const;
+  const Contest& previousContest() const;
   void findWinners();
   engine::Routine showRow(engine::Ref<ChatMessageViewModel> row);
-  engine::Routine timer();
+  engine::Routine countDown();
 
   const ModelRoot* root_ = nullptr;
   const Contest* contest_ = nullptr;
   std::vector<int64_t> winners_;
-  bool stale_ = false;
-  base::Subscriptions following_, names_;
+  bool needsRefresh_ = false;
+  base::Subscriptions following_, nameSubscriptions_;
 };
 
 class SocialPanelViewModel final : public ScreenModel {

@@ -43,7 +43,7 @@ void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   spring->how_ = how;
   spring->startsSmall_ = false;
   spring->time_ = 0;
-  spring->enableUpdates(true, false);
+  spring->setUpdates(Updates::Update);
   spring->show();
 }
 
@@ -89,7 +89,7 @@ void SpringsUp::show() {
   resize(glm::vec3(1));
   time_ = -1;
   settledAt_ = engine::frameTime().now;
-  enableUpdates(false, false);
+  setUpdates(Updates::None);
 }
 
 bool SpringsUp::IsNew() const {

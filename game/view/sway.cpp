@@ -12,7 +12,7 @@ void Sway::Touch(const glm::vec3& ahead) {
   if (time_ < 0) restRotation_ = transform().rotation(), restPosition_ = transform().localPosition();
   ahead_ = ahead;
   time_ = 0;
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 void Sway::onUpdate() {
@@ -21,7 +21,7 @@ void Sway::onUpdate() {
   if (time_ >= 0) return;
   transform().setRotation(restRotation_);
   transform().setLocalPosition(restPosition_);
-  enableUpdates(false, false);
+  setUpdates(Updates::None);
 }
 
 void Sway::sway() {

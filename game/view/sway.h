@@ -16,7 +16,7 @@ class Sway final : public engine::Component {
   bool turns = false;
   std::string sound = "Knock";
 
-  void onCreated() override { enableUpdates(false, false); }
+  void onCreated() override { setUpdates(Updates::None); }
   void onUpdate() override;
   void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
 

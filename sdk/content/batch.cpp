@@ -119,7 +119,7 @@ void Batch::MarkComplete() {
   } else {
     Trace(Config->Logger, "Batch succeeded: {0}", Name);
   }
-  errors_.store(failed, std::memory_order_release);
+  hasErrors_.store(failed, std::memory_order_release);
   state_.store(BatchState::Complete, std::memory_order_release);
 }
 
@@ -135,10 +135,11 @@ BatchDiff::BatchDiff(const Batch* left, const Batch* right) {
     for (const auto& entry : batch->Entries()) entries.add(BatchEntryPathComparer::Key(*entry), entry.get());
     return entries;
   };
-  const Entries old = entriesOf(left), fresh = entriesOf(right);
-  for (const auto& [path, entry] : old) (fresh.contains(path) ? Intersection : LeftOnly).push_back(entry);
-  for (const auto& [path, entry] : fresh) {
-    if (!old.contains(path)) RightOnly.push_back(entry);
+  const Entries leftEntries = entriesOf(left), rightEntries = entriesOf(right);
+  for (const auto& [path, entry] : leftEntries)
+    (rightEntries.contains(path) ? Intersection : LeftOnly).push_back(entry);
+  for (const auto& [path, entry] : rightEntries) {
+    if (!leftEntries.contains(path)) RightOnly.push_back(entry);
   }
 }
 

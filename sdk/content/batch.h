@@ -80,7 +80,7 @@ class Batch {
   TransferProgress GetProgress() const;
   BatchState State() const { return state_.load(std::memory_order_acquire); }
   bool Complete() const { return State() == BatchState::Complete; }
-  bool EncounteredErrors() const { return errors_.load(std::memory_order_acquire); }
+  bool EncounteredErrors() const { return hasErrors_.load(std::memory_order_acquire); }
 
   int32_t Priority() const { return priority_; }  // higher ones go first
   void SetPriorityAndReschedule(int32_t priority);
@@ -96,7 +96,7 @@ class Batch {
   std::unordered_map<const ManifestFile*, BatchEntry*> byFile_;
   std::atomic<int32_t> priority_{0};
   std::atomic<BatchState> state_{BatchState::NotStarted};
-  std::atomic<bool> errors_{false};
+  std::atomic<bool> hasErrors_{false};
 };
 using BatchPtr = std::shared_ptr<Batch>;
 

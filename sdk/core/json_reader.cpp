@@ -71,7 +71,7 @@ std::string TextLocation::ToString() const {
 
 void JsonReader::ThrowError(std::string message) const {
   throw ParseException(std::move(message), TextLocation::Create(text_, position_, 32),
-                       std::string(text_.substr(token_, position_ - token_)));
+                       std::string(text_.substr(tokenStart_, position_ - tokenStart_)));
 }
 
 unsigned char JsonReader::at(size_t byte) const {
@@ -88,16 +88,16 @@ JsonToken JsonReader::Next() {
       ++position_;
       continue;
     }
-    token_ = position_ - 1;
+    tokenStart_ = position_ - 1;
     return token;
   }
 }
 
 JsonToken JsonReader::Peek() {
-  const size_t position = position_, token = token_;
+  const size_t position = position_, token = tokenStart_;
   const JsonToken next = Next();
   position_ = position;
-  token_ = token;
+  tokenStart_ = token;
   return next;
 }
 
@@ -107,11 +107,11 @@ void JsonReader::expect(JsonToken actual, JsonToken expected) const {
 }
 
 void JsonReader::expectWord(std::string_view expected, std::string_view kind) {
-  if (text_.size() - token_ < expected.size() && expected.starts_with(text_.substr(token_))) at(text_.size());
-  if (text_.substr(token_, expected.size()) != expected) {
-    ThrowError(base::format("Unexpected string when {0} expected at '{1}'", kind, base::unitAt(text_, token_)));
+  if (text_.size() - tokenStart_ < expected.size() && expected.starts_with(text_.substr(tokenStart_))) at(text_.size());
+  if (text_.substr(tokenStart_, expected.size()) != expected) {
+    ThrowError(base::format("Unexpected string when {0} expected at '{1}'", kind, base::unitAt(text_, tokenStart_)));
   }
-  position_ = token_ + expected.size();
+  position_ = tokenStart_ + expected.size();
 }
 
 bool JsonReader::readBoolean(JsonToken token) {
@@ -212,7 +212,7 @@ JsonString JsonReader::readText() {
 // Gathers the digits in one double and scales it once: the same text gives the same bits everywhere, though not always
 // the nearest double.
 double JsonReader::readNumber() {
-  size_t place = token_;
+  size_t place = tokenStart_;
   const bool negative = at(place) == '-';
   if (negative) ++place;
   double value = 0;
@@ -239,7 +239,7 @@ double JsonReader::readNumber() {
 
 std::optional<int64_t> JsonReader::tokenAsWholeNumber() const {
   int64_t value = 0;
-  const auto [end, error] = std::from_chars(text_.data() + token_, text_.data() + position_, value);
+  const auto [end, error] = std::from_chars(text_.data() + tokenStart_, text_.data() + position_, value);
   return error == std::errc() && end == text_.data() + position_ ? std::optional(value) : std::nullopt;
 }
 

@@ -87,7 +87,7 @@ class JsonReader {
  public:
   // The text must outlive the reader and its views. A copy reads on independently.
   explicit JsonReader(std::string_view jsonString, size_t offset = 0)
-      : text_(jsonString), position_(offset), token_(offset) {}
+      : text_(jsonString), position_(offset), tokenStart_(offset) {}
 
   JsonToken Next();
   JsonToken Peek();
@@ -136,7 +136,7 @@ class JsonReader {
   void skipValue(int depth);
 
   std::string_view text_;
-  size_t position_, token_;
+  size_t position_, tokenStart_;
 };
 
 // Reads a list or an object whose values `parser` reads; empty for null.

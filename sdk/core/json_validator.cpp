@@ -17,10 +17,10 @@ class JsonValidator {
   JsonValidator(JsonWriter& writer, std::string_view source) : writer_(writer), out_(*writer.out_), source_(source) {}
 
   void run() {
-    while (at_ < source_.size()) {
-      const char c = source_[at_];
+    while (position_ < source_.size()) {
+      const char c = source_[position_];
       if (base::isJsonBlank(c)) {
-        ++at_;
+        ++position_;
       } else if (c == '"') {
         if (valueEnded()) fail("Unexpected string start in serialized json string at index {0}.  String: {1}");
         string();
@@ -48,11 +48,11 @@ class JsonValidator {
   std::string excerptAround(size_t at) const { return detail::excerpt(source_, at); }
   size_t unitIndex(size_t at) const { return base::unitAt(source_, at); }
   [[noreturn]] void fail(std::string_view message) const {
-    throw base::BadArgument(base::format(message, unitIndex(at_), excerptAround(at_)));
+    throw base::BadArgument(base::format(message, unitIndex(position_), excerptAround(position_)));
   }
   template <class What>
   [[noreturn]] void failAt(What what, std::string_view message) const {
-    throw base::BadArgument(base::format(message, what, unitIndex(at_), excerptAround(at_)));
+    throw base::BadArgument(base::format(message, what, unitIndex(position_), excerptAround(position_)));
   }
 
   void punctuationOrLiteral(char c) {
@@ -89,13 +89,13 @@ class JsonValidator {
       case 'n':
         return literal("null");
       default: {
-        size_t end = at_;
+        size_t end = position_;
         base::nextCode(source_, end);
-        failAt(source_.substr(at_, end - at_),
+        failAt(source_.substr(position_, end - position_),
                "Unexpected character '{0}' in serialized JSON string at index {1}.  String: {2}");
       }
     }
-    ++at_;
+    ++position_;
   }
 
   void close(char c, Group group) {
@@ -111,61 +111,61 @@ class JsonValidator {
   }
 
   void literal(std::string_view word) {
-    if (source_.substr(at_, word.size()) != word)
+    if (source_.substr(position_, word.size()) != word)
       fail("Unexpected token in serialized JSON string at index {0}.  String: {1}");
     out_ += word;
     previous_ = word.back();
-    at_ += word.size();
+    position_ += word.size();
   }
 
   void string() {
-    const size_t from = at_++;
-    const auto copyValidPart = [&] { out_.append(source_, from, at_ - from); };  // valid text stays in the output
-    for (;; ++at_) {
-      if (at_ >= source_.size()) {
+    const size_t from = position_++;
+    const auto copyValidPart = [&] { out_.append(source_, from, position_ - from); };  // valid text stays in the output
+    for (;; ++position_) {
+      if (position_ >= source_.size()) {
         copyValidPart();
         throw base::BadArgument(
             base::format("String unterminated in serialized JSON string.  String: {0}", excerptAround(source_.size())));
       }
-      const char c = source_[at_];
+      const char c = source_[position_];
       if (c == '"') break;
       if (static_cast<unsigned char>(c) < 32) {
         copyValidPart();
         failAt(static_cast<int>(c), "Unescaped control character {0} found in JSON string at index {1}.  String: {2}");
       }
-      if (c == '\\' && at_ + 1 < source_.size()) escape(copyValidPart);
+      if (c == '\\' && position_ + 1 < source_.size()) escape(copyValidPart);
     }
-    ++at_;
+    ++position_;
     copyValidPart();
     previous_ = '"';
   }
 
   template <class K>
   void escape(K& copyValidPart) {
-    const char letter = source_[at_ + 1];
-    const base::JsonEscape escape(source_.data() + at_ + 1, source_.data() + source_.size());
+    const char letter = source_[position_ + 1];
+    const base::JsonEscape escape(source_.data() + position_ + 1, source_.data() + source_.size());
     if (!escape.known && letter != 'u') {
       copyValidPart();
       failAt(letter, "Unexpected escape sequence \\{0} in JSON string at index {1}.  String: {2}");
     }
-    ++at_;
+    ++position_;
     if (letter != 'u') return;
-    if (at_ + 5 >= source_.size()) {
+    if (position_ + 5 >= source_.size()) {
       copyValidPart();
       fail("Unexpected end of string where hex digit is expected in serialized JSON string at index {0}.  String: {1}");
     }
-    at_ = escape.at - source_.data();
-    if (escape.known) return void(--at_);
+    position_ = escape.at - source_.data();
+    if (escape.known) return void(--position_);
     copyValidPart();
-    failAt(source_[at_],
+    failAt(source_[position_],
            "Unexpected character {0} where hex digit expected in serialized JSON string at index {1}.  String: {2}");
   }
 
   void number() {
     bool decimal = false, exponent = false;
-    write(source_[at_++]);
-    for (; at_ < source_.size(); ++at_) {
-      const char c = source_[at_];
+    write(source_[position_++]);
+    for (; position_ < source_.size(); ++position_) {
+      const char c = source_[position_];
       if (isDigit(c)) {
       } else if (c == '+' || c == '-') {
         if (previous_ != 'e' && previous_ != 'E') {
@@ -191,7 +191,7 @@ class JsonValidator {
   JsonWriter& writer_;
   std::string& out_;
   const std::string_view source_;
-  size_t at_ = 0;
+  size_t position_ = 0;
   char previous_ = ' ';
 };
 

@@ -22,7 +22,7 @@ struct ScreenInfoLog {
 
 constexpr std::string_view kPrefix = "Qorvane_Core_Platform_";
 
-std::string method(std::string_view suffix) { return std::string(kPrefix).append(suffix); }
+std::string methodName(std::string_view suffix) { return std::string(kPrefix).append(suffix); }
 
 // The field of the answer that holds a value of this type.
 template <class T>
@@ -33,20 +33,20 @@ template <>
 constexpr std::string_view kResult<double> = "doubleResult";
 
 template <class T>
-T ask(std::string_view suffix) {
+T callForResult(std::string_view suffix) {
   const auto answer = engine::NativeBridge::current()
                           .findClass(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
-                          .call<engine::NativeObject>(method(suffix));
+                          .call<engine::NativeObject>(methodName(suffix));
   if (const std::string error = answer.get<std::string>("exceptionString"); !error.empty()) {
-    Logs::Error("Exception in Java method {0}\n{1}", method(suffix), error);
+    Logs::Error("Exception in Java method {0}\n{1}", methodName(suffix), error);
   }
   return answer.get<T>(kResult<T>);
 }
 
-std::string askText(std::string_view suffix) {
+std::string callForText(std::string_view suffix) {
   return engine::NativeBridge::current()
       .findClass(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
-      .call<std::string>(method(suffix));
+      .call<std::string>(methodName(suffix));
 }
 
 bool isWritable(const std::string& folder) {
@@ -117,42 +117,42 @@ base::OptText DeviceInfoKilnAndroid::PersistentDataPath() {
 }
 
 TriState DeviceInfoKilnAndroid::AreRemoteNotificationsEnabled() {
-  return ask<bool>("AreRemoteNotificationsEnabled") ? TriState::True : TriState::False;
+  return callForResult<bool>("AreRemoteNotificationsEnabled") ? TriState::True : TriState::False;
 }
 
 TriState DeviceInfoKilnAndroid::AreNotificationsDisplayed() {
-  const std::string answer = ask<std::string>("AreNotificationsDisplayed");
+  const std::string answer = callForResult<std::string>("AreNotificationsDisplayed");
   return base::equalIgnoringCase(answer, "True")    ? TriState::True
          : base::equalIgnoringCase(answer, "False") ? TriState::False
                                                     : TriState::Unknown;
 }
 
-base::OptText DeviceInfoKilnAndroid::CarrierName() { return ask<std::string>("CarrierName"); }
-base::OptText DeviceInfoKilnAndroid::ConnectionType() { return ask<std::string>("ConnectionType"); }
-base::OptText DeviceInfoKilnAndroid::LocaleCode() { return askText("LocaleCode"); }
-base::OptText DeviceInfoKilnAndroid::OperatingSystem() { return askText("OperatingSystem"); }
-base::OptText DeviceInfoKilnAndroid::Manufacturer() { return askText("Manufacturer"); }
-base::OptText DeviceInfoKilnAndroid::DeviceModel() { return askText("DeviceModel"); }
-base::OptText DeviceInfoKilnAndroid::DeviceName() { return ask<std::string>("DeviceName"); }
-base::OptText DeviceInfoKilnAndroid::AndroidId() { return ask<std::string>("AndroidId"); }
-double DeviceInfoKilnAndroid::DeviceMemoryMB() { return ask<double>("DeviceMemoryMB"); }
-double DeviceInfoKilnAndroid::CurrentMemoryMB() { return ask<double>("CurrentMemoryMB"); }
-double DeviceInfoKilnAndroid::RemainingMemoryMB() { return ask<double>("RemainingMemoryMB"); }
-int DeviceInfoKilnAndroid::ScreenHeight() { return base::saturated<int32_t>(ask<double>("ScreenHeight")); }
-int DeviceInfoKilnAndroid::ScreenWidth() { return base::saturated<int32_t>(ask<double>("ScreenWidth")); }
-double DeviceInfoKilnAndroid::ScreenDpi() { return ask<double>("ScreenDpi"); }
+base::OptText DeviceInfoKilnAndroid::CarrierName() { return callForResult<std::string>("CarrierName"); }
+base::OptText DeviceInfoKilnAndroid::ConnectionType() { return callForResult<std::string>("ConnectionType"); }
+base::OptText DeviceInfoKilnAndroid::LocaleCode() { return callForText("LocaleCode"); }
+base::OptText DeviceInfoKilnAndroid::OperatingSystem() { return callForText("OperatingSystem"); }
+base::OptText DeviceInfoKilnAndroid::Manufacturer() { return callForText("Manufacturer"); }
+base::OptText DeviceInfoKilnAndroid::DeviceModel() { return callForText("DeviceModel"); }
+base::OptText DeviceInfoKilnAndroid::DeviceName() { return callForResult<std::string>("DeviceName"); }
+base::OptText DeviceInfoKilnAndroid::AndroidId() { return callForResult<std::string>("AndroidId"); }
+double DeviceInfoKilnAndroid::DeviceMemoryMB() { return callForResult<double>("DeviceMemoryMB"); }
+double DeviceInfoKilnAndroid::CurrentMemoryMB() { return callForResult<double>("CurrentMemoryMB"); }
+double DeviceInfoKilnAndroid::RemainingMemoryMB() { return callForResult<double>("RemainingMemoryMB"); }
+int DeviceInfoKilnAndroid::ScreenHeight() { return base::saturated<int32_t>(callForResult<double>("ScreenHeight")); }
+int DeviceInfoKilnAndroid::ScreenWidth() { return base::saturated<int32_t>(callForResult<double>("ScreenWidth")); }
+double DeviceInfoKilnAndroid::ScreenDpi() { return callForResult<double>("ScreenDpi"); }
 
 base::OptText DeviceInfoKilnAndroid::TimeZone() {
-  const std::string zone = askText("TimeZone");
+  const std::string zone = callForText("TimeZone");
   return zone.empty() ? std::string(DeviceInfo::UnknownValue) : zone;
 }
 
 sdk::FormFactor DeviceInfoKilnAndroid::FormFactor() {
-  return ask<bool>("IsTablet") ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
+  return callForResult<bool>("IsTablet") ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
 }
 
 bool DeviceInfoKilnAndroid::isAmazon() {
-  return base::findIgnoringCase(askText("Manufacturer"), "amazon") != std::string::npos;
+  return base::findIgnoringCase(callForText("Manufacturer"), "amazon") != std::string::npos;
 }
 
 sdk::Platform DeviceInfoKilnAndroid::Platform() { return isAmazon() ? sdk::Platform::Amazon : sdk::Platform::Android; }
@@ -173,11 +173,12 @@ bool DeviceInfoKilnAndroid::hasAdvertisingId(std::string_view caller) {
 }
 
 TriState DeviceInfoKilnAndroid::IsAdTrackingEnabled() {
-  return hasAdvertisingId("IsAdTrackingEnabled") && ask<bool>("IsAdTrackingEnabled") ? TriState::True : TriState::False;
+  return hasAdvertisingId("IsAdTrackingEnabled") && callForResult<bool>("IsAdTrackingEnabled") ? TriState::True
+                                                                                               : TriState::False;
 }
 
 base::OptText DeviceInfoKilnAndroid::GoogleAdvertisingId() {
-  return hasAdvertisingId("GoogleAdvertisingId") ? ask<std::string>("GoogleAdvertisingId")
+  return hasAdvertisingId("GoogleAdvertisingId") ? callForResult<std::string>("GoogleAdvertisingId")
                                                  : std::string(DeviceInfo::UnknownValue);
 }
 

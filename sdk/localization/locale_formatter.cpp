@@ -63,7 +63,7 @@ base::OptText LocaleFormatter::getFormat(const std::string& type) const {
   return translator_->GetOriginalString(PACKAGE_NAME, type);
 }
 
-std::string LocaleFormatter::need(const std::string& type) const {
+std::string LocaleFormatter::requiredFormat(const std::string& type) const {
   if (auto format = getFormat(type)) return std::move(*format);
   throw base::NotFound("The locale has no format \"" + type + "\".");
 }
@@ -71,7 +71,7 @@ std::string LocaleFormatter::need(const std::string& type) const {
 std::string LocaleFormatter::formatNumber(double raw, std::string_view type) const {
   std::string pattern = "{n}";
   if (type == "shortNumber") {
-    for (const std::string& entry : base::split(need("shortNumber"), ",")) {
+    for (const std::string& entry : base::split(requiredFormat("shortNumber"), ",")) {
       const auto fields = base::split(entry, "|");
       double threshold = 0, divisor = 0;
       if (fields.size() < 3 || base::parse(fields[0], threshold) != base::Parse::Ok ||
@@ -90,13 +90,13 @@ std::string LocaleFormatter::formatNumber(double raw, std::string_view type) con
 std::string LocaleFormatter::formatCurrency(double raw, std::string_view currencyLocale, std::string_view type) const {
   if (currencyLocale != "current_locale")
     throw base::BadOperation("Only the currency of the current locale can be formatted.");
-  return base::replaceAll(need("currency"), "{n}", formatNumber(raw, type));
+  return base::replaceAll(requiredFormat("currency"), "{n}", formatNumber(raw, type));
 }
 
 std::string LocaleFormatter::format(const base::Date& date, const std::string& type, const std::string& otherwise,
                                     std::span<const Token> tokens) const {
   auto found = getFormat(type);
-  std::string pattern = found ? std::move(*found) : need(otherwise);
+  std::string pattern = found ? std::move(*found) : requiredFormat(otherwise);
   for (const Token& token : tokens) pattern = base::replaceAll(pattern, token.place, token.element);
   const LocalePtr locale = selector_->CurrentLocale();
   try {
@@ -158,12 +158,12 @@ std::string LocaleFormatter::formatRelativeTimeRaw(int seconds, int flags) const
     const std::string form = part.amount == 2 && language == "he"   ? "two"
                              : part.amount == 1 && language == "ar" ? "one"
                                                                     : std::string(LocaleEnums::StringValue(plural));
-    const auto patterns = parseReltimeDefinition(need("RELTIME_" + style + "_" + part.unit->word));
+    const auto patterns = parseReltimeDefinition(requiredFormat("RELTIME_" + style + "_" + part.unit->word));
     texts.push_back(base::replaceAll(patterns.at(form), "{n}", formatNumber(part.amount, "number")));
   }
   const bool closed = language == "ja" || language == "ko" || language == "zh";
   const std::string joined = base::join(texts, language == "he" ? " ו-" : closed ? "" : " ");
-  return base::replaceAll(need("RELTIME_" + direction), "{time}", joined);
+  return base::replaceAll(requiredFormat("RELTIME_" + direction), "{time}", joined);
 }
 
 }  // namespace sdk::localization

@@ -53,7 +53,7 @@ class LocaleFormatter {
   };
   std::string format(const base::Date& date, const std::string& type, const std::string& otherwise,
                      std::span<const Token> tokens) const;
-  std::string need(const std::string& type) const;
+  std::string requiredFormat(const std::string& type) const;
 
   std::shared_ptr<TranslatorBase> translator_;
   std::shared_ptr<const LocaleSelectorBase> selector_;

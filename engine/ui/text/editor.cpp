@@ -44,7 +44,7 @@ size_t boundaryAfter(std::string_view text, size_t at, TextEditor::Move by) {
   return findBoundary(text, at, by, false);
 }
 
-std::string allowed(std::string_view piece, bool multiline) {
+std::string withoutControlCharacters(std::string_view piece, bool multiline) {
   std::string out;
   for (size_t i = 0; i < piece.size();) {
     const size_t start = i;
@@ -68,7 +68,7 @@ void TextEditor::setText(std::string_view text) {
 void TextEditor::type(std::string_view piece) {
   composed_.clear();
   erase(from(), to());
-  std::string fresh = allowed(piece, multiline);
+  std::string fresh = withoutControlCharacters(piece, multiline);
   if (limit) {
     const size_t used = base::utf16Length(text_);
     std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);
@@ -85,7 +85,7 @@ void TextEditor::type(std::string_view piece) {
 
 void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
   if (!piece.empty()) erase(from(), to());
-  composed_ = allowed(piece, false);
+  composed_ = withoutControlCharacters(piece, false);
   composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::utf16Length(composed_)));
 }
 
@@ -105,7 +105,7 @@ bool TextEditor::rightToLeft() const {
   return false;
 }
 
-void TextEditor::go(size_t to, bool select) {
+void TextEditor::moveTo(size_t to, bool select) {
   cursor_ = to;
   if (!select) anchor_ = to;
 }

@@ -27,8 +27,8 @@ class TextEditor {
   size_t composedLength() const { return composed_.size(); }
 
   enum class Move { Letter, Word, End };
-  void moveLeft(Move by, bool select) { go(positionBefore(by), select); }
-  void moveRight(Move by, bool select) { go(positionAfter(by), select); }
+  void moveLeft(Move by, bool select) { moveTo(positionBefore(by), select); }
+  void moveRight(Move by, bool select) { moveTo(positionAfter(by), select); }
   void eraseLeft(Move by);
   void eraseRight(Move by);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
@@ -41,7 +41,7 @@ class TextEditor {
   size_t to() const { return std::max(cursor_, anchor_); }
 
  private:
-  void go(size_t to, bool select);
+  void moveTo(size_t to, bool select);
   void erase(size_t from, size_t to);
   size_t positionBefore(Move by) const;
   size_t positionAfter(Move by) const;

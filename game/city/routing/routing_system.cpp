@@ -6,10 +6,10 @@
 namespace game {
 
 std::vector<TileCoordinates> RoutingCoord::Walk() const {
-  std::vector<TileCoordinates> way;
-  for (const RoutingCoord* at = this; at; at = at->parent) way.emplace_back(at->coord);
-  std::ranges::reverse(way);
-  return way;
+  std::vector<TileCoordinates> tiles;
+  for (const RoutingCoord* at = this; at; at = at->parent) tiles.emplace_back(at->coord);
+  std::ranges::reverse(tiles);
+  return tiles;
 }
 
 const RoutingCoord* RouteMap::find(int32_t tile) const {
@@ -24,12 +24,12 @@ const RoutingCoord* RouteMap::find(int32_t tile) const {
 // lamps and trees, so a step across it is for those who would make a long detour otherwise. The first path to reach a
 // tile wins.
 RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
-  constexpr size_t kPavementCost = 7;
+  constexpr size_t kDiagonalCost = 3, kPavementCost = 7;
   if (!board_.Has(source)) return std::make_shared<RouteMap>();
-  reachedAt_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
+  reachedNumbers_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
   steps_.clear(), reached_.clear();
   const auto reach = [&](size_t cost, const Step& step) {
-    if (reachedAt_[static_cast<size_t>(step.coord)]) return;  // a shorter path exists
+    if (reachedNumbers_[static_cast<size_t>(step.coord)]) return;  // a shorter path exists
     if (byCost_.size() <= cost) byCost_.resize(cost + 1);
     byCost_[cost].push_back(static_cast<int32_t>(steps_.size()));
     steps_.push_back(step);
@@ -37,29 +37,31 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
   reach(0, {source, -1, 0, -1});
   for (size_t cost = 0; cost < byCost_.size(); ++cost) {
     for (size_t i = 0; i < byCost_[cost].size(); ++i) {
-      const int32_t place = byCost_[cost][i];
-      const Step at = steps_[static_cast<size_t>(place)];
-      int32_t& known = reachedAt_[static_cast<size_t>(at.coord)];
+      const int32_t stepIndex = byCost_[cost][i];
+      const Step current = steps_[static_cast<size_t>(stepIndex)];
+      int32_t& known = reachedNumbers_[static_cast<size_t>(current.coord)];
       if (known) continue;
-      reached_.push_back(place);
+      reached_.push_back(stepIndex);
       known = static_cast<int32_t>(reached_.size());
-      const bool isRoad = board_.IsRoad(at.coord);
-      if (!isRoad && (at.parent >= 0 || (!isBuilt && board_.ZoneAt(at.coord) == ZoneType::EMPTY))) continue;
-      const int32_t mask = isRoad ? RoadMask(board_, at.coord) : 0;
+      const bool isRoad = board_.IsRoad(current.coord);
+      if (!isRoad && (current.parent >= 0 || (!isBuilt && board_.ZoneAt(current.coord) == ZoneType::EMPTY))) continue;
+      const int32_t mask = isRoad ? RoadMask(board_, current.coord) : 0;
 
       const int32_t side = base::random().between(0, 4), corner = base::random().between(0, 4);
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t direction = (side + k) % 4,
-                      next = at.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
+                      next = current.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
         const bool nextIsRoad = board_.IsRoad(next);
         if (!board_.Has(next) || (!isRoad && !nextIsRoad)) continue;
-        if (isRoad && nextIsRoad && IsFacing(mask, at.direction, RoadMask(board_, next))) continue;
+        if (isRoad && nextIsRoad && IsFacing(mask, current.direction, RoadMask(board_, next))) continue;
         const bool acrossPavement = isRoad && nextIsRoad && IsFacing(mask, direction, RoadMask(board_, next));
-        reach(cost + (acrossPavement ? kPavementCost : 1), {next, place, at.distance + 1, direction});
+        reach(cost + (acrossPavement ? kPavementCost : 1), {next, stepIndex, current.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
-        const int32_t next = at.coord + TileCoordinates::CornerNeighborIndices[static_cast<size_t>((corner + k) % 4)];
-        if (board_.Has(next) && board_.IsRoad(next) != isRoad) reach(cost + 3, {next, place, at.distance + 1, -1});
+        const int32_t next =
+            current.coord + TileCoordinates::CornerNeighborIndices[static_cast<size_t>((corner + k) % 4)];
+        if (board_.Has(next) && board_.IsRoad(next) != isRoad)
+          reach(cost + kDiagonalCost, {next, stepIndex, current.distance + 1, -1});
       }
     }
     byCost_[cost].clear();
@@ -71,8 +73,8 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
 RouteMapPtr RoutingSystem::makeRouteMap() {
   const auto map = std::make_shared<RouteMap>();
   TileCoordinates lowest(steps_.front().coord), highest = lowest;
-  for (const int32_t place : reached_) {
-    const TileCoordinates tile(steps_[static_cast<size_t>(place)].coord);
+  for (const int32_t stepIndex : reached_) {
+    const TileCoordinates tile(steps_[static_cast<size_t>(stepIndex)].coord);
     lowest = TileCoordinates::Min(lowest, tile), highest = TileCoordinates::Max(highest, tile);
   }
   map->minX_ = lowest.x, map->minY_ = lowest.y;
@@ -84,14 +86,15 @@ RouteMapPtr RoutingSystem::makeRouteMap() {
     const RoutingCoord* parent = nullptr;
     if (step.parent >= 0) {
       const int32_t from = steps_[static_cast<size_t>(step.parent)].coord;
-      parent = &map->steps_[static_cast<size_t>(reachedAt_[static_cast<size_t>(from)]) - 1];
+      parent = &map->steps_[static_cast<size_t>(reachedNumbers_[static_cast<size_t>(from)]) - 1];
     }
     map->steps_[i] = {parent, step.coord, step.distance, step.direction};
     const TileCoordinates tile(step.coord);
     map->places_[static_cast<size_t>((tile.x - lowest.x) * map->sizeY_ + tile.y - lowest.y)] =
         static_cast<uint16_t>(i + 1);
   }
-  for (const int32_t place : reached_) reachedAt_[static_cast<size_t>(steps_[static_cast<size_t>(place)].coord)] = 0;
+  for (const int32_t stepIndex : reached_)
+    reachedNumbers_[static_cast<size_t>(steps_[static_cast<size_t>(stepIndex)].coord)] = 0;
   return map;
 }
 
@@ -153,8 +156,8 @@ RouteValidation RoutingSystem::Reachable(RouteMapPtr routes) {
 }
 RouteValidation RoutingSystem::Reachable(RouteMapPtr routes, int32_t maxDistance) {
   return [routes = std::move(routes), maxDistance](int32_t, int32_t check, const TileData&) {
-    const RoutingCoord* way = routes ? routes->find(check) : nullptr;
-    return way && way->distance > 1 && way->distance <= maxDistance;
+    const RoutingCoord* route = routes ? routes->find(check) : nullptr;
+    return route && route->distance > 1 && route->distance <= maxDistance;
   };
 }
 
@@ -162,13 +165,13 @@ namespace {
 template <class F>
 void eachWeighted(const RouteMap& routes, const std::vector<int32_t>& targets, const ScaledDistances* scaled, F use) {
   for (const int32_t target : targets) {
-    const RoutingCoord* way = routes.find(target);
-    if (!way) continue;
-    int32_t distance = way->distance;
+    const RoutingCoord* route = routes.find(target);
+    if (!route) continue;
+    int32_t distance = route->distance;
     if (scaled) {
       if (const auto other = scaled->find(target); other != scaled->end()) distance = other->second;
     }
-    if (distance >= 2 && !use(target, *way, RoutingSystem::RouteWeight(distance))) return;
+    if (distance >= 2 && !use(target, *route, RoutingSystem::RouteWeight(distance))) return;
   }
 }
 }  // namespace
@@ -185,11 +188,11 @@ const RoutingCoord* RoutingSystem::SelectTarget(const RouteMap& routes, const st
                                                 int32_t random, const ScaledDistances* scaled) {
   const int32_t total = GetTotalWeight(routes, targets, scaled);
   if (total < 1) return nullptr;
-  int32_t left = random % total;
+  int32_t remainingWeight = random % total;
   const RoutingCoord* chosen = nullptr;
-  eachWeighted(routes, targets, scaled, [&](int32_t, const RoutingCoord& way, int32_t weight) {
-    chosen = &way;
-    return (left -= weight) > 0;
+  eachWeighted(routes, targets, scaled, [&](int32_t, const RoutingCoord& route, int32_t weight) {
+    chosen = &route;
+    return (remainingWeight -= weight) > 0;
   });
   return chosen;
 }
@@ -198,8 +201,8 @@ void RoutingSystem::ForEachTarget(const RouteMap& routes, const std::vector<int3
                                   const PerTarget& callback, const ScaledDistances* scaled) {
   const int32_t total = GetTotalWeight(routes, targets, scaled);
   if (total < 1 || !callback) return;
-  eachWeighted(routes, targets, scaled, [&](int32_t tile, const RoutingCoord& way, int32_t weight) {
-    return callback(tile, way, static_cast<float>(weight) / static_cast<float>(total)), true;
+  eachWeighted(routes, targets, scaled, [&](int32_t tile, const RoutingCoord& route, int32_t weight) {
+    return callback(tile, route, static_cast<float>(weight) / static_cast<float>(total)), true;
   });
 }
 

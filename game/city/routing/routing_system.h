@@ -73,7 +73,7 @@ class RoutingSystem {
   static constexpr int32_t kRandomRange = 1 << 24;  // pass `SelectTarget` a random number from 0 to below this
   static const RoutingCoord* SelectTarget(const RouteMap& routes, const std::vector<int32_t>& targets, int32_t random,
                                           const ScaledDistances* scaled = nullptr);
-  using PerTarget = std::function<void(int32_t tile, const RoutingCoord& way, float share)>;
+  using PerTarget = std::function<void(int32_t tile, const RoutingCoord& route, float share)>;
   static void ForEachTarget(const RouteMap& routes, const std::vector<int32_t>& targets, const PerTarget& callback,
                             const ScaledDistances* scaled = nullptr);
 
@@ -92,8 +92,8 @@ class RoutingSystem {
   };
   std::vector<Step> steps_;
   std::vector<std::vector<int32_t>> byCost_;
-  std::vector<int32_t> reached_;    // indices in `steps_`, in the order reached
-  std::vector<int32_t> reachedAt_;  // by tile: index in `reached_` plus 1
+  std::vector<int32_t> reached_;         // indices in `steps_`, in the order reached
+  std::vector<int32_t> reachedNumbers_;  // by tile: index in `reached_` plus 1
   std::deque<int32_t> queue_;
   TileSet queued_;
   bool running_ = false;

@@ -21,7 +21,7 @@ constexpr int kMaxChecksPerFrame = 4000;  // of whether a waiting agent would to
 // The most that two agents move between two samples, and leave the straight line.
 constexpr float kMaxMovedTiles = 0.8f, kMaxBendTiles = 0.05f;
 
-float square(const glm::vec2& way) { return glm::dot(way, way); }
+float square(const glm::vec2& vector) { return glm::dot(vector, vector); }
 
 float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b, float lengthOfB) {
   return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kMaxBendTiles;
@@ -29,10 +29,10 @@ float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b,
 
 // Squared distance from a point to a capsule's axis.
 float distanceSqr(const glm::vec2& point, const TrafficCapsule& capsule) {
-  const glm::vec2 way = capsule.dir * -2.0f, from = capsule.center + capsule.dir;
-  const float length = square(way);
-  const float part = length > 0 ? std::clamp(glm::dot(point - from, way) / length, 0.0f, 1.0f) : 0;
-  return square(point - (from + way * part));
+  const glm::vec2 axis = capsule.dir * -2.0f, from = capsule.center + capsule.dir;
+  const float length = square(axis);
+  const float part = length > 0 ? std::clamp(glm::dot(point - from, axis) / length, 0.0f, 1.0f) : 0;
+  return square(point - (from + axis * part));
 }
 
 // The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
@@ -70,7 +70,7 @@ int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCaps
 // Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell. If `a`
 // waits, it stays at its place for that time.
 bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB,
-               bool waits = false) {
+               bool isWaiting = false) {
   constexpr int kSteps = 5;
   constexpr float stepSeconds = TrafficCapsuleChain::kSampleSeconds;
   const auto first = static_cast<size_t>(ageOfA / stepSeconds), second = static_cast<size_t>(ageOfB / stepSeconds);
@@ -78,17 +78,18 @@ bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleC
   const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
   if (square(a.data[first].center - b.data[second].center) > (reach + kMaxMovedTiles) * (reach + kMaxMovedTiles))
     return false;
-  const glm::vec2 way = centreAt(a, ageOfA) - centreAt(b, ageOfB),
-                  end = centreAt(a, ageOfA + (waits ? 0 : stepSeconds)) - centreAt(b, ageOfB + stepSeconds);
-  const float moved = square(end - way),
-              part = moved > 0 ? std::clamp(-glm::dot(way, end - way) / moved, 0.0f, 1.0f) : 0;
-  if (square(glm::mix(way, end, part)) > reach * reach) return false;
+  const glm::vec2 startOffset = centreAt(a, ageOfA) - centreAt(b, ageOfB),
+                  endOffset = centreAt(a, ageOfA + (isWaiting ? 0 : stepSeconds)) - centreAt(b, ageOfB + stepSeconds);
+  const float moved = square(endOffset - startOffset),
+              part = moved > 0 ? std::clamp(-glm::dot(startOffset, endOffset - startOffset) / moved, 0.0f, 1.0f) : 0;
+  if (square(glm::mix(startOffset, endOffset, part)) > reach * reach) return false;
   // Two people, or two cars, may brush past each other.
   constexpr float kSameKindWidthShare = 0.85f;
   const float widthShare = isOnFoot(a) == isOnFoot(b) ? kSameKindWidthShare : 1;
   for (int i = 0; i < kSteps; ++i) {
     const float later = static_cast<float>(i) * stepSeconds / kSteps;
-    const auto one = bodyAt(a, ageOfA + (waits ? 0 : later), widthShare), two = bodyAt(b, ageOfB + later, widthShare);
+    const auto one = bodyAt(a, ageOfA + (isWaiting ? 0 : later), widthShare),
+               two = bodyAt(b, ageOfB + later, widthShare);
     if (one && two && TrafficCapsule::Collide(*one, *two)) return true;
   }
   return false;
@@ -101,8 +102,8 @@ TrafficCapsule::TrafficCapsule(const Trip::Pose& pose, float length, float radiu
 bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
   const float sine = Cross(a.dir, b.dir);
   if (std::abs(sine) >= kParallelSine) {
-    const glm::vec2 way = b.center - a.center;
-    if (std::abs(Cross(way, b.dir) / sine) <= 1 && std::abs(Cross(way, a.dir) / sine) <= 1) return true;
+    const glm::vec2 offset = b.center - a.center;
+    if (std::abs(Cross(offset, b.dir) / sine) <= 1 && std::abs(Cross(offset, a.dir) / sine) <= 1) return true;
   }
   const float nearest = std::min({distanceSqr(a.center + a.dir, b), distanceSqr(a.center - a.dir, b),
                                   distanceSqr(b.center + b.dir, a), distanceSqr(b.center - b.dir, a)});
@@ -260,9 +261,9 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   };
   std::vector<Other> others;
   for (const auto& other : nearbyAgents_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
-  const auto touches = [&](size_t place, size_t late, bool waits) {
-    if (waits && place == 0) return false;  // it has not set out yet
-    const int ownSample = static_cast<int>(place), samplesFromNow = static_cast<int>(place + late);
+  const auto touches = [&](size_t place, size_t delaySamples, bool isWaiting) {
+    if (isWaiting && place == 0) return false;  // it has not set out yet
+    const int ownSample = static_cast<int>(place), samplesFromNow = static_cast<int>(place + delaySamples);
     const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::kSampleSeconds;
     return std::ranges::any_of(others, [&](Other& other) {
       if (std::abs(ownSample - other.ownSample) <= other.samplesApart &&
@@ -276,7 +277,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
                   away = glm::distance(here.center, there.center);
       other.ownSample = ownSample, other.samplesFromNow = samplesFromNow;
       other.samplesApart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
-      return away <= reach && touchSoon(chain, age, *other.chain, otherAge, waits);
+      return away <= reach && touchSoon(chain, age, *other.chain, otherAge, isWaiting);
     });
   };
   const auto isClear = [&](size_t place) { return !touches(place, 0, false); };
@@ -293,7 +294,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   std::vector<uint8_t> reached(length * (kLongestDelaySamples + 1));
   struct Step {
     uint32_t cost;
-    size_t left, late;  // samples to go, delay
+    size_t samplesLeft, delaySamples;
     bool waited, isCostKnown;
     auto operator<=>(const Step&) const = default;
   };
@@ -308,30 +309,31 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   for (const int last = checksThisFrame_ + kMaxChecksPerFrame; checksThisFrame_ < last;) {
     Step step = openSteps.top();
     openSteps.pop();
-    const size_t place = length - 1 - step.left;
-    uint8_t& state = reached[place * (kLongestDelaySamples + 1) + step.late];
+    const size_t place = length - 1 - step.samplesLeft;
+    uint8_t& state = reached[place * (kLongestDelaySamples + 1) + step.delaySamples];
     if (state != kNotYet) continue;
     if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
-        touches(step.waited ? place : place - 1, step.late - step.waited, step.waited)) {
+        touches(step.waited ? place : place - 1, step.delaySamples - step.waited, step.waited)) {
       step.cost += kTouchCost;
       openSteps.push(step);
       continue;
     }
     state = step.waited ? kWaited : kMoved;
-    if (place > farthest.first) farthest = {place, step.late};
-    if (step.left == 0) {
+    if (place > farthest.first) farthest = {place, step.delaySamples};
+    if (step.samplesLeft == 0) {
       isFree = step.cost < kTouchCost;
       break;
     }
-    openSteps.push({step.cost, step.left - 1, step.late, false, false});
-    const uint32_t waitCost = place <= firstSeen && step.late >= inTime  ? kLateStartCost
-                              : place > 0 && chain.data[place].isVisible ? kWaitCost
-                                                                         : kIndoorWaitCost;
-    if (step.late < kLongestDelaySamples) openSteps.push({step.cost + waitCost, step.left, step.late + 1, true, false});
+    openSteps.push({step.cost, step.samplesLeft - 1, step.delaySamples, false, false});
+    const uint32_t waitCost = place <= firstSeen && step.delaySamples >= inTime ? kLateStartCost
+                              : place > 0 && chain.data[place].isVisible        ? kWaitCost
+                                                                                : kIndoorWaitCost;
+    if (step.delaySamples < kLongestDelaySamples)
+      openSteps.push({step.cost + waitCost, step.samplesLeft, step.delaySamples + 1, true, false});
   }
   std::vector<size_t> waits(length);
-  for (auto [place, late] = farthest; place > 0 || late > 0;)
-    reached[place * (kLongestDelaySamples + 1) + late] == kWaited ? (++waits[place], --late) : --place;
+  for (auto [place, delaySamples] = farthest; place > 0 || delaySamples > 0;)
+    reached[place * (kLongestDelaySamples + 1) + delaySamples] == kWaited ? (++waits[place], --delaySamples) : --place;
   return {std::move(waits), isFree};
 }
 
@@ -351,14 +353,14 @@ bool TrafficSystem::giveWay(Item& item) {
       item.blockedUntil = std::min(item.age + std::max(kRetrySeconds, overdue), item.maxWaitSeconds + latest);
       return false;
     }
-    size_t late = 0;
+    size_t delaySamples = 0;
     for (size_t place = 0; place < waits.size(); ++place) {
       if (waits[place] == 0) continue;
-      item.entity->AddPause(static_cast<float>(place + late) * TrafficCapsuleChain::kSampleSeconds,
+      item.entity->AddPause(static_cast<float>(place + delaySamples) * TrafficCapsuleChain::kSampleSeconds,
                             static_cast<float>(waits[place]) * TrafficCapsuleChain::kSampleSeconds);
-      late += waits[place];
+      delaySamples += waits[place];
     }
-    if (late == 0) break;
+    if (delaySamples == 0) break;
     item.chain->Sample(*item.entity, item.radius);
   }
   return true;

@@ -78,12 +78,13 @@ class BuffCache {
   std::shared_ptr<const HeldBuffs> of(const IProtoDatabase& db, const PlayerBlob& blob) const {
     std::lock_guard hold(lock_);
     const bool same = buffs_ && completed_ == blob.CompletedQuest.Value() &&
-                      progress_ == blob.ProjectScheduleProgress.Items() && next_ == blob.ProjectChoiceNext.Items();
+                      progress_ == blob.ProjectScheduleProgress.Items() &&
+                      projectChoices_ == blob.ProjectChoiceNext.Items();
     if (!same) {
       buffs_ = std::make_shared<const HeldBuffs>(db, BuffHelper::GetBuffIds(db, blob));
       completed_ = blob.CompletedQuest.Value();
       progress_ = blob.ProjectScheduleProgress.Items();
-      next_ = blob.ProjectChoiceNext.Items();
+      projectChoices_ = blob.ProjectChoiceNext.Items();
     }
     return buffs_;
   }
@@ -93,7 +94,7 @@ class BuffCache {
   mutable std::shared_ptr<const HeldBuffs> buffs_;
   mutable base::OptText completed_;
   mutable base::OrderedMap<std::string, int32_t> progress_;
-  mutable base::OrderedMap<std::string, base::OptText> next_;
+  mutable base::OrderedMap<std::string, base::OptText> projectChoices_;
 };
 
 }  // namespace

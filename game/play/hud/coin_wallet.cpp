@@ -112,7 +112,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
   effectSeconds_ = 0;
   NotifyPropertyChanged("GetCoinParticleRate");
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 // Uses the save, not the counter: the counter also falls when the save is updated before the latest earnings are
@@ -121,7 +121,7 @@ void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRerunningActions())) return;
   paid_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paid_ : 0);
   setSecondsSincePayment(0);
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 bool CoinWalletViewModel::ShowsPayment() {
@@ -215,14 +215,14 @@ void CoinWalletViewModel::rateChanged() {
   // Announce a rise after a running celebration has paid its gifts, not at its start.
   announcesRise_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (announcesRise_) {
-    enableUpdates(true, false);
+    setUpdates(Updates::Update);
     return announceRate();
   }
   speedDelta_ = visibleSpeed_ > 0 ? static_cast<float>(std::max(now - visibleSpeed_, 0)) : 0;  // the first is no rise
   if (now > visibleSpeed_) {
     RaiseAudio(highlightBankSpeedSoundId);
     highlightSeconds_ = 0;
-    enableUpdates(true, false);
+    setUpdates(Updates::Update);
   }
   visibleSpeed_ = ratesShown() ? now : 0;
   announceRate();
@@ -257,7 +257,7 @@ void CoinWalletViewModel::onUpdate() {
                             std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
     for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
-  if (!sparkles && !shines && !showsPayment && !announcesRise_) enableUpdates(false, false);
+  if (!sparkles && !shines && !showsPayment && !announcesRise_) setUpdates(Updates::None);
 }
 
 }  // namespace game

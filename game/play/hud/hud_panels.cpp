@@ -10,7 +10,7 @@ HUDPanels* HUDPanels::Instance() { return engine::singleton<HUDPanels>.get(); }
 void HUDPanels::Show(const std::string& id) {
   if (HUDPanels* panels = Instance()) {
     panels->nextId_ = id;
-    panels->enableUpdates(true, false);
+    panels->setUpdates(Updates::Update);
   }
 }
 
@@ -40,7 +40,7 @@ void HUDPanels::Register(HUDPanel& panel) {
   place = panel;
   newPanels_.emplace_back(panel);
   panel.object().setParent(&object());
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 // All panels of a chain move together; a panel in both chains stays where it is.
@@ -86,7 +86,7 @@ void HUDPanels::onUpdate() {
     showChain(leaveSeconds);
     Changed.raise();
   }
-  enableUpdates(false, false);
+  setUpdates(Updates::None);
 }
 
 // ---- a single panel -------------------------------------------------------------------------------------------------

@@ -66,7 +66,7 @@ engine::Routine HUDTween::placeLater(engine::Ref<HUDTween> self) {
 }
 
 void HUDTween::onLateUpdate() {
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
   place();
 }
 

@@ -120,12 +120,12 @@ void EnhancementInfoViewModel::Initialize(const ModelRoot& root, std::string loc
 
 void EnhancementInfoViewModel::onEnabled() {
   ViewModelBase::onEnabled();
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 // After its text has been laid out.
 void EnhancementInfoViewModel::onUpdate() {
-  enableUpdates(false, false);
+  setUpdates(Updates::None);
   if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
   if (targetSize_) fill();
 }

@@ -41,7 +41,7 @@ void QuestViewModel::onStarted() {
   listen(QuestPauseChanged(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
-  if (!session || !session->City || !session->LocalPlayerInfo) return enableUpdates(false, false);
+  if (!session || !session->City || !session->LocalPlayerInfo) return setUpdates(Updates::None);
   root_ = session;
   const auto onProgress = engine::safely([this] { NotifyProgress(); });
   listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, onProgress);

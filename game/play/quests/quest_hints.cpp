@@ -49,7 +49,7 @@ void QuestHints::onStarted() {
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;
-    return enableUpdates(false, false);
+    return setUpdates(Updates::None);
   }
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
@@ -150,7 +150,7 @@ void QuestHints::SetHints() {
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") chooseHints();
   if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
   applyLimits();
-  enableUpdates(true, false);  // shown in the next frame, once for all calls
+  setUpdates(Updates::Update);  // shown in the next frame, once for all calls
 }
 
 void QuestHints::chooseHints() {
@@ -399,7 +399,7 @@ void QuestHints::positionHints() const {
 void QuestHints::onUpdate() {
   updateHintObjects();
   positionHints();
-  if (hands_.empty() && marks_.empty()) enableUpdates(false, false);
+  if (hands_.empty() && marks_.empty()) setUpdates(Updates::None);
 }
 
 void RegisterQuestHints() { engine::registerComponent<QuestHints>(); }

@@ -37,7 +37,7 @@ constexpr Kind kProjectReminder{NotificationType::ProjectReady, "local_notif_pro
 struct Planner {
   const ModelRoot& root;
   NotificationManager& manager;
-  const std::optional<double> soon;
+  const std::optional<double> testDelaySeconds;
   std::vector<NotificationItem>* const planned;
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
 
@@ -76,7 +76,7 @@ struct Planner {
   double timeFor(const std::string& item, int32_t wanted) const {
     const int32_t missing = wanted - amountOf(item), perHour = earnedPerHour(item);
     if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, item)) return 0;
-    if (soon) return *soon;
+    if (testDelaySeconds) return *testDelaySeconds;
     const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
   }
@@ -84,14 +84,14 @@ struct Planner {
   void planRetentionReminders() {
     for (size_t i = 0; i < std::size(kComeBackReminders); ++i)
       plan(kComeBackReminders[i], "_" + std::to_string(i),
-           soon ? *soon * static_cast<double>(i + 1) : kComeBackDays[i] * kSecondsPerDay);
+           testDelaySeconds ? *testDelaySeconds * static_cast<double>(i + 1) : kComeBackDays[i] * kSecondsPerDay);
   }
   void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save))); }
   void planAttractionReminders() {
     int place = 0;
     for (const auto& [attraction, played] : save.LastMinigameTimes)
       plan(kAttractionReminder, "_" + attraction,
-           soon ? *soon * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
+           testDelaySeconds ? *testDelaySeconds * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
   }
   void planProjectReminder() {
     double soonest = 0;
@@ -119,9 +119,9 @@ bool IsNotifExperimentGated(const std::string& uniqueId) {
   return shown;
 }
 
-void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon,
+void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> testDelaySeconds,
                    std::vector<NotificationItem>* planned, Reminders which) {
-  Planner planner{root, manager, soon, planned};
+  Planner planner{root, manager, testDelaySeconds, planned};
   const auto wanted = [which](Reminders kind) { return which == Reminders::All || which == kind; };
   if (wanted(Reminders::Retention)) planner.planRetentionReminders();
   if (wanted(Reminders::Coins)) planner.planCoinsReminder();

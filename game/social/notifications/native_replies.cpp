@@ -44,7 +44,7 @@ void QorvaneKilnCallbacks::OnDeepLinkingCalled(const std::string& link) {
 }
 
 std::string QorvaneKilnCallbacks::Keep(Callback callback) {
-  const std::string key = std::to_string(next_++);
+  const std::string key = std::to_string(nextKey_++);
   pendingCallbacks_[key] = std::move(callback);
   return key;
 }

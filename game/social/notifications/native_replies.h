@@ -23,7 +23,7 @@ class QorvaneKilnCallbacks final : public engine::Component {
   void HandleCallbacks(const std::string& reply);
   void PushNotificationReceivedCallback(const std::string& payload);
   base::Event<const base::Value&> PushReceived;  // while the game runs
-  base::Event<const base::Value&> PushClicked;   // the player opened the game by it
+  base::Event<const base::Value&> PushClicked;   // the player opened the game with this message
   void OnDeepLinkingCalled(const std::string& link);
   void ReceiveLocalNotification(const std::string&) {}  // the game itself checks why it was started
   void AttemptDelayedDeepLink() {}
@@ -32,7 +32,7 @@ class QorvaneKilnCallbacks final : public engine::Component {
 
  private:
   std::map<std::string, Callback> pendingCallbacks_;
-  int32_t next_ = 1;
+  int32_t nextKey_ = 1;
 };
 
 }  // namespace game

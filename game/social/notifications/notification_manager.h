@@ -75,9 +75,9 @@ class NotificationManager {
   int64_t dayOfPause_ = 0;
 };
 
-// Plans the reminders of this game. `soon`: delay in seconds instead, for testing; `planned` gets a copy.
+// Plans the reminders of this game. `testDelaySeconds`: delay in seconds instead, for testing; `planned` gets a copy.
 enum class Reminders : uint8_t { All, Retention, Coins, Attractions, Projects };
-void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon = {},
+void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> testDelaySeconds = {},
                    std::vector<NotificationItem>* planned = nullptr, Reminders which = Reminders::All);
 // Whether the definitions allow reminders of this name, by a setting of the same name.
 bool IsNotifExperimentGated(const std::string& uniqueId);

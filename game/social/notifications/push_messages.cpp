@@ -122,26 +122,26 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
   if (!message) return;
   std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
   if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // the name that neighbours see
-  base::Value words = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
-  if (!level.empty()) words.asMap().set("level", level);
+  base::Value templateParameters = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
+  if (!level.empty()) templateParameters.asMap().set("level", level);
   const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
   const std::string locale = known && !known->Locale.empty() ? known->Locale : "en_US";
   PushLog::Info(
       "*****PN: SendPushNotificationToFriend: Push Notif = {0} locale = {1} notification type = {2} "
       "payloadParameters = {3}",
-      message->id, locale, static_cast<int32_t>(type), words);
-  Send(*message, player, locale, words);
+      message->id, locale, static_cast<int32_t>(type), templateParameters);
+  Send(*message, player, locale, templateParameters);
 }
 
 void PushMessages::PushNotification(const std::string& player, const std::string& locale, const std::string& id,
-                                    const base::Value& words) {
+                                    const base::Value& templateParameters) {
   const auto* message = root_.ProtoDB->GetDataByTypeAndId<ProtoPushNotification>(id);
   if (!message) return PushLog::Error("*****PN: Error !!! can't find push notification ID = {0}", id);
-  Send(*message, player, locale, words);
+  Send(*message, player, locale, templateParameters);
 }
 
 void PushMessages::Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
-                        const base::Value& words) {
+                        const base::Value& templateParameters) {
   if (player.empty()) {
     return PushLog::Error(
         "*****PN: PushNotificationSend - Attempted to send push notification to invalid destination id = {0}", player);
@@ -149,11 +149,11 @@ void PushMessages::Send(const ProtoPushNotification& message, const std::string&
   if (!message.settingId.empty() && !root_.ProtoDB->SettingAsBool(message.settingId))
     return PushLog::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId,
                           message.id);
-  sdk::LogExceptions(send(message, player, locale, words));
+  sdk::LogExceptions(send(message, player, locale, templateParameters));
 }
 
 base::Task<> PushMessages::send(const ProtoPushNotification& message, std::string player, std::string locale,
-                                base::Value words) {
+                                base::Value templateParameters) {
   const auto& messaging = root_.ClientPackages->Sdk().Messaging();
   if (!messaging) co_return;
   const MessageStat stat{.players = {root_.LocalPlayerInfo->Pid.Value().Value()},
@@ -163,7 +163,7 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
                          .subcategory = message.ClickTrackSubCategory};
   sdk::PushNotificationParameters parameters;
   parameters.TemplateId = message.productionTemplateID;
-  parameters.TemplateParameters = std::move(words);
+  parameters.TemplateParameters = std::move(templateParameters);
   parameters.Locale = std::move(locale);
   parameters.ExtraData = base::OrderedMap<std::string, std::string>{
       {"channel", stat.channel}, {"category", stat.category}, {"subcategory", stat.subcategory}};
@@ -208,7 +208,7 @@ void PushMessages::CheckLaunchReason() {
 
 void PushMessages::HandleLaunchReason(const base::Value& payload) {
   const std::string key = Util::GetString(payload, "sendkey");
-  if (!key.empty() && !known_.insert(key).second)
+  if (!key.empty() && !handledSendKeys_.insert(key).second)
     return PushLog::Info("*****PN: Received dupe PN with sendkey {0}", key);
   QorvaneKilnCallbacks::Instance().PushClicked.raise(payload);
   const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();

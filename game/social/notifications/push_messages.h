@@ -24,7 +24,7 @@ class PushMessages {
 
   explicit PushMessages(ModelRoot& root);
   ~PushMessages();
-  static PushMessages* Current();  // of the session
+  static PushMessages* Current();  // null without a session
 
   // Whether a player has agreed on this device. From then on, each login of a player who accepted the terms registers
   // this phone at the services.
@@ -39,9 +39,9 @@ class PushMessages {
   // `level`: the level of the sender's city, for the text.
   void SendToFriend(const std::string& player, PushNotificationType type, const std::string& level = {});
   void PushNotification(const std::string& player, const std::string& locale, const std::string& id,
-                        const base::Value& words);  // one of the definitions
+                        const base::Value& templateParameters);  // one of the definitions
   void Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
-            const base::Value& words);
+            const base::Value& templateParameters);
 
   // The data of the message that started the game; empty if none did.
   static base::OptText LaunchPayload();
@@ -51,11 +51,12 @@ class PushMessages {
 
  private:
   void registerIfWanted();
-  base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale, base::Value words);
+  base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale,
+                    base::Value templateParameters);
 
   ModelRoot& root_;
   std::string token_;  // the address of this phone
-  std::set<std::string> known_;
+  std::set<std::string> handledSendKeys_;
   base::Subscription loggedIn_, clicked_;
   bool agreed_ = false;
   base::Life life_;

@@ -5,6 +5,9 @@
 
 namespace game {
 
+// Indices in `FileNames`.
+enum : size_t { kBlobFile, kBatchesFile, kVariantsFile, kChecksumFile, kCasFile, kSyncedBlobFile, kAcceptedFile };
+
 const std::vector<std::string>& PlayerSave::FileNames() {
   static const std::vector<std::string> names = {
       "PlayerBlob.json",   "TransactionBatchList.bin", "Variants.bin",     "LastSyncedChecksum.bin",
@@ -16,8 +19,8 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const std::string& folder, std::shared_
                        std::shared_ptr<FlushedCopy> flushed)
     : PlayerSave(
           blob,
-          [&](size_t name) {
-            return files ? std::make_unique<BackingStoreFile>(files, base::joinPath(folder, FileNames()[name]))
+          [&](size_t index) {
+            return files ? std::make_unique<BackingStoreFile>(files, base::joinPath(folder, FileNames()[index]))
                          : nullptr;
           },
           flushed) {
@@ -49,13 +52,13 @@ void PlayerSave::CopyAside() const {
 }
 
 PlayerSave::PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<FlushedCopy> flushed)
-    : Blob(file(0), blob),
-      LastSyncedBlob(file(5), blob),
-      Batches(file(1)),
-      Variants(file(2)),
-      LastSyncedChecksum(file(3)),
-      LastSyncedCas(file(4)),
-      Accepted(file(6)),
+    : Blob(file(kBlobFile), blob),
+      LastSyncedBlob(file(kSyncedBlobFile), blob),
+      Batches(file(kBatchesFile)),
+      Variants(file(kVariantsFile)),
+      LastSyncedChecksum(file(kChecksumFile)),
+      LastSyncedCas(file(kCasFile)),
+      Accepted(file(kAcceptedFile)),
       Group(std::move(flushed)) {
   // The batches first: an action that is in the save but in no batch would never reach the server, and be lost later.
   Group.AddValidBackingStores(

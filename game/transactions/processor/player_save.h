@@ -38,7 +38,7 @@ class PlayerSave {
   StageAndCommitGroup Group;
 
  private:
-  using FileMaker = std::function<std::unique_ptr<BackingStoreFile>(size_t name)>;
+  using FileMaker = std::function<std::unique_ptr<BackingStoreFile>(size_t index)>;  // index in `FileNames`
   PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<FlushedCopy> flushed);
   std::string folder_;
   std::shared_ptr<SaveFiles> files_;

@@ -19,12 +19,12 @@ glm::vec4 UnsafeMargins(const engine::SceneObject& object) {
 }
 
 void FitsScreen::onStarted() {
-  listen(engine::screen().changed(), [this] { enableUpdates(false, true); });
+  listen(engine::screen().changed(), [this] { setUpdates(Updates::LateUpdate); });
   refit();
 }
 
 void FitsScreen::onLateUpdate() {
-  enableUpdates(false, false);
+  setUpdates(Updates::None);
   refit();
 }
 
@@ -68,7 +68,7 @@ UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
 void ResolutionToHUD::findArea() {
   const ModelRoot* root = ModelRoot::Current();
   const UIContext* context = root ? root->UIContext : nullptr;
-  if (context && !context->HUDRoot) return enableUpdates(false, true);  // looks again in the next frame
+  if (context && !context->HUDRoot) return setUpdates(Updates::LateUpdate);  // looks again in the next frame
   area_ = context ? context->HUDRoot->below<UISafeArea>(engine::Search::All) : nullptr;
   if (!area_) return engine::destroy(engine::Ref<engine::Component>(*this));
   listen(area_->Fitted, [this] { refit(); });

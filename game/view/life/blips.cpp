@@ -44,7 +44,7 @@ BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(
 void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then) {
   if (count <= 0 || (item.BlipPrefab.empty() && !then)) return;
   queue_.push_back({&item, std::min(count, kMaxBlips), std::move(then)});
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 void BlipQueue::Clear() {
@@ -55,7 +55,7 @@ void BlipQueue::Clear() {
 void BlipQueue::onUpdate() {
   pause_ -= static_cast<float>(engine::frameTime().delta);
   if (pause_ > 0) return;
-  if (queue_.empty()) return enableUpdates(false, false);
+  if (queue_.empty()) return setUpdates(Updates::None);
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
   if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMaxFlying) show(batch);

@@ -98,8 +98,8 @@ std::shared_ptr<Credit> Credit::of(int32_t hash) {
 }
 
 void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
-  waiting_.calls.emplace_back(std::move(onSuccess), std::move(onFailure));
-  if (handle_) waiting_.self = weak_from_this().lock();
+  pendingCalls_.calls.emplace_back(std::move(onSuccess), std::move(onFailure));
+  if (handle_) pendingCalls_.self = weak_from_this().lock();
   handle_.CallOnScreen("validateCredit");
 }
 

@@ -107,7 +107,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
     std::shared_ptr<Credit> self;  // stays alive until the answer arrives
   };
   Handle handle_;
-  PendingCalls waiting_;
+  PendingCalls pendingCalls_;
 };
 
 // Ads that the game draws itself.

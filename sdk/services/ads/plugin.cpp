@@ -132,7 +132,7 @@ void receive(const std::string& name, const std::string& payload) try {
     const bool failed = name == "OnValidationFailure";
     const auto reward = failed ? std::nullopt : hashIn(fields, 1);
     if (!failed && !reward) return;  // keeps waiting for a readable message
-    const Credit::PendingCalls waiting = std::exchange(credit->waiting_, {});
+    const Credit::PendingCalls waiting = std::exchange(credit->pendingCalls_, {});
     if (failed) {
       const Fields words = fieldsOf(fields[1], '-');
       const bool hasReason = words.size() >= 2;

@@ -18,11 +18,11 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
       client_(std::move(client)),
       settings_(std::move(settings)),
       scheduler_(std::move(ticks), every(settings_->HeartbeatIntervalSecs)) {
-  events_ += scheduler_.OnUpdate.on([this](PeriodicJobScheduler&) { beat(); });
-  events_ += hooks.AppLoadIdInitialized.on([this](int64_t id) { coldAppLoadId_ = id; });
-  events_ +=
+  subscriptions_ += scheduler_.OnUpdate.on([this](PeriodicJobScheduler&) { beat(); });
+  subscriptions_ += hooks.AppLoadIdInitialized.on([this](int64_t id) { coldAppLoadId_ = id; });
+  subscriptions_ +=
       hooks.CallsGenerated.on([this](std::string_view type, int32_t count) { counts_[numberOfCall(type)] += count; });
-  events_ += service_.BatchFlush.on([this](bool success, bool highPriority) {
+  subscriptions_ += service_.BatchFlush.on([this](bool success, bool highPriority) {
     if (!highPriority) flushed(success);
   });
   scheduler_.Start(scheduler_.Interval());

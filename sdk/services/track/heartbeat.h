@@ -27,7 +27,7 @@ class Heartbeat {
   std::optional<int64_t> coldAppLoadId_;
   int64_t sequence_ = 0;
   int32_t failures_ = 0;  // consecutive
-  base::Subscriptions events_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace sdk::track

@@ -7,7 +7,7 @@
 
 namespace sdk::track {
 
-using Services = Log<Service>;
+using ServiceLog = Log<Service>;
 using Jobs = std::vector<CancelableJob<EventPtr>>;
 
 // Causes for which an event is finally lost. With the others it is sent later, or was not wanted.
@@ -58,8 +58,8 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     lane.batcher = std::make_unique<Batcher<EventPtr>>(
         needs_.HeartBeat, [this, &lane](const auto& events, auto done) { send(lane, events, std::move(done)); },
         std::make_shared<BatcherSettings>(limits));
-    events_ += lane.batcher->OnBeforeBatch.on([this, &lane](Jobs& jobs) { beforeBatch(lane, jobs); });
-    events_ += lane.batcher->OnJobDropped.on([this, &lane](const JobDroppedEventArgs<EventPtr>& args) {
+    subscriptions_ += lane.batcher->OnBeforeBatch.on([this, &lane](Jobs& jobs) { beforeBatch(lane, jobs); });
+    subscriptions_ += lane.batcher->OnJobDropped.on([this, &lane](const JobDroppedEventArgs<EventPtr>& args) {
       if (args.Cause != JobDroppedCause::Canceled) return drop(lane, args.Job, static_cast<DropCause>(args.Cause));
       const auto flood = base::parseName<DropCause>(args.CancelReason);
       if (flood == DropCause::CallsSentMaxFloodControl || flood == DropCause::BatchesSentMaxFloodControl)
@@ -73,21 +73,21 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
                       : std::make_unique<StoredEvents>(needs_.MainThread, base::joinPath(folder, name), limits);
   }
   for (const auto& lane : lanes_) {
-    events_ += lane->stored->Loaded().on([this](const EventPtr& event) {
+    subscriptions_ += lane->stored->Loaded().on([this](const EventPtr& event) {
       queue(*lanes_[event->HighPriority], event);
       (event->IsCall() && !CallLoaded.empty() ? CallLoaded : EventLoaded).raise(event);
     });
     lane->stored->Load();
   }
-  events_ += needs_.Client->SessionExpired.on([this] {
+  subscriptions_ += needs_.Client->SessionExpired.on([this] {
     sessionHasEnded_ = true;
     pauseOrResumeQueues();
   });
-  events_ += needs_.Client->Events().Ready.on([this] {
+  subscriptions_ += needs_.Client->Events().Ready.on([this] {
     sessionHasEnded_ = false;
     pauseOrResumeQueues();
   });
-  events_ += needs_.HeartBeat->HeartBeat.on([this] {
+  subscriptions_ += needs_.HeartBeat->HeartBeat.on([this] {
     reportDropped();
     saveDropped();
     for (const auto& lane : lanes_) {
@@ -121,9 +121,10 @@ void Service::SetLimits(const FloodLimits& limits) {
 }
 
 static bool isValid(const Event& event) {
-  if (event.Name.empty()) return Services::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name"), false;
+  if (event.Name.empty())
+    return ServiceLog::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name"), false;
   if (event.Name.find('\0') == std::string::npos) return true;
-  Services::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
+  ServiceLog::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
   return false;
 }
 
@@ -198,7 +199,7 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   const auto ended = sender_.Send(events);
   ended.onEnd([this, &lane, events, done, ended, loginBefore = login(), alive = std::weak_ptr(alive_)] {
     if (alive.expired()) {  // sent again at the next start; the server recognises them
-      Services::Warn("Attempting to end batch but trackStorage has already been disposed.");
+      ServiceLog::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(ended.errors());
     }
     const bool refused =
@@ -227,7 +228,7 @@ void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const 
     return handleFlushed(false, lane.highPriority);
   }
   if (!ended.value().IsSuccessful())
-    Services::Warn("The server has refused {0} events: {1}", events.size(), ended.value().ErrorInfo()->ToString());
+    ServiceLog::Warn("The server has refused {0} events: {1}", events.size(), ended.value().ErrorInfo()->ToString());
   for (const EventPtr& event : events) lane.forget(event);
   done(BatchRetryType::None);
   AfterSent.raise(events, lane.highPriority);
@@ -242,7 +243,7 @@ void Service::handleFlushed(bool success, bool highPriority) {
   try {
     BatchFlush.raise(success, highPriority);
   } catch (...) {
-    Services::Error(std::current_exception(), "OnBatchFlush() failed");
+    ServiceLog::Error(std::current_exception(), "OnBatchFlush() failed");
   }
 }
 
@@ -310,7 +311,7 @@ void Service::pauseOrResumeQueues() {
 void Service::Dispose() {
   if (std::exchange(disposed_, true)) return;
   alive_.reset();
-  events_.end();
+  subscriptions_.end();
   saveDropped();
   for (const auto& lane : lanes_) lane->batcher->Dispose();
   for (const auto& lane : lanes_) {

@@ -100,7 +100,7 @@ class Service final : public Tracker {
   std::array<int64_t, 8> dropped_{};  // number by cause; kept across runs until reported
   bool droppedChanged_ = false;       // since the last save
   bool mustReportDropped_ = false;    // a send has succeeded since the last report
-  base::Subscriptions events_;
+  base::Subscriptions subscriptions_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool disposed_ = false, agreed_ = false, paused_ = false;
   bool sessionHasEnded_ = false;  // the server has ended the session, and there is no new login yet

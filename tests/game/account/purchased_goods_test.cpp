@@ -49,9 +49,9 @@ class BoughtGoods : public testing::Test {
     definitions_.LoadFile(file);
     backend_.emplace(backend::Options{.definitions = file, .allowCheats = true}, backend::allServices());
     backend_->loop().call([&] { backend_->tokens().allow("anna", anna_.ToString()); });
-    line_.emplace(backend_->url(), ClientPackages::AppId);
-    line_->login("anna", anna_);
-    server_.emplace(line_->client, ClientPackages::BaseEndpointURL);
+    connection_.emplace(backend_->url(), ClientPackages::AppId);
+    connection_->login("anna", anna_);
+    server_.emplace(connection_->client, ClientPackages::BaseEndpointURL);
     device_.emplace(*server_, definitions_, anna_, 1001);
     TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
     device_->expressions = &expressions_;
@@ -66,11 +66,11 @@ class BoughtGoods : public testing::Test {
       settings.Folder = folder.path();
       settings.AssetHost = "127.0.0.1:1";  // no server there
       settings.StoreOverride = Store::Simulator;
-      purchaser.emplace(InAppPurchaser::Needs{.Client = test.line_->client,
-                                              .Web = test.line_->web,
+      purchaser.emplace(InAppPurchaser::Needs{.Client = test.connection_->client,
+                                              .Web = test.connection_->web,
                                               .Settings = settings.Build(),
                                               .Count = [](const PurchaseCount&) {}});
-      end = purchaser->PurchaseFinished.on([this](const PurchaseEventArgs&) { ++finished; });
+      finishedSubscription = purchaser->PurchaseFinished.on([this](const PurchaseEventArgs&) { ++finished; });
       goods.emplace(*purchaser, device.processor());
     }
     ~Game() {
@@ -82,26 +82,26 @@ class BoughtGoods : public testing::Test {
     std::optional<InAppPurchaser> purchaser;
     std::optional<PurchasedGoods> goods;
     int finished = 0;
-    base::Subscription end;
+    base::Subscription finishedSubscription;
   };
   template <class Until>
   void run(Until until, kit::Place place = kit::Place::current()) {
     kit::waitUntil(
-        until, [&] { line_->step(); }, place);
+        until, [&] { connection_->step(); }, place);
   }
   void begin() {
-    line_->wait(device_->processor().CommitAsync(std::make_shared<NewPlayer>(true)));
-    line_->wait(device_->processor().SynchronizeAsync());
+    connection_->wait(device_->processor().CommitAsync(std::make_shared<NewPlayer>(true)));
+    connection_->wait(device_->processor().SynchronizeAsync());
   }
   // The game has its goods, but the answer of the server is lost, so the store still reports the purchase.
   void buyWithoutAnswer(Game& game) {
-    const int32_t before = given();
+    const int32_t before = purchaseCount();
     backend_->fault("game", "lostAnswer");
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
-    run([&] { return given() > before; });
-    line_->wait(device_->processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
+    run([&] { return purchaseCount() > before; });
+    connection_->wait(device_->processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
   }
-  int32_t given() { return device_->blob().PurchaseHistory.Count(); }
+  int32_t purchaseCount() { return device_->blob().PurchaseHistory.Count(); }
   int32_t gold() { return device_->blob().GetInventoryAmount("gold"); }
 
   const sdk::Pid anna_{int64_t{20000000001}};
@@ -109,7 +109,7 @@ class BoughtGoods : public testing::Test {
   ProtoDatabase definitions_;
   ProtoExpressionBaseEvalContext expressions_;
   std::optional<backend::Backend> backend_;
-  std::optional<kit::Connection> line_;
+  std::optional<kit::Connection> connection_;
   std::optional<ServiceClientEndpointCaller> server_;
   std::optional<kit::Device> device_;
 };
@@ -121,13 +121,13 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
     buyWithoutAnswer(game);
     for (const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
          std::chrono::steady_clock::now() < until;)
-      line_->step();
+      connection_->step();
     ASSERT_EQ(game.finished, 0) << "as far as the game knows, the server has not received the purchase";
   }
   {
     Game game(*this);
     run([&] { return game.finished > 0; });
-    EXPECT_EQ(given(), 1);
+    EXPECT_EQ(purchaseCount(), 1);
     EXPECT_FALSE(device_->blob().GrantedChests.Contains("chest_gold"));
     EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
 
@@ -135,7 +135,7 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
     for (int i = 0; i < 2; ++i) sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return game.finished == 3; });
     EXPECT_EQ(gold(), 200);
-    line_->wait(device_->processor().SynchronizeAsync());
+    connection_->wait(device_->processor().SynchronizeAsync());
     EXPECT_EQ(gold(), 200) << "the server agrees";
     EXPECT_FALSE(device_->processor().Batcher.GetFirstTransaction());
   }
@@ -148,7 +148,7 @@ TEST_F(BoughtGoods, AreGivenWhenTheGameResumesIfTheServerRefusedThemAtFirst) {
   sdk::LogRecorder log(sdk::LogLevel::Error);
   sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
   run([&] { return base::join(log.take(), "").find("cannot be granted") != std::string::npos; });
-  EXPECT_EQ(given(), 0);
+  EXPECT_EQ(purchaseCount(), 0);
   game.purchaser->OnResume();
   run([&] { return game.finished == 1; });
   EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
@@ -162,15 +162,15 @@ TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
   other.expressions = &expressions_;
   const base::TempFolder folder;
   Game tablet(*this, other, folder);
-  line_->wait(other.processor().PullAsync(true));
+  connection_->wait(other.processor().PullAsync(true));
   for (Game* game : {&phone, &tablet}) {
     sdk::LogExceptions(game->purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return game->finished == 1; });
   }
   for (int i = 0; i < 2; ++i) {
     for (kit::Device* device : {&*device_, &other}) {
-      line_->wait(device->processor().SynchronizeAsync());
-      line_->wait(device->processor().PullAsync(true));
+      connection_->wait(device->processor().SynchronizeAsync());
+      connection_->wait(device->processor().PullAsync(true));
     }
   }
   EXPECT_EQ(gold(), 150) << "50 at the start, twice 50 bought";
@@ -185,25 +185,25 @@ TEST_F(BoughtGoods, AreNotGivenAgainOnceTheSaveNoLongerListsThem) {
     for (int i = 0; i < 5; ++i) buyWithoutAnswer(game);
   }
   device_->start();
-  line_->wait(device_->processor().SynchronizeAsync());
+  connection_->wait(device_->processor().SynchronizeAsync());
   device_->kill();
   kit::Device tablet(*server_, definitions_, anna_, 1002);
   tablet.expressions = &expressions_;
   tablet.start();
-  line_->wait(tablet.processor().PullAsync(true));
+  connection_->wait(tablet.processor().PullAsync(true));
   for (int i = 0; i < 50; ++i) {
     const auto purchase = std::make_shared<GrantPurchasedGoods>("elsewhere " + std::to_string(i), "pack1", "simulator",
                                                                 base::offsetNow());
-    EXPECT_TRUE(line_->wait(tablet.processor().CommitAsync(purchase))->IsSuccess());
+    EXPECT_TRUE(connection_->wait(tablet.processor().CommitAsync(purchase))->IsSuccess());
   }
-  line_->wait(tablet.processor().SynchronizeAsync());
+  connection_->wait(tablet.processor().SynchronizeAsync());
   device_->start();
-  line_->wait(device_->processor().SynchronizeAsync());
-  line_->wait(device_->processor().PullAsync(true));
+  connection_->wait(device_->processor().SynchronizeAsync());
+  connection_->wait(device_->processor().PullAsync(true));
   device_->kill();
   Game game(*this);
   run([&] { return game.finished == 5; });
-  line_->wait(device_->processor().SynchronizeAsync());
+  connection_->wait(device_->processor().SynchronizeAsync());
   EXPECT_EQ(gold(), 50 + 55 * 50) << "50 at the start, 55 times 50 bought";
 }
 

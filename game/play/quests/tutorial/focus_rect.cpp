@@ -17,7 +17,7 @@ void FocusRect::onDestroyed() {
 void FocusRect::fadeTo(float alpha, std::function<void()> done) {
   if (const auto before = std::exchange(callback_, std::move(done))) before();
   targetAlpha_ = alpha;
-  enableUpdates(true, false);
+  setUpdates(Updates::Update);
 }
 
 void FocusRect::Focus(engine::Rect& target, float seconds, std::function<void()> shown) {
@@ -52,7 +52,7 @@ void FocusRect::onUpdate() {
   }
   if (group) group->alpha = targetAlpha_;
   DesaturateCity(DarkBehind::Lesson, targetAlpha_);
-  enableUpdates(false, false);
+  setUpdates(Updates::None);
   if (const auto done = std::exchange(callback_, nullptr)) done();
 }
 

@@ -10,8 +10,8 @@ namespace {
 
 using kit::District;
 
-struct Away : District {
-  explicit Away(base::TimeSpan away, bool asks)
+struct CityAfterAbsence : District {
+  explicit CityAfterAbsence(base::TimeSpan away, bool asks)
       : District({"H#S"}, [](ContentMaker& content) {
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
         }) {
@@ -32,7 +32,7 @@ struct Away : District {
 TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
   const std::pair<double, int32_t> cases[] = {{290, 0}, {300, 0}, {3600, 100}, {86400, 2400}};
   for (const auto& [seconds, paid] : cases) {
-    Away city(base::TimeSpan::exactSeconds(seconds), false);
+    CityAfterAbsence city(base::TimeSpan::exactSeconds(seconds), false);
     int32_t told = 0;
     const auto telling =
         city.board.OfflineEarningsBanked.on([&](const auto& earned) { told += earned.valueOr("Cone", 0); });
@@ -45,7 +45,7 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
 
 // The game notices the sleep only afterwards, and a coin from before is still in the air.
 TEST(Offline, PaysForTheSleepOfALaptop) {
-  Away mine(base::TimeSpan::exactSeconds(0), false);
+  CityAfterAbsence mine(base::TimeSpan::exactSeconds(0), false);
   mine.reloadBoard();
   mine.city.Update(0.1f);
   mine.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
@@ -57,7 +57,7 @@ TEST(Offline, PaysForTheSleepOfALaptop) {
 
 // The player is asked to collect the earnings; whatever happens then, they are paid once.
 TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
-  Away city(base::TimeSpan::exactSeconds(7200), true);
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(7200), true);
   std::vector<std::string> asked;
   const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
   const auto telling = city.board.OfflineEarningsBanked.on(
@@ -87,7 +87,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
 
 // Another device has collected them meanwhile, so nobody will ask here any more.
 TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
-  Away city(base::TimeSpan::exactSeconds(7200), true);
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(7200), true);
   const auto asking = city.board.OfflineEarningsFound.on([](const std::string&) {});
   city.reloadBoard();
   ASSERT_TRUE(city.board.AreOfflineEarningsWaiting());
@@ -100,7 +100,7 @@ TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
 
 // What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.
 TEST(Offline, PaysForTheTimeOfAVisit) {
-  Away city(base::TimeSpan::exactSeconds(60), false);
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(60), false);
   city.reloadBoard();
   const auto neighbour = std::make_shared<PlayerBlob>(0, &city.db);
   const auto theirs = std::make_shared<CityData>();

@@ -104,10 +104,10 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
   std::vector<NotificationItem> planned;
   NotificationManager manager([](NotificationManager&) {}, [] { return int64_t{7}; });
-  const auto secondsTo = [&](const std::string& id, std::optional<double> soon = {}) {
+  const auto secondsTo = [&](const std::string& id, std::optional<double> testDelaySeconds = {}) {
     planned.clear();
     const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
-    PlanReminders(root, manager, soon, &planned);
+    PlanReminders(root, manager, testDelaySeconds, &planned);
     const auto found = std::ranges::find(planned, id, &NotificationItem::uniqueId);
     return found == planned.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
   };

@@ -13,8 +13,8 @@ namespace {
 
 using enum TransactionResultType;
 
-struct Workshop : ActionTown {
-  Workshop()
+struct CheatTown : ActionTown {
+  CheatTown()
       : ActionTown([](ContentMaker& content) {
           content.add<ProtoCitizen>("teacher");
           content.add<ProtoChestLootTable>("box");
@@ -52,7 +52,7 @@ struct Workshop : ActionTown {
 };
 
 TEST(Cheats, ChangeTheSaveAsTheySay) {
-  Workshop town;
+  CheatTown town;
   PlayerBlob& blob = town.blob;
   const auto text = [](auto value) { return std::to_string(value); };
   const struct {

@@ -77,8 +77,8 @@ class Server final : public IEndpointCaller {
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
     ++inits;
     if (heldInitAnswer) return heldInitAnswer->task();
-    if (nightHasPassed) return base::faulted<InitEndpointResponse>(SessionEnded());
-    if (fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
+    if (sessionHasEnded) return base::faulted<InitEndpointResponse>(SessionEnded());
+    if (failuresLeft-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
     return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(init), settled});
   }
   base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override {
@@ -102,8 +102,8 @@ class Server final : public IEndpointCaller {
   std::optional<base::TaskSource<InitEndpointResponse>> heldInitAnswer;
   InitResult init{.VariantHash = "0"};
   base::OrderedSet<std::string> settled;
-  int inits = 0, fail = 0;
-  bool nightHasPassed = false;  // and with it the session
+  int inits = 0, failuresLeft = 0;
+  bool sessionHasEnded = false;
   int64_t lastCas = 0;
 };
 
@@ -154,7 +154,7 @@ TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {
 }
 
 TEST_F(Processor, ASessionThatHasEndedIsNoErrorAndNotAskedTwice) {
-  server.nightHasPassed = true;
+  server.sessionHasEnded = true;
   const int before = server.inits;
   sdk::LogRecorder log(sdk::LogLevel::Error);
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Exception);
@@ -376,7 +376,7 @@ TEST_F(Processor, UndoesWhatTheServerDidNotDoEvenIfTheNextPullFails) {
     device.processor().PullAsync().value();
     give(500);
     server.answers = {verdict};
-    server.fail = 2;
+    server.failuresLeft = 2;
     device.processor().SynchronizeAsync().value();
     EXPECT_EQ(coins(), 510);
     restart();
@@ -441,7 +441,7 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   server.settled.add(device.processor().Batcher.BatchList.Batches[0]->Guid.text());  // accepted, but the answer is lost
   server.init.Blob = savedWith(5);
   server.init.Version = "v2", server.init.Variants = "{}", server.init.VariantHash = "h";
-  server.fail = 1;  // the first call of a start often fails
+  server.failuresLeft = 1;  // the first call of a start often fails
   const PullResult pulled = device.processor().PullAsync().value();
   EXPECT_EQ(pulled.ResultType, PullResultType::Rebased);
   EXPECT_EQ(pulled.RebaseResult->NumSuccessfulTransactions, 2);
@@ -494,7 +494,7 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
     EXPECT_EQ(coins(), 5);
     EXPECT_EQ(pending(), 1);
   }
-  server.fail = 2;
+  server.failuresLeft = 2;
   EXPECT_EQ(device.processor().PullAsync().value().Message, "no line");
   server.init.VariantHash = {};
   EXPECT_EQ(device.processor().PullAsync().value().Message, "VariantHash is null");
@@ -600,11 +600,11 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   };
 
   // The other city does not arrive: this one stays, with everything its player has done.
-  server.fail = 9;
+  server.failuresLeft = 9;
   EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   server.sent.clear();
-  server.fail = 0;
+  server.failuresLeft = 0;
   server.init.Blob = savedWith(77);
   device.processor().SynchronizeAsync().value();
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
@@ -629,10 +629,10 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   server.init.Blob = savedWith(30);
   restart();
   EXPECT_EQ(coins(), 30);
-  server.fail = 9;
+  server.failuresLeft = 9;
   EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
-  server.fail = 0;
+  server.failuresLeft = 0;
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
   EXPECT_EQ(coins(), 1030);
 }
