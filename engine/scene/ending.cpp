@@ -1,4 +1,8 @@
-// How objects end: marked at once, removed at the end of the frame, freed when no hook can be running.
+// How objects end:
+//   doomed    it was passed to `destroy`
+//   dying     it or one of its parents is doomed: references to it are null at once
+//   removed   its last hooks are being called, at the end of the frame; nothing can move out of it or into it any more
+//   retired   it has left the tree, and is freed as soon as no hook can be running
 #include <algorithm>
 
 #include "base/data/per_run.h"
