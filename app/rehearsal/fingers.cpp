@@ -400,7 +400,7 @@ void ScriptPlayer::bringIntoView(const std::string& tile, float edge, bool holds
 bool ScriptPlayer::runTouchStep(const Step& step) {
   const std::string& verb = step.verb;
   constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
-                                              "look", "stand", "pinch", "wheel", "enter"};
+                                              "look", "place", "pinch", "wheel", "enter"};
   if (!state_.scriptAnswersSpeakers && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
   const auto place = [&](size_t index) {
     step.text(index);

@@ -287,7 +287,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
        player.state_.answerDelaySeconds = secondsOf(step, 0, 1);
        player.delayAnswers();
      }},
-    {"agree", [](ScriptPlayer& player, const Step&) { player.waitForEqualSaves(); }},
+    {"synced", [](ScriptPlayer& player, const Step&) { player.waitForEqualSaves(); }},
     {"romp",
      [](ScriptPlayer& player, const Step& step) {
        player.romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kUsualSeed);
@@ -325,8 +325,8 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
        player.find({"Build"}, kPatienceSeconds);
      }},
     {"leave", [](ScriptPlayer& player, const Step& step) { player.leaveFor(readSeconds(step.text(0))); }},
-    {"stand", [](ScriptPlayer& player, const Step& step) { player.placeBuilding(step.text(0), step.text(1)); }},
-    {"there", [](ScriptPlayer& player, const Step& step) { player.checkBuilding(step.text(0), step.text(1)); }},
+    {"place", [](ScriptPlayer& player, const Step& step) { player.placeBuilding(step.text(0), step.text(1)); }},
+    {"expect", [](ScriptPlayer& player, const Step& step) { player.checkBuilding(step.text(0), step.text(1)); }},
     {"film", [](ScriptPlayer& player, const Step& step) { player.filmIntervalSeconds_ = readSeconds(step.text(0)); }},
     {"picture",
      [](ScriptPlayer& player, const Step& step) {

@@ -27,8 +27,11 @@ const std::string* Tokens::ownerOf(const std::string& token) const {
   return &found->second.player;
 }
 
-Backend::Backend(Options options, const std::vector<MakeService>& services)
-    : options_(std::move(options)), secret_(options_.address.secret.empty() ? newSecret() : options_.address.secret) {
+Backend::Backend(Options options)
+    : options_(std::move(options)), secret_(options_.address.secret.empty() ? newSecret() : options_.address.secret) {}
+
+// After the other constructor, the destructor also runs if this one throws, as when the port is taken.
+Backend::Backend(Options options, const std::vector<MakeService>& services) : Backend(std::move(options)) {
   loop_.call([&] {
     for (const MakeService make : services) {
       if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing

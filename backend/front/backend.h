@@ -94,6 +94,7 @@ class Backend {
   std::vector<base::Value> received(const std::string& service);
 
  private:
+  explicit Backend(Options options);
   static constexpr size_t kMaxReceivedBytes = 1 << 20;  // per service, as the game may run for days
   struct RecentRecords {
     std::deque<std::string> records;

@@ -283,8 +283,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
       if (const size_t mark = target.find('?'); mark != std::string::npos) {
         for (const auto& pair : base::split(target.substr(mark + 1), "&", true)) {
           const size_t equals = std::min(pair.find('='), pair.size());
-          request.query.emplace_back(decodeUrl(pair.substr(0, equals), true),
-                                     equals < pair.size() ? decodeUrl(pair.substr(equals + 1), true) : "");
+          request.query.emplace_back(decodeForm(pair.substr(0, equals)),
+                                     equals < pair.size() ? decodeForm(pair.substr(equals + 1)) : "");
         }
       }
       if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip")) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/io/url.h"
 #include "base/text/number.h"
 #include "base/text/text.h"
 
@@ -13,12 +14,6 @@ std::string_view find(const base::HttpHeaders& list, std::string_view name) {
     if (base::equalIgnoringCase(known, name)) return value;
   }
   return {};
-}
-
-int hex(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
 std::optional<size_t> number(std::string_view text) {
@@ -38,18 +33,8 @@ int64_t Request::queryNumber(std::string_view name, int64_t otherwise) const {
   return base::parse(queryValue(name), value) == base::Parse::Ok ? value : otherwise;
 }
 
-std::string decodeUrl(std::string_view text, bool plusIsBlank) {
-  std::string out;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == '%' && i + 2 < text.size() && hex(text[i + 1]) >= 0 && hex(text[i + 2]) >= 0) {
-      out += static_cast<char>(hex(text[i + 1]) * 16 + hex(text[i + 2]));
-      i += 2;
-    } else {
-      out += plusIsBlank && text[i] == '+' ? ' ' : text[i];
-    }
-  }
-  return base::toValidUtf8(out);  // well-formed, as it may be returned in responses
-}
+std::string decodeUrl(std::string_view text) { return base::toValidUtf8(base::decodeUrlPart(text)); }
+std::string decodeForm(std::string_view text) { return base::toValidUtf8(base::decodeFormPart(text)); }
 
 Response cutToRange(Response whole, const Request& request) {
   std::string_view range = request.header("Range");

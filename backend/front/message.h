@@ -55,6 +55,8 @@ struct Response {
 // header.
 Response cutToRange(Response whole, const Request& request);
 
-std::string decodeUrl(std::string_view text, bool plusIsBlank = false);
+// Decode a part of a URL, or a form field, into well-formed text, as it may be returned in responses.
+std::string decodeUrl(std::string_view text);
+std::string decodeForm(std::string_view text);
 
 }  // namespace backend

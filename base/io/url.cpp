@@ -50,7 +50,7 @@ std::string encodeForm(const std::vector<std::pair<std::string, std::string>>& f
   return out;
 }
 
-std::string decodeUrlPart(std::string_view text) {
+static std::string decoded(std::string_view text, char plus) {
   const auto digit = [](char c) {
     return c >= '0' && c <= '9' ? c - '0' : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10 : -1;
   };
@@ -61,10 +61,13 @@ std::string decodeUrlPart(std::string_view text) {
       plain += static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2]));
       i += 2;
     } else {
-      plain += text[i] == '+' ? ' ' : text[i];
+      plain += text[i] == '+' ? plus : text[i];
     }
   }
   return plain;
 }
+
+std::string decodeUrlPart(std::string_view text) { return decoded(text, '+'); }
+std::string decodeFormPart(std::string_view text) { return decoded(text, ' '); }
 
 }  // namespace base

@@ -38,9 +38,9 @@ base::OrderedMap<std::string, std::string> UriExtensions::DecodeQueryParameters(
   for (const std::string& piece : base::split(base::replaceAll(query, ":", "&"), "&", true)) {
     std::vector<std::string> parts = base::split(piece, "=", true);
     if (parts.empty()) continue;
-    const std::string key = base::decodeUrlPart(parts.front());
+    const std::string key = base::decodeFormPart(parts.front());
     parts.erase(parts.begin());
-    if (!found.add(key, base::decodeUrlPart(base::join(parts, "="))))
+    if (!found.add(key, base::decodeFormPart(base::join(parts, "="))))
       throw base::BadArgument("The address names " + key + " twice.");
   }
   return found;

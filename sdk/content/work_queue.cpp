@@ -56,13 +56,14 @@ bool MultiBatchWorkQueue::AddBatch(const BatchPtr& batch) {
   const std::lock_guard guard(lock_);
   Trace(logger_, "Batch added: {0} with priority: {1}", batch->Name, batch->Priority());
   std::erase_if(entries_, [](const Entry& entry) { return entry.queue->Batch->Complete(); });
-  entries_.push_back(
-      {queue, batch->PriorityChanged.on([this](const Batch& changed) { reprioritize(changed.Priority()); })});
+  entries_.push_back({queue, batch->PriorityChanged.on([this](const Batch& changed) {
+                        const std::lock_guard guard(lock_);
+                        reprioritize(changed.Priority());
+                      })});
   return reprioritize(batch->Priority());
 }
 
 bool MultiBatchWorkQueue::reprioritize(int32_t priority) {
-  const std::lock_guard guard(lock_);
   Trace(logger_, "Sorting batches by priority...");
   std::stable_sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) {
     return a.queue->Batch->Priority() > b.queue->Batch->Priority();

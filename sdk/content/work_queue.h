@@ -68,10 +68,10 @@ class MultiBatchWorkQueue final : public IWorkQueue {
     std::shared_ptr<SingleBatchWorkQueue> queue;
     base::Subscription priorityChanged;
   };
-  bool reprioritize(int32_t priority);
+  bool reprioritize(int32_t priority);  // needs the lock
   const LoggerPtr logger_;
-  mutable std::recursive_mutex lock_;  // locked before the lock of a single queue
-  std::vector<Entry> entries_;         // the most urgent first
+  mutable std::mutex lock_;     // locked before the lock of a single queue
+  std::vector<Entry> entries_;  // the most urgent first
 };
 
 }  // namespace sdk::content

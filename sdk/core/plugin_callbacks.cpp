@@ -8,7 +8,7 @@
 
 namespace sdk {
 
-using Bridge = Log<PluginCallbacks>;
+using BridgeLog = Log<PluginCallbacks>;
 
 // Hides plain texts, which may be tokens.
 static std::string textForLog(const base::Value& value) {
@@ -43,11 +43,11 @@ std::string PluginCallbacks::RegisterPluginCallback(Callback callback, bool keep
     if (!full) callbacks_[id] = {std::make_shared<const Callback>(std::move(callback)), keepRegisteredOnCallback};
   }
   if (full) {
-    Bridge::Error(
+    BridgeLog::Error(
         "Plugin callback with id: {0} was not registered because maximum number of registered callbacks was reached.",
         id);
   } else {
-    Bridge::Trace("Plugin callback with id: {0} registered", id);
+    BridgeLog::Trace("Plugin callback with id: {0} registered", id);
   }
   return id;
 }
@@ -59,9 +59,9 @@ bool PluginCallbacks::UnregisterCallback(const std::string& callbackId) {
     found = callbacks_.erase(callbackId) > 0;
   }
   if (found) {
-    Bridge::Trace("Plugin callback with id: {0} unregistered", callbackId);
+    BridgeLog::Trace("Plugin callback with id: {0} unregistered", callbackId);
   } else {
-    Bridge::Warn("The callback identified by {0} was not found. Did not remove anything.", callbackId);
+    BridgeLog::Warn("The callback identified by {0} was not found. Did not remove anything.", callbackId);
   }
   return found;
 }
@@ -73,9 +73,9 @@ void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
   } catch (const base::Error&) {
     // Treated like broken structure, below.
   }
-  if (!response.isMap()) return Bridge::Error("Could not deserialize to JSON.");
+  if (!response.isMap()) return BridgeLog::Error("Could not deserialize to JSON.");
   const auto id = CollectionsUtil::GetNullableString(response, "callbackId");
-  if (!id) return Bridge::Error("CallbackId was null.");
+  if (!id) return BridgeLog::Error("CallbackId was null.");
   const base::Value data = response["data"], error = response["error"];
   std::shared_ptr<const Callback> callback;
   {
@@ -86,13 +86,13 @@ void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
     }
   }
   if (!callback) {
-    return Bridge::Warn(
+    return BridgeLog::Warn(
         "Callback with ID {0} cannot be found. This may have been unregistered purposely, but notifying just in case "
         "not. Called with data: {1}, error: {2}",
         *id, textForLog(data), textForLog(error));
   }
   (*callback)(PluginCallbackResult(*id, data, error));
-  Bridge::Trace("Plugin callback with id: {0} invoked", *id);
+  BridgeLog::Trace("Plugin callback with id: {0} invoked", *id);
 }
 
 }  // namespace sdk

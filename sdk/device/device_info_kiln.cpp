@@ -11,7 +11,7 @@
 namespace sdk {
 namespace {
 
-using Logs = Log<DeviceInfoKilnAndroid>;
+using DeviceLog = Log<DeviceInfoKilnAndroid>;
 
 struct DeviceInfoKilnCommonLog {
   static constexpr std::string_view FullName = "Qorvane.Core.Platform.DeviceInfoKilnCommon";
@@ -38,7 +38,7 @@ T callForResult(std::string_view suffix) {
                           .findClass(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
                           .call<engine::NativeObject>(methodName(suffix));
   if (const std::string error = answer.get<std::string>("exceptionString"); !error.empty()) {
-    Logs::Error("Exception in Java method {0}\n{1}", methodName(suffix), error);
+    DeviceLog::Error("Exception in Java method {0}\n{1}", methodName(suffix), error);
   }
   return answer.get<T>(kResult<T>);
 }
@@ -56,7 +56,7 @@ bool isWritable(const std::string& folder) {
     base::removeFile(file);
     return true;
   } catch (const base::Error& e) {
-    Logs::Warn(e, "{0} cannot be written.", folder);
+    DeviceLog::Warn(e, "{0} cannot be written.", folder);
     return false;
   }
 }
@@ -105,14 +105,14 @@ base::OptText DeviceInfoKilnAndroid::PersistentDataPath() {
                                    .call<engine::NativeObject>("getFilesDir")
                                    .call<std::string>("getAbsolutePath");
   if (internal.empty()) {
-    Logs::Warn("The internal files directory returned null or empty; using {0}.", path);
+    DeviceLog::Warn("The internal files directory returned null or empty; using {0}.", path);
     return path;
   }
   if (!isWritable(internal)) {
-    Logs::Warn("Writing to the internal files directory failed; using {0}.", path);
+    DeviceLog::Warn("Writing to the internal files directory failed; using {0}.", path);
     return path;
   }
-  Logs::Info("Using the internal file directory for DeviceInfo.PersistentDataPath: {0}", internal);
+  DeviceLog::Info("Using the internal file directory for DeviceInfo.PersistentDataPath: {0}", internal);
   return internal;
 }
 
@@ -166,7 +166,7 @@ bool DeviceInfoKilnAndroid::hasAdvertisingId(std::string_view caller) {
                             .findClass("com.google.android.gms.common.GoogleApiAvailability")
                             .call<engine::NativeObject>("getInstance");
   if (!services || services.call<int32_t>("isGooglePlayServicesAvailable") != 0) {
-    Logs::Info("{0} called while Google Play Services are not available.", caller);
+    DeviceLog::Info("{0} called while Google Play Services are not available.", caller);
     return false;
   }
   return DeviceInfo::ClientId() != sdk::ClientId::Kindle;

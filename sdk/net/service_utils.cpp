@@ -4,7 +4,7 @@
 
 namespace sdk {
 
-using Utils = Log<ServiceUtilsLog>;
+using UtilsLog = Log<ServiceUtilsLog>;
 
 namespace detail {
 
@@ -24,14 +24,14 @@ ServiceErrorObject serviceErrorOf(const base::Value& response) {
 }
 
 void logUnknownCode(int32_t code) {
-  Utils::Warn("Received error with unknown code: {0}. Defaulting to GraphServiceError.Unknown.", code);
+  UtilsLog::Warn("Received error with unknown code: {0}. Defaulting to GraphServiceError.Unknown.", code);
 }
 
 void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
                 std::exception_ptr error, const std::string& headers) {
   const auto shown = [&result] { return withoutWireSecrets(result()); };
   const LogArg args[] = {LogArg(shown), LogArg(headers)};
-  if (Utils::Instance().IsEnabled(level)) Utils::Instance().Write(level, text, args, std::move(error));
+  if (UtilsLog::Instance().IsEnabled(level)) UtilsLog::Instance().Write(level, text, args, std::move(error));
 }
 
 }  // namespace detail

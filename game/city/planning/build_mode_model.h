@@ -60,7 +60,9 @@ class BuildModeModel final : public ITileGetter {
   void AddCritterXP(TileCoordinates tile, const std::string& critterId, bool updateCritterVisual);
   void UpgradeBuildingLevel(TileCoordinates tile);
 
-  Observable<bool> AnyPlanning, IsBuildPanel;
+  // Follows what is planned, not what is erased or taken back: for that, ask `AnyPlanningChanges` at `TilesChanged`.
+  Observable<bool> AnyPlanning;
+  Observable<bool> IsBuildPanel;
   Observable<BuildModeType> BuildMode;
   Observable<ZoneType> BuildZone{ZoneType::HOME};
   // The tool that a button requests; the build panel then switches to it.

@@ -36,9 +36,13 @@ constexpr std::string_view kCopyOrder =
     "CitizenActionNumber SessionInfo GDPRFlag UsedValiditySignatures UsedValiditySignatureTimestamps "
     "TimestampCheckingMode ";
 
-// The fields that have this part; those missing in `order` come last.
+// The fields that have this part; those missing in `order` come last. Throws if a name in `order` has no field.
 template <class Part>
 std::vector<const BlobField*> ordered(std::string_view order, Part BlobField::*part) {
+  for (const std::string& name : base::split(base::trim(order), " ")) {
+    if (std::ranges::find(BlobFields(), name, &BlobField::name) == BlobFields().end())
+      throw base::NotFound("The save has no field " + name + ".");
+  }
   std::vector<const BlobField*> fields;
   for (const BlobField& field : BlobFields())
     if (field.*part) fields.push_back(&field);

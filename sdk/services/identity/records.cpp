@@ -12,7 +12,7 @@ namespace {
 struct RecordsLog {
   static constexpr std::string_view FullName = "Qorvane.Identity.IdentityServiceUtils";
 };
-using RecordsFaults = Log<RecordsLog>;
+using FaultLog = Log<RecordsLog>;
 
 template <class E>
 struct ServiceText {
@@ -52,7 +52,7 @@ std::string textOf(const ServiceText<E> (&table)[N], E value, const char* unknow
   for (const auto& row : table) {
     if (row.value == value) return row.text;
   }
-  RecordsFaults::Error(unknown, static_cast<int32_t>(value));
+  FaultLog::Error(unknown, static_cast<int32_t>(value));
   return otherwise;
 }
 
@@ -88,8 +88,8 @@ struct Methods {
     for (const Value& item : json.asList()) {
       const auto method = item.isText() ? methodOf(item.asText()) : std::nullopt;
       if (!method) {
-        RecordsFaults::Warn("Unknown AuthenticationContext '{0}' in parsing {1}", item.isText() ? item.asText() : "",
-                            Token::text);
+        FaultLog::Warn("Unknown AuthenticationContext '{0}' in parsing {1}", item.isText() ? item.asText() : "",
+                       Token::text);
       } else if (std::find(methods.begin(), methods.end(), *method) == methods.end()) {
         methods.push_back(*method);
       }
@@ -113,7 +113,7 @@ struct Logins {
       if (network.isNull() || id.isNull()) continue;
       const auto snid = static_cast<Snid>(network.asInt());
       if (!base::isDeclared(snid)) {
-        RecordsFaults::Warn("Unknown snid '{0}' in parsing AccountGame.Logins", network.asInt());
+        FaultLog::Warn("Unknown snid '{0}' in parsing AccountGame.Logins", network.asInt());
       } else if (logins->contains(snid)) {
         throw base::BadFormat("An account has two logins at one network.");
       } else {
@@ -141,8 +141,7 @@ std::string IdentityServiceUtils::AuthContextToString(AuthContext context) {
 
 VerificationMethod IdentityServiceUtils::StringToVerificationMethod(std::string_view text) {
   if (text == "link") return VerificationMethod::Link;
-  if (text != "code")
-    RecordsFaults::Error("Unknown JSON string {0} for VerificationMethod, returning {1}", text, "Code");
+  if (text != "code") FaultLog::Error("Unknown JSON string {0} for VerificationMethod, returning {1}", text, "Code");
   return VerificationMethod::Code;
 }
 
@@ -158,7 +157,7 @@ Snid IdentityServiceUtils::ToSnid(AuthenticationMethod method) {
       return Snid::Line;
     default:
       if (method > AuthenticationMethod::QorvanePhone || method < AuthenticationMethod::QorvaneSso)
-        RecordsFaults::Error("Unknown AuthenticationMethod {0}, returning Snid.QorvaneLogin", base::nameOf(method));
+        FaultLog::Error("Unknown AuthenticationMethod {0}, returning Snid.QorvaneLogin", base::nameOf(method));
       return Snid::QorvaneLogin;
   }
 }
@@ -198,7 +197,7 @@ std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(cons
     logUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
     return FromJson<SecurityChallengeInfo>(wrapper[kOptions]);
   } catch (const base::Error& error) {
-    RecordsFaults::Warn("The services ask for a proof that cannot be read: {0}", error.message());
+    FaultLog::Warn("The services ask for a proof that cannot be read: {0}", error.message());
     return std::nullopt;
   }
 }
@@ -209,7 +208,7 @@ std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
     const Value& player = json["game_account_id"];
     if (player.isText()) return Pid(player.asText());
   } catch (const base::Error& error) {
-    RecordsFaults::Warn("The services name the owner of a login in a form that cannot be read: {0}", error.message());
+    FaultLog::Warn("The services name the owner of a login in a form that cannot be read: {0}", error.message());
   }
   return std::nullopt;
 }

@@ -10,11 +10,11 @@ namespace sdk::track {
 namespace {
 
 constexpr const char *kColdLoadKey = "Qorvane_QDK_Services_Track_cold_app_load_id",
-                     *kCounter = "Qorvane_QDK_Services_Track_cold_app_load_id_counter",
-                     *kWarm = "Qorvane_QDK_Services_Track_warm_app_load_id",  // kept until its events are queued
-                         *kVersion = "Qorvane_QDK_Services_Track_app_version";
+                     *kLoadCounterKey = "Qorvane_QDK_Services_Track_cold_app_load_id_counter",
+                     *kWarmLoadKey = "Qorvane_QDK_Services_Track_warm_app_load_id",  // kept until its events are queued
+                         *kVersionKey = "Qorvane_QDK_Services_Track_app_version";
 
-using Ids = Log<AppLoadIds>;
+using IdLog = Log<AppLoadIds>;
 
 Property loadId(const char* name, std::optional<int64_t> id, const std::string& action, bool analyticsTriggered) {
   Property property{.Counter = name, .Value = id};
@@ -54,20 +54,20 @@ void AppLoadIds::renew() {
 
 std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool analyticsTriggered) {
   if (cold_) return cold_;
-  Ids::Trace("TrackAppLoadIdProvider: InternalInitializeAppLoadId called.");
+  IdLog::Trace("TrackAppLoadIdProvider: InternalInitializeAppLoadId called.");
   try {
     renew();
     cold_ = current_;
     const int64_t previous = preferences_.GetLong(kColdLoadKey, *cold_);
     preferences_.SetLong(kColdLoadKey, *cold_);
-    preferences_.SetLong(kCounter, preferences_.GetLong(kCounter) + 1);
+    preferences_.SetLong(kLoadCounterKey, preferences_.GetLong(kLoadCounterKey) + 1);
     refreshes_ = 0;
     reportNewRun(previous, action, analyticsTriggered);
-    if (preferences_.HasKey(kWarm)) preferences_.DeleteKey(kWarm);
+    if (preferences_.HasKey(kWarmLoadKey)) preferences_.DeleteKey(kWarmLoadKey);
     preferences_.Save();
     hooks_.AppLoadIdInitialized.raise(*cold_);
   } catch (...) {
-    Ids::Error(std::current_exception(), "InternalInitializeAppLoadId() failed");
+    IdLog::Error(std::current_exception(), "InternalInitializeAppLoadId() failed");
   }
   return cold_;
 }
@@ -78,17 +78,17 @@ void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool 
   send(loadId("cold_app_load_id", previous, action, analyticsTriggered));
   send(counter("server_load_id", ServerForm(*current_)));
   send({"qdk_version", "track", "2.2.1"});
-  send({"qdk_language", "track", "csharp"});
+  send({"qdk_language", "track", "csharp"});  // as the reports of earlier games say, which are counted together
   send({"client_build_version", appVersion_});
   send({"client_os_version", DeviceInfo::OperatingSystem()});
   send({"client_make", DeviceInfo::DeviceName()});
   send({"client_model_version", DeviceInfo::DeviceModel()});
   send({"client_network_carrier", DeviceInfo::CarrierName()});
   send({"client_network_connection", DeviceInfo::ConnectionType()});
-  send(counter("cold_app_load_counter", preferences_.GetLong(kCounter)));
-  if (!appVersion_.empty() && preferences_.GetString(kVersion) != appVersion_) {
+  send(counter("cold_app_load_counter", preferences_.GetLong(kLoadCounterKey)));
+  if (!appVersion_.empty() && preferences_.GetString(kVersionKey) != appVersion_) {
     send({"device_memory_capacity_bytes", megabytes(DeviceInfo::DeviceMemoryMB())});
-    preferences_.SetString(kVersion, appVersion_);
+    preferences_.SetString(kVersionKey, appVersion_);
   }
   if (isKnown(DeviceInfo::TimeZone())) send({"time_zone", DeviceInfo::TimeZone()});
   if (std::string locale = DeviceInfo::LocaleCode(); isKnown(locale)) {
@@ -109,21 +109,21 @@ void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool 
 }
 
 std::optional<int64_t> AppLoadIds::Refresh(const std::string& action, bool analyticsTriggered) {
-  Ids::Trace("TrackAppLoadIdProvider: RefreshAppLoadId called.");
+  IdLog::Trace("TrackAppLoadIdProvider: RefreshAppLoadId called.");
   try {
     if (!cold_) Initialize("OnRefreshAppLoadId", analyticsTriggered);
-    if (preferences_.HasKey(kWarm)) LogEvent(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
+    if (preferences_.HasKey(kWarmLoadKey)) LogEvent(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
     renew();
-    preferences_.SetLong(kWarm, *current_);
+    preferences_.SetLong(kWarmLoadKey, *current_);
     const bool queued = LogEvent(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
                         LogEvent(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
                         LogEvent(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
-    if (queued) preferences_.DeleteKey(kWarm);
+    if (queued) preferences_.DeleteKey(kWarmLoadKey);
     preferences_.Save();
     hooks_.AppLoadIdRefreshed.raise(*current_);
     return current_;
   } catch (...) {
-    Ids::Error(std::current_exception(), "RefreshAppLoadId() failed");
+    IdLog::Error(std::current_exception(), "RefreshAppLoadId() failed");
     return std::nullopt;
   }
 }

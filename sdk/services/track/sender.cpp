@@ -7,7 +7,7 @@
 namespace sdk::track {
 namespace {
 
-using Senders = Log<Sender>;
+using SenderLog = Log<Sender>;
 using Util = CollectionsUtil;
 constexpr int32_t kStatusOk = 200;
 
@@ -143,8 +143,8 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
     }
     writeRecord(batch->second, *event);
   }
-  Senders::Trace("{0} called with {1} batches.", endpoint == Endpoint::Events ? "LogEvents" : "LogBatch",
-                 batches.size());
+  SenderLog::Trace("{0} called with {1} batches.", endpoint == Endpoint::Events ? "LogEvents" : "LogBatch",
+                   batches.size());
   std::string body = "{\"batches\":[";
   for (const auto& [id, records] : batches) {
     if (body.back() == '}') body += ',';
@@ -164,7 +164,7 @@ Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
     body = bodyOf(endpoint, events);
   } catch (...) {
     constexpr const char* text = "Exception has been thrown in TrackServiceJson.";
-    Senders::Error(std::current_exception(), text);
+    SenderLog::Error(std::current_exception(), text);
     co_return failed(text, false, nullptr, std::current_exception());
   }
   if (body.empty()) co_return failed("Failed to write standard properties to service request");

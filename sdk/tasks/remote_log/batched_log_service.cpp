@@ -8,7 +8,7 @@
 namespace sdk {
 namespace {
 
-using Logs = Log<BatchedLogService>;
+using ServiceLog = Log<BatchedLogService>;
 
 Task<LogBatchResult> accepted(size_t count) {
   std::vector<Result<>> results;
@@ -190,17 +190,17 @@ void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& job
   const auto ended = service_->LogPerformance(jobs);
   ended.onEnd([ended, jobs, done] {
     if (ended.outcome() == base::Outcome::Faulted) {
-      Logs::Error(ended.errors().front(),
-                  "Exception occurred while sending logs to the Log service.  Dropping log messages.");
+      ServiceLog::Error(ended.errors().front(),
+                        "Exception occurred while sending logs to the Log service.  Dropping log messages.");
     } else if (ended.outcome() == base::Outcome::Cancelled) {
-      Logs::Error("Sending logs to the Log service was canceled.");
+      ServiceLog::Error("Sending logs to the Log service was canceled.");
     } else if (!ended.value().IsSuccessful()) {
-      Logs::Error("Error while sending logs to the Log service: {0}", errorOfResult(ended.value()));
+      ServiceLog::Error("Error while sending logs to the Log service: {0}", errorOfResult(ended.value()));
       return done(BatchRetryType::CountedRetry);
     } else {
       const auto& results = ended.value().EntryResults;
       for (size_t i = 0; i < jobs.size() && i < results.size(); ++i) {
-        if (!results[i].IsSuccessful()) Logs::Error("Log failed in batch; dropped.  {0}", jobs[i]->Metric());
+        if (!results[i].IsSuccessful()) ServiceLog::Error("Log failed in batch; dropped.  {0}", jobs[i]->Metric());
       }
     }
     done(BatchRetryType::None);
@@ -232,7 +232,7 @@ void BatchedLogService::loadModifiers() {
     if (!stored.isMap()) return;
     for (const auto& [key, value] : stored.asMap()) modifiers_.set(key.str(), Convert<std::string>(value));
   } catch (const base::Error& e) {
-    Logs::Warn(e, "The stored log modifiers are damaged.");
+    ServiceLog::Warn(e, "The stored log modifiers are damaged.");
   }
 }
 

@@ -272,6 +272,7 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   EXPECT_TRUE(downloads.AddBatch(urgent));
   waitFor([&] { return urgent->Complete(); }, *thread);
   EXPECT_EQ(small.State(), BatchEntryState::Present);
+  EXPECT_FALSE(calm->Complete()) << "the urgent file must not wait for the large one";
   waitFor([&] { return calm->Complete(); }, *thread);
   EXPECT_EQ(large.State(), BatchEntryState::Present);
   EXPECT_FALSE(slow.requests().back().header("range").empty());  // it continued where it had stopped

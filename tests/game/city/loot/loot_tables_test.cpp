@@ -8,7 +8,7 @@ namespace game {
 namespace {
 
 using kit::District;
-using Found = std::map<std::string, float>;
+using Found = base::OrderedMap<std::string, float>;
 
 void hold(ContentMaker& content, const char* item, std::vector<ProtoCityLootDrop> fixed,
           std::vector<ProtoCityLootDrop> weighted = {}) {
@@ -30,14 +30,7 @@ TEST(LootTables, LeadToWhatThePlayerGets) {
     hold(content, "Crate", {{{}, "Box", 1}, {{}, "Box", 1}, {{}, "Coin", 3}});
   });
   const auto open = [&](const char* item, float amount) {
-    Found found;
-    LootTables(city.db, city.device.blob())
-        .Expand(
-            item, amount, [&](const std::string& id, float count) { found[id] += count; },
-            [](const auto& group, float total, const auto& take) {
-              for (const auto* drop : group) take(*drop, drop->Weighted->Weight / total);
-            });
-    return found;
+    return LootTables(city.db, city.device.blob()).AverageYield(item, amount);
   };
   EXPECT_EQ(open("Coin", 2.5f), (Found{{"Coin", 2.5f}}));
   EXPECT_EQ(open("Bag", 1), (Found{{"Coin", 11.25f}, {"EPGreen", 1.5f}})) << "locked items are not drawn";
