@@ -17,25 +17,12 @@ class Logs : public Service {
        [this](const Call& call) { return recordOne(call, "metric"); });
   }
 
-  // "refuseEntry": refuses the first entry of the next batch.
-  bool setFault(const std::string& name, const Value&) override {
-    if (name != "refuseEntry") return false;
-    refusesNextEntry_ = true;
-    return true;
-  }
-
  private:
   // One verdict for each entry, in order; without them the client gives the entries up.
   Response recordBatch(const Value& body) {
     Value verdicts = Value::list();
     if (!body["modifiers"].isNull()) backend_.recordReceived("loggingDevices", body["modifiers"]);
     for (const Value& entry : body["data"].asList()) {
-      if (std::exchange(refusesNextEntry_, false)) {
-        verdicts.asList().push_back(Value::map(
-            {{"status_code", 1},
-             {"error_data", Value::map({{"code", 7}, {"category", "log.refused"}, {"message", "refused"}})}}));
-        continue;
-      }
       backend_.recordReceived(name(), entry);
       verdicts.asList().push_back(Value::map({{"status_code", 0}}));
     }
@@ -50,7 +37,6 @@ class Logs : public Service {
   }
 
   Backend& backend_;
-  bool refusesNextEntry_ = false;
 };
 
 }  // namespace

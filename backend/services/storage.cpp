@@ -59,13 +59,6 @@ class StorageService : public Service {
     for (const sdk::Pid host : players_.all()) storage_.forgetVisitor(host, player);
   }
 
-  // "missingEntry" for the next read of several, "wrongCas" for the next write.
-  bool setFault(const std::string& name, const Value&) override {
-    if (name != "missingEntry" && name != "wrongCas") return false;
-    (name == "missingEntry" ? missingEntry_ : wrongCas_) = true;
-    return true;
-  }
-
  private:
   static bool isCounter(BlobType type) { return type == BlobType::Increment || type == BlobType::PrivateIncrement; }
   static std::string path(const char* word) { return std::string("storage/v1/app/{app}/") + word; }
@@ -160,7 +153,6 @@ class StorageService : public Service {
     if (isCounter(type)) return increment(id, type, value.asInt(), payload, createsMissing);
     std::optional<sdk::Cas> cas;
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
-    if (std::exchange(wrongCas_, false)) cas = sdk::Cas{-1};
     return written(storage_.write(id, type, text, cas, ttlOf(payload), createsMissing));
   }
 
@@ -206,7 +198,6 @@ class StorageService : public Service {
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()),
                            std::string(names.isList() ? names.asList()[i].asText() : call["name"])};
-      if (std::exchange(missingEntry_, false)) continue;
       if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
       const Value entry = oneOfMany([&] { return read(id, type, reader); });
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
@@ -233,7 +224,6 @@ class StorageService : public Service {
 
   Players& players_;
   Storage storage_;
-  bool missingEntry_ = false, wrongCas_ = false;
 };
 
 }  // namespace

@@ -290,20 +290,19 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
   filters.asMap().set("pageSize", parameters.PageSize);
   filters.asMap().set("size", GET_SUBSCRIBER_MAX_COUNT);
   using Subscribed = base::OrderedMap<std::string, SubscribedConversation>;
-  using R = Result<Subscribed, SubscribedConversationsError>;
-  auto call = newRequest<SubscribedConversationsError>("getSubscribedConversations");
-  call.actingFor(parameters.AppAuthTarget).with("filters", filters);
-  if (!call.allowed()) return base::finished(R::Error(SubscribedConversationsError::PreconditionFailure));
-  return call.read([](const Value& response) {
-    Subscribed subscribed;
-    if (!response["info"].isList()) return subscribed;
-    for (const Value& object : response["info"].asList()) {
-      SubscribedConversation one = subscribedIn(object);
-      const std::string id = one.ConversationId;
-      subscribed.set(id, std::move(one));
-    }
-    return subscribed;
-  });
+  return newRequest<SubscribedConversationsError>("getSubscribedConversations")
+      .actingFor(parameters.AppAuthTarget)
+      .with("filters", filters)
+      .read([](const Value& response) {
+        Subscribed subscribed;
+        if (!response["info"].isList()) return subscribed;
+        for (const Value& object : response["info"].asList()) {
+          SubscribedConversation one = subscribedIn(object);
+          const std::string id = one.ConversationId;
+          subscribed.set(id, std::move(one));
+        }
+        return subscribed;
+      });
 }
 
 auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
