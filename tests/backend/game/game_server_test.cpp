@@ -172,6 +172,32 @@ struct BrokenAction : game::Transaction {
   game::ProgressLossInfo GetProgressLossInfo(const game::TransactionResult&) const override { return {}; }
 };
 
+// Needs a service that may be down.
+struct AskingAction : game::Transaction {
+  explicit AskingAction(const bool& isDown) : isDown(isDown) {}
+  base::Task<game::TransactionResultPtr> ProcessAsync(game::OperationContext&) override {
+    co_return std::make_shared<game::TransactionResult>(isDown ? ServiceNotResponding : Success);
+  }
+  game::ProgressLossInfo GetProgressLossInfo(const game::TransactionResult&) const override { return {}; }
+  const bool& isDown;
+};
+
+TEST_F(GameServers, SettleNothingWhileAServiceIsDown) {
+  push(phone);
+  bool isDown = true;
+  game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+  args.Batch->Guid = base::Guid::random();
+  args.DeviceId = 1001;
+  args.Batch->Transactions = {std::make_shared<game::SetBlobFlag>("before", 1), std::make_shared<AskingAction>(isDown),
+                              std::make_shared<game::SetBlobFlag>("after", 1)};
+  const auto stored = [&](const char* flag) { return players.readSave(player).User->find(flag) != std::string::npos; };
+  EXPECT_EQ(server.batch(player, args).ResultType, game::BatchResultType::Exception);
+  EXPECT_FALSE(stored("before"));
+  isDown = false;  // the device sends the same batch again
+  EXPECT_EQ(server.batch(player, args).TransactionResults.size(), 3u);
+  EXPECT_TRUE(stored("before") && stored("after"));
+}
+
 TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   phone.run<game::SetBlobFlag>("intro", 1);
   push(phone);

@@ -188,6 +188,8 @@ TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
   world.server.restoreSave(world.player, own);
   for (const char* text : {"", "{}", "{\"Ver\":999}", "nothing"})
     EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::Error) << text;
+  EXPECT_THROW(world.server.restoreSave(world.player, {{}, sdk::Cas{1000}}), base::BadArgument);
+  EXPECT_THROW(world.server.restoreSave(world.player, {own.Blob, {}}), base::BadArgument);
   expectAgreed(4);
 }
 

@@ -132,20 +132,24 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
   EXPECT_GT(points(), before + 20);
 }
 
-// The device then sends it in two.
+// The device then sends it in two, which would not help if it is damaged.
 TEST_F(GameServerFaults, SayWhetherABatchIsTooLarge) {
-  for (const size_t actions : {1, 30}) {
+  const auto batchOf = [](size_t actions) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     const auto earning = std::make_shared<game::CollectCityCurrency>();
     earning->Payload.resize(20000);
     args.Batch->Transactions.assign(actions, earning);
-    const Value payload = Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
+    return GeneratedSerializer::Serialize(args);
+  };
+  const std::string small = batchOf(1);
+  for (const auto& [bytes, expected] :
+       {std::pair(small, 200), std::pair(batchOf(30), 413), std::pair(small.substr(0, small.size() / 2), 400)}) {
     base::HttpCall call;
     call.method = "POST";
     call.url = backend.url() + "tallmast-prod/batch";
     call.headers = {{"Authorization", "token t"}};
-    call.body = base::writeJson(payload);
-    EXPECT_EQ(kit::fetch(std::move(call)).status, actions == 1 ? 200 : 413);
+    call.body = base::writeJson(Value::map({{"payload", base::base64(bytes)}}));
+    EXPECT_EQ(kit::fetch(std::move(call)).status, expected);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
 #include "backend/players/stored_file.h"
+#include "backend/services/captcha.h"
 #include "backend/services/chat.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"
@@ -178,6 +179,11 @@ TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
             "qis.request.denied");
   const Value stranger = identity("POST", "account/create", mail("mina@example.org"));
   const Value mina = identity("POST", "account/create", Value::map());
+  codeFor("mina@example.org");
+  const Value claim = Value::map({{"install_credentials", stranger["data"]["install_credentials"]},
+                                  {"token", token(stranger)},
+                                  {"security_challenge_login", mail("mina@example.org", "a guess")["login"]}});
+  EXPECT_EQ(category(identity("POST", "token/refresh", claim)), "qis.auth.codeInvalid");
   EXPECT_EQ(category(identity("PUT", "account/info", mail("mina@example.org"))), "qis.account.accountNotFound");
   Value attach = mail("mina@example.org", codeFor("mina@example.org"));
   attach.asMap().set("install_credentials", mina["data"]["install_credentials"]);
@@ -299,10 +305,10 @@ TEST_F(PlayersServices, KeepNothingOfAPlayerWhoLeftTheChat) {
 TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
   const auto ask = [&](const std::string& user, const char* path, const Value& body) {
     base::HttpCall call;
-    call.method = body.isNull() ? "GET" : "POST";
+    call.method = body.isNull() ? "GET" : body.isMap() ? "POST" : "DELETE";
     call.url = backend->url() + "network/" + path;
     call.headers = {{"Network-Token", user}};
-    if (!body.isNull()) call.body = base::writeJson(body);
+    if (body.isMap()) call.body = base::writeJson(body);
     return base::parseJson(kit::fetch(std::move(call)).text);
   };
   const auto letterTo = [](const Value& all) {
@@ -319,8 +325,10 @@ TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
   };
   kit::waitUntil([&] { return letters() > 0; });
   EXPECT_EQ(letters(), 30u) << "although her connection broke";
+  const Value received = ask("7/password", "me/apprequests", {})["data"];
+  ask("7/password", std::string(received.asList().at(0)["id"].asText()).c_str(), "delete");
   restart();
-  EXPECT_EQ(letters(), 30u);
+  EXPECT_EQ(letters(), 29u);
 
   const Value letter = letterTo(Value::list({friends.asList()[0]}));
   for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
@@ -441,6 +449,8 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   }
   send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({player(ben)})}}),
        token(ada));
+  send("PUT", "guilds/v3/app/1/player/" + own + "/currencies", Value::map({{"leaves", 5}}), token(ada));
+  EXPECT_EQ(status, 200);
   const std::string teams = "guilds/v3/app/1/guild",
                     team(send("POST", teams, Value::map({{"name", "Swans"}}), token(ben))["data"]["guildId"].asText());
   send("PUT", teams + "/" + team + "/members/player/" + own + "/banned", {}, token(ben));
@@ -592,6 +602,9 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   pairs["payload"]["blob-names"].asList().pop_back();
   send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
   EXPECT_EQ(status, 400) << "a name is missing";
+  const Value nothing = Value::map({{"ids", Value::list({player(one)})}, {"values", Value::list()}});
+  send("POST", "storage/v1/app/1/appendBlob/x/users/put", Value::map({{"payload", nothing}}), token(again));
+  EXPECT_EQ(status, 400) << "the texts are missing";
 }
 
 TEST_F(PlayersServices, ReadEscapedLettersInAPath) {
@@ -632,11 +645,56 @@ TEST_F(PlayersServices, KeepVisitsThatTheHostReads) {
     };
     const int32_t week = game::VisitText::Week(base::offsetNow());
     for (const std::string& read : {list, game::VisitText::BlobName("0", week + 1)}) EXPECT_TRUE(leave(read)) << read;
+    const std::string old = game::VisitText::BlobName("0", week - 9);
+    backend->find<Players>()->writeBlob(host, sdk::BlobType::Append, {old, "~1|7|1|2|4,-2,like"});
+    EXPECT_TRUE(leave(game::VisitText::BlobName("0", week - 1)));
+    EXPECT_FALSE(backend->find<Players>()->readBlob(host, sdk::BlobType::Append, old)) << "nobody reads it any more";
+    EXPECT_TRUE(backend->find<Players>()->readBlob(host, sdk::BlobType::Append, list));
     for (const std::string& unread :
          {game::VisitText::BlobName("0", week + 2), game::VisitText::BlobName("0", week - 9),
           game::VisitText::BlobName("5", week), std::string("visits")})
       EXPECT_FALSE(leave(unread)) << unread;
   });
+}
+
+TEST_F(PlayersServices, DoNothingForStrangers) {
+  const std::pair<const char*, Value> calls[] = {{"messaging/v1/app/1/channel/pn/batchsend", Value::list()},
+                                                 {"messaging/v1/app/1/channel/pn/id/5/send", Value::map()},
+                                                 {"iap/v3/transactions/initialize", Value::map()},
+                                                 {"iap/v3/failed_transactions", Value::map()},
+                                                 {"iap/v3/subscriptions/google_play/reclaim", Value::map()},
+                                                 {"guilds/v3/app/1/guild", Value::map()}};
+  for (const auto& [path, body] : calls) {
+    send("POST", path, body);
+    EXPECT_EQ(status, 403) << path;
+  }
+}
+
+// A browser sends a form again when the player reloads the page.
+TEST_F(PlayersServices, ReadEachLetterToSupportOnce) {
+  const Value ada = identity("POST", "account/create", Value::map());
+  const Value opened = send("POST", "support/v1/apps/1/conversations", Value::map(), token(ada));
+  std::string page(opened["data"]["page"].asText());
+  for (int twice = 0; twice < 2; ++twice) {
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = backend->url() + "help/write" + page.substr(page.find('?'));
+    call.body = "words=Hello";
+    EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
+  }
+  EXPECT_EQ(backend->received("support").size(), 1u);
+}
+
+TEST_F(PlayersServices, AcceptThreeAnswersToACaptcha) {
+  std::string page;
+  backend->loop().call([&] { page = backend->find<Captchas>()->ask()["label"].asText(); });
+  for (const int expected : {403, 403, 403, 404}) {
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = page;
+    call.body = "answer=a guess";
+    EXPECT_EQ(kit::fetch(std::move(call)).status, expected);
+  }
 }
 
 TEST_F(PlayersServices, KeepOneFileForEachContact) {
