@@ -45,7 +45,7 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
       .ProductId = "gems",
       .Purchase = payments::TransactionData::PurchaseData{.TransactionId = "order 1", .Date = "2024-01-02T03:04:05Z"}};
   const auto store = payments::InAppPurchaseSettings{.StoreOverride = payments::Store::Simulator}.Build();
-  GuildId team;
+  GuildId team, bensTeam;
   {
     backend::Backend first(options, backend::allServices());
     Customer ada(first, me.Value());
@@ -54,9 +54,15 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
     EXPECT_EQ(ada.wait(payments::InAppPurchaseService(ada.connection.client, store).CreateTransaction(gems, wish)),
               payments::CreateTransactionResult::Successful);
     EXPECT_TRUE(ada.good(ada.at<LeaderboardV2ServiceJson>().SetScore(LeaderboardId("week"), 7, "", "", {})));
-    team = ada.read(ada.at<GuildsService>().GuildCreate({.CreatorPlayerId = me, .Name = "Swans"}));
+    team = ada.read(ada.at<GuildsService>().GuildCreate(
+        {.CreatorPlayerId = me, .Name = "Swans", .InviteStatus = GuildInviteStatus::Closed}));
     EXPECT_TRUE(ada.good(ada.at<GuildsService>().GuildCurrenciesUpdate(team, {{"bricks", 5}})));
     EXPECT_TRUE(ada.good(ada.at<GuildsService>().PlayerCurrenciesUpdate(me, {{"medals", 3}})));
+    const Customer ben(first, other.Value());
+    EXPECT_TRUE(ben.good(ben.at<GuildsService>().PlayerRequestGuild(other, team)));
+    EXPECT_TRUE(ben.good(ben.at<GuildsService>().PlayerRequestGuildCancel(other, team)));
+    bensTeam = ben.read(ben.at<GuildsService>().GuildCreate({.CreatorPlayerId = other, .Name = "Geese"}));
+    EXPECT_TRUE(ben.good(ben.at<GuildsService>().GuildInvitePlayer(bensTeam, me)));
     EXPECT_TRUE(ada.good(ada.at<ConversationService>().Join({.ConversationId = "club"})));
     EXPECT_TRUE(ada.good(ada.at<ConversationService>().Message({.ConversationId = "club", .Text = "Hello!"})));
     EXPECT_TRUE(ada.good(ada.at<ConversationService>().IgnoreUsers({other}, {})));
@@ -74,6 +80,8 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
   EXPECT_EQ(ada.wait(ada.at<LeaderboardV2ServiceJson>().GetPlayerData(me, false, false, false, false)).Entries.size(),
             1u);
   EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerGuildId(me)), team);
+  EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerInvitesRecieved(me)), std::vector{bensTeam});
+  EXPECT_TRUE(ada.read(ada.at<GuildsService>().GuildRequestsReceived(team)).empty());
   EXPECT_EQ(ada.read(ada.at<GuildsService>().GuildCurrenciesGet(team, {})).valueOr("bricks", 0), 5);
   EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerCurrenciesGet(me, {})).valueOr("medals", 0), 3);
   const ConversationPtr club = ada.read(

@@ -67,6 +67,9 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
     receive("OnRewardedAdDismissed", hash + ":0");
     receive("OnRewardedAdFailedMemoryThreshold", hash + ":show");
     for (const char* nobody : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", nobody);
+    rewarded.Show();
+    other.Show();
+    EXPECT_TRUE(called("showRewardedAd") && called("showInterstitialAd"));
     EXPECT_EQ(heard, "loaded paid left show");
   }
   EXPECT_EQ(called("destroyRewardedAd"), 1);
@@ -150,6 +153,7 @@ TEST_F(AdCredits, AreValidatedOnce) {
   validate();
   receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(given, "50UnknownSystem error");
+  EXPECT_EQ(called("validateCredit"), 4);
 }
 
 TEST_F(AdCredits, AreAnsweredEvenIfTheCallerDropsThem) {

@@ -131,7 +131,13 @@ TEST_F(Accounts, ThePlayerContinuesOnAnotherDeviceByEmail) {
   const LoginResult switched = other->line->wait(other->flow().Login(login, false));
   ASSERT_TRUE(switched.IsSuccessful()) << switched.ErrorInfo()->ToString();
   EXPECT_EQ(other->player(), player);
-  EXPECT_EQ(other->package->AccountStore()->GetAccounts().size(), 2u);
+  const auto accounts = other->package->AccountStore();
+  EXPECT_EQ(accounts->GetAccounts().size(), 2u);
+  AccountDetails newest = *other->flow().Account();
+  newest.QisToken->IssuedAt.ticks += 60 * base::TimeSpan::kSecond;
+  accounts->Save(newest);
+  other->preferences.DeleteKey(std::string(AccountStorePreferences::DefaultPreferencesKey) + "_1_last");
+  EXPECT_EQ(accounts->GetLastUsedAccount()->GameAccount->PlayerId, player) << "older games did not store which it is";
 
   // Two devices of one player: neither locks out the other, whatever token it still has.
   anna->start(), other->start();
@@ -267,6 +273,15 @@ TEST_F(Accounts, AChallengeIsAnsweredByACode) {
   anna->start();
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
+
+  anna->networkUser = "anna/long password";
+  refuse("securityChallenge", detail);
+  EXPECT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  const auto other = phone();
+  other->networkUser = anna->networkUser;
+  refuse("securityChallenge", detail);
+  EXPECT_TRUE(other->line->wait(other->flow().Login(AuthenticationMethod::Facebook, false)).IsSuccessful());
+  EXPECT_EQ(other->player(), player);
 
   refuse("securityChallenge");  // without a way to answer it
   anna->start();

@@ -35,6 +35,8 @@ TEST(AccountMigration, StoresMigratedAccountsAndReportsFailedOnes) {
   };
   EXPECT_EQ(error(migration.Migrate(old, {}, false)), LoginError::InvalidExtToken);
   EXPECT_EQ(error(migration.RecoverAndMigrate(old)), LoginError::Unknown);
+  server.on("qis/v2/app/7/migrate", failure("qis.auth.securityChallenge"));
+  EXPECT_EQ(error(migration.Migrate(old, {}, false)), LoginError::SecurityChallenge);
   EXPECT_TRUE(package.AccountStore()->GetAccounts().empty());
 
   server.on("qis/v2/app/7/migrate", {200, R"({"http_code":200,"data":{"install_credentials":{"id":"1001","secret":"s"},

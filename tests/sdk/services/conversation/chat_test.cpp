@@ -107,11 +107,20 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_FALSE(good(ben, ofBen.Join({.ConversationId = "club"}))) << "the invitation must be accepted first";
   EXPECT_TRUE(good(ada, ofAda.CancelInvite("club", {ben.pid})));
   EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
+  Pid declining;
+  const auto declined = ada.notifier->InvitationDeclined.on(
+      [&](const conversation::OutgoingInvitation& invitation) { declining = invitation.Receiver; });
   EXPECT_TRUE(good(ben, ofBen.DeclineInvite("club")));
+  ada.until([&] { return declining == ben.pid; });
   EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
   EXPECT_TRUE(good(ben, ofBen.AcceptInvite("club")));
   EXPECT_TRUE(good(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
-  EXPECT_TRUE(ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue().contains("club"));
+  EXPECT_TRUE(good(ada, ofAda.Create({})) && good(ada, ofAda.Create({}))) << "the service chooses their ids";
+  const auto talks = ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue();
+  ASSERT_EQ(talks.size(), 1u) << "only his own";
+  EXPECT_EQ(talks.at("club").LastMessage.Text, "hello");
+  EXPECT_EQ(talks.at("club").LastMessage.MessageId, 1);
+  EXPECT_EQ(ada.wait(ofAda.GetSubscribedConversations({.PageSize = 2})).SuccessValue().size(), 2u);
   EXPECT_TRUE(good(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
   EXPECT_FALSE(good(ben, ofBen.EditMeta({.ConversationId = "club"}))) << "only the founder manages it";
 
@@ -124,6 +133,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_TRUE(good(
       ben, ofBen.ReportMessage({.ConversationId = "club", .MessageId = 1, .CategoryCodes = ReportCategoryCode{1}})));
   EXPECT_TRUE(good(ben, ofBen.ReportUsers({.ConversationId = "club", .OffensivePids = {ada.pid}})));
+  EXPECT_EQ(backend.received("conversation").size(), 2u);
   EXPECT_TRUE(good(ada, ofAda.HideUsers("club", {ben.pid})));
   EXPECT_TRUE(good(ada, ofAda.ShowUsers("club", {ben.pid})));
   EXPECT_TRUE(good(ben, ofBen.IgnoreUsers({ada.pid})));
@@ -171,6 +181,11 @@ TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   };
   told("message", 5, 100);
   told("message", 5, 100);  // repeated after a lost connection
+  std::vector<int64_t> gone;
+  const auto losing = notifier.MessageDeleted.on(
+      [&](const ConversationMessageEventArgs& what) { gone.push_back(what.Message.MessageId); });
+  told("deleteMessage", 5, 150);
+  EXPECT_EQ(gone, std::vector<int64_t>{5});
   told("message", 1, 200);  // the services have lost the room
   told("create", 0, 200);
   told("message", 1, 200);

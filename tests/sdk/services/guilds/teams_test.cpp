@@ -2,7 +2,7 @@
 
 #include "backend/services/table.h"
 #include "sdk/services/guilds/guilds_client.h"
-#include "tests/kit/connection/player.h"
+#include "tests/kit/connection/online_player.h"
 
 namespace sdk {
 namespace {
@@ -38,6 +38,8 @@ TEST(Teams, AreLedByTheirMembers) {
   const GuildId team = ada.wait(ada.teams.GuildCreate(plan)).SuccessValue();
   EXPECT_EQ(cleo.wait(cleo.teams.GuildCreate(plan)).ErrorValue(), GuildError::GuildNameInUse);
   EXPECT_EQ(cleo.wait(cleo.teams.Search({.Search = "Garden & S"})).SuccessValue().Guilds->at(0).GuildId, team);
+  EXPECT_TRUE(cleo.wait(cleo.teams.Search({.Search = "Forest"})).SuccessValue().Guilds->empty());
+  EXPECT_EQ(cleo.wait(cleo.teams.RecommendedGuilds()).SuccessValue().at(0).GuildId, team);
 
   using enum RequestJoinGuildResponseCode;
   EXPECT_EQ(ben.wait(ben.teams.PlayerRequestGuild(ben.pid, team)).SuccessValue(), RequestJoinClosedGuildCreated);
@@ -90,9 +92,23 @@ TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
                    {.CreatorPlayerId = ada.pid, .Name = "Garden", .InviteStatus = GuildInviteStatus::Closed}))
           .SuccessValue();
   const auto isIn = [&](const Member& one) { return one.wait(one.teams.PlayerGuildId(one.pid)).IsSuccessful(); };
-  ben.wait(ben.teams.PlayerRequestGuild(ben.pid, team));
+  const auto asks = [&](const Member& one) { return one.wait(one.teams.PlayerRequestGuild(one.pid, team)); };
+  asks(ben);
+  EXPECT_EQ(asks(ben).ErrorValue(), GuildError::PlayerAlreadyRequested);
   EXPECT_TRUE(ada.wait(ada.teams.GuildRequestRespond(team, ben.pid, false)).IsSuccessful());
   EXPECT_FALSE(isIn(ben)) << "refused";
+  EXPECT_EQ(ada.wait(ada.teams.MemberGet(team, ben.pid)).ErrorValue(), GuildError::GuildMemberNotFound);
+  EXPECT_EQ(ada.wait(ada.teams.MemberAdd(team, ben.pid)).ErrorValue(), GuildError::PlayerWasNotRequested);
+  asks(ben);
+  EXPECT_EQ(ada.wait(ada.teams.MemberAdd(team, ben.pid)).SuccessValue().size(), 2u);
+  ben.wait(ben.teams.MemberRemove(team, ben.pid));
+
+  EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, ben.pid)).IsSuccessful());
+  EXPECT_TRUE(ada.wait(ada.teams.MemberBan(team, ben.pid)).IsSuccessful());
+  EXPECT_TRUE(ada.wait(ada.teams.MemberUnban(team, ben.pid)).IsSuccessful());
+  EXPECT_EQ(asks(ben).SuccessValue(), RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated)
+      << "his invitation has ended";
+  EXPECT_TRUE(ben.wait(ben.teams.PlayerRequestGuildCancel(ben.pid, team)).IsSuccessful());
   for (const bool accepts : {false, true}) {
     EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, ben.pid)).IsSuccessful());
     EXPECT_TRUE(ben.wait(ben.teams.PlayerInviteRespond(ben.pid, team, accepts)).IsSuccessful());
@@ -103,7 +119,37 @@ TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
   EXPECT_EQ(ada.wait(ada.teams.GuildMembers(team, GuildRole::Owner)).SuccessValue().size(), 1u);
   EXPECT_TRUE(ben.wait(ben.teams.MemberBan(team, ada.pid)).IsSuccessful());
   EXPECT_FALSE(isIn(ada));
-  EXPECT_EQ(ada.wait(ada.teams.PlayerRequestGuild(ada.pid, team)).ErrorValue(), GuildError::PlayerWasBanned);
+  EXPECT_EQ(asks(ada).ErrorValue(), GuildError::PlayerWasBanned);
+}
+
+TEST(Teams, TellTheirMembersWhatChanges) {
+  backend::Backend backend({}, backend::allServices());
+  const kit::OnlinePlayer ada(backend, 20000000001), ben(backend, 20000000002);
+  GuildsService ofAda(ada.connection.client), ofBen(ben.connection.client);
+  TesselGuildsNotifier notifier(ben.channel->Client());
+  std::vector<std::string> heard;
+  base::Subscriptions hearing;
+  hearing += notifier.InvitationRecieved.on(
+      [&](const GuildEventArgs& what) { heard.push_back("invited: " + what.PlayerId.ToString()); });
+  hearing += notifier.PlayerJoined.on([&](const GuildEventArgsWithMemberView& what) {
+    heard.push_back("joined: " + what.MemberView->PlayerId.ToString());
+  });
+  hearing += notifier.MetaPatchRequestReceived.on([&](const MetaPatchRequestReceivedEventArgs& what) {
+    heard.push_back("changed: " + what.MetaPatchRequests.at(0)->Path.value_or(""));
+  });
+  hearing += notifier.CurrencyTransactionReceived.on([&](const CurrencyTransactionReceivedEventArgs& what) {
+    heard.push_back("has " + JsonText(what.UpdatedCurrencies));
+  });
+  const GuildId team = ada.wait(ofAda.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"})).SuccessValue();
+  ada.wait(ofAda.GuildInvitePlayer(team, ben.pid));
+  ben.wait(ofBen.PlayerInviteRespond(ben.pid, team, true));
+  EXPECT_TRUE(ada.wait(ofAda.GuildMetaPatch(team, {JsonPatchOperation::Add("/topic", R"("rain")")})).IsSuccessful());
+  EXPECT_EQ(ben.wait(ofBen.GuildMetaGet(std::vector{team})).SuccessValue().at(team)["topic"].asText(), "rain");
+  ada.wait(ofAda.MemberCurrenciesUpdate(team, ada.pid, {{"medals", 3}}));  // her own, not the team's
+  ada.wait(ofAda.GuildCurrenciesUpdate(team, {{"bricks", 5}}));
+  ben.until([&] { return !heard.empty() && heard.back().starts_with("has "); });
+  EXPECT_EQ(heard, (std::vector<std::string>{"invited: 20000000002", "joined: 20000000002", "changed: /topic",
+                                             R"(has {"bricks":5})"}));
 }
 
 TEST(Teams, ARefusedNameIsNotTaken) {

@@ -56,6 +56,11 @@ TEST(PurchaseRequests, OutliveTheGameWithTheirTransactions) {
   base::makeFolder(folder.file("blocked.json"));  // the new file cannot be written
   EXPECT_TRUE(RequestRepository(storage, "blocked", "old.json").FindByTransactionId("t0"));
   EXPECT_TRUE(storage->Exists("old.json")) << "nothing else holds the paid purchase";
+  base::writeFile(folder.file("damaged.json"), R"([{"request_id":"r0",)");
+  RequestRepository(storage, "other", "damaged.json");
+  EXPECT_TRUE(storage->Exists("damaged.json")) << "it may be repaired later";
+  RequestRepository(storage, "damaged");
+  EXPECT_TRUE(storage->Exists("damaged.json.damaged"));
   const PassthroughData first(PurchaseRequest("p", Value::map({{"from", "shop"}}))), second(PurchaseRequest("p"));
   {
     RequestRepository requests(storage, "kept", "old.json");

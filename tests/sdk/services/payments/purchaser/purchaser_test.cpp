@@ -233,7 +233,9 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   EXPECT_TRUE(bens.empty());
   PaymentsValidationService lookup(game.connection().client);
   EXPECT_EQ(game.connection().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
-  EXPECT_EQ(game.connection().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
+  const TransactionEntry stored = game.connection().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0);
+  EXPECT_EQ(stored.Status, "refunded");
+  EXPECT_EQ(stored.TransactionDate, "2023-11-14T22:13:20Z");
   EXPECT_EQ(game.connection().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
   EXPECT_TRUE(game.connection().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
 }

@@ -105,7 +105,8 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   EXPECT_EQ(plugin->calls.back().first, "getPurchases") << "the item was paid for, but never finished";
   EXPECT_TRUE(buying.value().IsSuccessful()) << "the store has answered";
   answer(4, R"({"status":true,"receipts":{}})");
-  EXPECT_EQ(restores, std::vector{true});
+  answer(4, R"({"status":false})");
+  EXPECT_EQ(restores, (std::vector{true, false}));
 }
 
 // Support has to tell "billing unavailable" from "item unavailable".
@@ -295,7 +296,8 @@ TEST_F(Stores, AppleReportsAPurchase) {
   requests->Add(PassthroughData(PurchaseRequest("coins")));
   requests->Add(PassthroughData(PurchaseRequest("gems")));
   store.PruneNonInflightPassthroughData();
-  EXPECT_EQ(requests->Open([](const PassthroughData&) { return true; }).size(), 1u);
+  const RequestRepository stored(std::make_shared<FileStorage>(folder.path()), "kept");
+  EXPECT_EQ(stored.Open([](const PassthroughData&) { return true; }).size(), 1u);
 }
 
 TEST_F(Stores, AmazonListsProductsInPieces) {
