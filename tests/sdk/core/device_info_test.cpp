@@ -73,13 +73,20 @@ TEST_F(Devices, KeepsGoodAnswersAndReplacesTheRest) {
   phone_->memory = 0;  // unlike a screen size, 0 is a valid answer
   EXPECT_EQ(asked([] { return DeviceInfo::DeviceMemoryMB(); }), 1);
   EXPECT_EQ(DeviceInfo::RemainingMemoryMB(), -1);
+
+  const auto other = std::make_shared<Phone>();
+  other->width = 720;
+  DeviceInfo::InitializeWithCustomImplementation(other);
+  EXPECT_EQ(DeviceInfo::ScreenWidth(), 720);
 }
 
 TEST_F(Devices, TheTabletSwitchChangesOnlyTheFormFactor) {
   phone_->client = sdk::ClientId::AndroidPhone;
   EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidPhone);
-  DeviceInfo::SetOverrideIsTablet(true);
-  EXPECT_EQ(DeviceInfo::FormFactor(), sdk::FormFactor::Tablet);
+  for (const bool isTablet : {false, true}) {
+    DeviceInfo::SetOverrideIsTablet(isTablet);
+    EXPECT_EQ(DeviceInfo::FormFactor(), isTablet ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone);
+  }
   EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidPhone);
   DeviceInfo::Reset();
   EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidTablet);  // from the default implementation

@@ -72,6 +72,7 @@ TEST(JsonReader, NumbersKeepTheirOldBits) {
   EXPECT_EQ(JsonReader("-12.7,").ReadInt(), -12);
   EXPECT_EQ(JsonReader("1e300,").ReadInt(), 2147483647);
   EXPECT_EQ(JsonReader("null").ReadInt(), std::nullopt);
+  EXPECT_EQ(JsonReader("null").ReadLong(), std::nullopt);
 }
 
 TEST(JsonReader, NamesWhatItDidNotExpect) {

@@ -27,15 +27,16 @@ TEST(JsonWriter, PlacesCommasAndIndents) {
     json.ObjectKey("c");
     json.ArrayBegin();
     json.Write(true);
+    json.Write(0.5f);
     json.Write(0.1 + 0.2);
     json.ArrayEnd();
     json.Put("d", base::OptText());
     json.ObjectEnd();
     const std::string expected =
-        pretty ? "{\n\t\"a\":1,\n\t\"b\":\"x\",\n\t\"c\":[\n\t\ttrue,\n\t\t0.3\n\t],\n\t\"d\":null\n}"
-               : R"({"a":1,"b":"x","c":[true,0.3],"d":null})";
+        pretty ? "{\n\t\"a\":1,\n\t\"b\":\"x\",\n\t\"c\":[\n\t\ttrue,\n\t\t0.5,\n\t\t0.3\n\t],\n\t\"d\":null\n}"
+               : R"({"a":1,"b":"x","c":[true,0.5,0.3],"d":null})";
     EXPECT_EQ(json.ToString(), expected);
-    EXPECT_EQ(laidOut(R"( {"a" : 1,"b":"x", "c":[ true,0.3], "d":null} )", pretty), expected);
+    EXPECT_EQ(laidOut(R"( {"a" : 1,"b":"x", "c":[ true,0.5,0.3], "d":null} )", pretty), expected);
     JsonFragment copy = json;
     copy.Write(5);
     EXPECT_EQ(json.ToString(), expected);
@@ -78,6 +79,10 @@ TEST(JsonWriter, ChecksTextThatIsWrittenAlready) {
       {"01", "01"},
       {R"("a":1,"b":[2])", R"("a":1,"b":[2])"},
       {R"("\\")", R"("\\")"},
+      {R"({"a":1})", R"({"a":1})"},
+      {"]", "Serialized JSON string will unexpectedly terminate an array at index 0.  String: ]"},
+      {"[}", "Serialized JSON string will unexpectedly terminate an object at index 1.  String: [}"},
+      {"{\"a\":}", "Serialized JSON string will unexpectedly terminate an object at index 5.  String: {\"a\":}"},
       {"{\"a\":1,}", "Serialized JSON string will unexpectedly terminate an object at index 7.  String: {\"a\":1,}"},
       {"[1,2,]", "Serialized JSON string will unexpectedly terminate an array at index 5.  String: [1,2,]"},
       {"1,", "Ending comma in serialized JSON string.  String: 1,"},
@@ -116,8 +121,11 @@ TEST(JsonWriter, ChecksTextThatIsWrittenAlready) {
   JsonFragment open, taken("[9]");
   open.ArrayBegin();
   open.Write(1);
+  open.ObjectBegin();
+  open.ObjectKey("a");
   taken = open;  // continues from the other's state, in a text of its own
   taken.Write(2);
+  taken.ObjectEnd();
   taken.ArrayEnd();
-  EXPECT_EQ(open.ToString() + " " + taken.ToString(), "[1 [1,2]");
+  EXPECT_EQ(open.ToString() + " " + taken.ToString(), R"([1,{"a": [1,{"a":2}])");
 }

@@ -141,11 +141,17 @@ TEST(Xorshift, GivesTheSameDiceEverywhere) {
   const uint64_t next = dice.NextValue();
   std::string_view bytes = state;
   random.ReadInternalState(bytes);
+  EXPECT_TRUE(bytes.empty());
   EXPECT_EQ(random.Range(5, 6), 5);  // draws nothing
   EXPECT_EQ(random.NextValue(), next);
-  state[128] = 16;
+  state.replace(128, 4, {15, 0, 0, 0});  // the last of its 16 numbers
   bytes = state;
-  EXPECT_THROW(random.ReadInternalState(bytes), base::OutOfRange);
+  EXPECT_NO_THROW(random.ReadInternalState(bytes));
+  for (const auto& index : {std::string{16, 0, 0, 0}, std::string(4, '\xFF')}) {
+    state.replace(128, 4, index);
+    bytes = state;
+    EXPECT_THROW(random.ReadInternalState(bytes), base::OutOfRange);
+  }
   EXPECT_EQ(Xorshift1024Star(-1).NextValue(), Xorshift1024Star(UINT64_MAX).NextValue());
 }
 

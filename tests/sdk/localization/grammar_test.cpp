@@ -27,7 +27,7 @@ TEST(Plurals, FollowTheLanguage) {
       {Pluralizers::Pl, Plural::Few, {"2", "22", "104"}},
       {Pluralizers::Pl, Plural::Plural, {"12", "5", "11", "21"}},
       {Pluralizers::Ru, Plural::Singular, {"1", "21", "101"}},
-      {Pluralizers::Ru, Plural::Few, {"2", "22", "23"}},
+      {Pluralizers::Ru, Plural::Few, {"2", "22", "23", "100000000000000000002"}},
       {Pluralizers::Ru, Plural::Plural, {"0", "5", "11", "12", "14", "25", "100000000000000000000"}},
   };
   for (const Row& row : rows) {
@@ -52,6 +52,7 @@ TEST(Contractions, JoinPrepositionAndArticle) {
       {Conjugators::Fr, "de", "des chats", "de chats"},
       {Conjugators::Fr, "de", "le chat", "du chat"},
       {Conjugators::Fr, "de", "des Îles", "d'Îles"},
+      {Conjugators::Fr, "avec", "des amis", "avec des amis"},
       {Conjugators::Pt, "em", "o carro", "no carro"},
       {Conjugators::Es, "a", "el parque", "al parque"}};
   for (const auto& [rule, word, put, joined] : rows) EXPECT_EQ(rule(word, put, true), joined);

@@ -195,10 +195,12 @@ TEST(WebSockets, StandInsAnswerWithoutANetwork) {
   for (const std::string data :
        {R"({"eventType":1})", R"({"eventType":2,"type":"byte[]","data":"aGk="})",
         R"({"eventType":2,"type":"other","data":"x"})", R"({"eventType":3,"code":1000,"reason":"r"})",
-        R"({"eventType":3,"code":1000,"reason":"r","wasClean":true})", R"({"eventType":9})"}) {
+        R"({"eventType":3,"code":1000,"reason":"r","wasClean":true})",
+        R"({"eventType":3,"code":65536,"reason":"r","wasClean":true})",
+        R"({"eventType":3,"code":-1,"reason":"r","wasClean":true})", R"({"eventType":4})", R"({"eventType":9})"}) {
     callbacks.InvokeCallback(R"({"callbackId":"1","data":)" + data + "}");
   }
-  EXPECT_EQ(page.events, (std::vector<std::string>{"open", "bytes hi", "close 1000 r clean"}));
+  EXPECT_EQ(page.events, (std::vector<std::string>{"open", "bytes hi", "close 1000 r clean", "error"}));
 }
 
 }  // namespace

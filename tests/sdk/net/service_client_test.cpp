@@ -228,6 +228,8 @@ TEST_F(Calls, WaitForAPlayerAndWorkAtOtherAddresses) {
   EXPECT_EQ(server.requests()[0].header("Authorization"), "token t");
   EXPECT_TRUE(wait(elsewhere.SimpleRequestJson("here", WebMethod::Get)).IsSuccessful());
   EXPECT_FALSE(wait(elsewhere.SimpleRequestString("here", WebMethod::Get)).IsSuccessful());  // still the old address
+  const ServiceOptions own{.Settings = client->Settings()};
+  EXPECT_FALSE(wait(elsewhere.RequestJson("here", WebMethod::Get, {}, own)).IsSuccessful()) << "as the call wants it";
   client->Dispose();
   EXPECT_EQ(wait(elsewhere.RequestJson("here", WebMethod::Get)).ErrorValue().ErrorType,
             TransportError::PreconditionFailed);

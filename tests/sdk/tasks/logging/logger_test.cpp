@@ -85,18 +85,22 @@ TEST(Logger, GivesExceptionsTheirPlace) {
 TEST(Logger, DropsWhatAnAppenderLogsAndOutlivesItsFailures) {
   LogRecorder log;
   struct Failing : IAppender {
-    void WriteMessage(LogLevel, std::string_view, std::string_view, const std::exception_ptr&) override {
+    Lines got;
+    void WriteMessage(LogLevel, std::string_view, std::string_view message, const std::exception_ptr&) override {
+      got.emplace_back(message);
       Log<Bank>::Error("from inside");
       throw base::BadOperation("broken appender");
     }
   };
-  Config::RegisterAppender("failing", std::make_shared<Failing>());
+  const auto failing = std::make_shared<Failing>();
+  Config::RegisterAppender("failing", failing);
   const auto rule =
       std::make_shared<Config::LogConfig>(true, LogLevel::Warn, "Bank", std::set<std::string>{" Failing "});
   ASSERT_TRUE(Config::Current()->AddLogConfig(rule));
   Log<Bank>::Warn("one");
   Log<Bank>::Warn("two");
   EXPECT_EQ(log.take(), (Lines{"WARN one", "WARN two"}));
+  EXPECT_EQ(failing->got, (Lines{"one", "two"}));
 }
 
 TEST(Logger, DisabledLevelRendersNothing) {

@@ -158,6 +158,9 @@ TEST_F(RemoteLog, ModifiersGoOutWithOneBatch) {
       (Lines{
           R"(log/v1/app/42/levels {"data":[{"m":"1","level":"info"},{"m":"2","level":"info"}],"modifiers":{"a":"2","b":"3"}})",
           R"(log/v1/app/42/levels {"data":[{"m":"3","level":"info"}]})"}));
+  package->Service()->Log("info", {{"m", "4"}});
+  package->Service()->Flush();
+  EXPECT_EQ(client_->take().size(), 1u) << "without a beat";
 }
 
 TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
@@ -303,7 +306,12 @@ TEST(PerformanceMetric, WritesItsFieldsInOrder) {
   EXPECT_EQ(json.size(), 16u);
   EXPECT_EQ(json.asMap().begin()->first, "buildId");
   EXPECT_EQ(json["levelId"], Value("5"));
-  EXPECT_EQ(PerformanceMetric("login_funnel").ToJson()["confirmationMethod"], Value());
+  PerformanceMetric login("login_funnel");
+  for (const char* text : {"never set", "empty"}) {
+    const Value fields = login.ToJson();
+    EXPECT_FALSE(fields.find("confirmationMethod")) << text;
+    login.Set("ConfirmationMethod", "");
+  }
   EXPECT_EQ(PerformanceMetric("login_funnel").Set("ConfirmationMethod", "sms").ToJson()["confirmationMethod"],
             Value("sms"));
   EXPECT_THROW(PerformanceMetric("level").Set("Nothing", ""), base::NotFound);
