@@ -406,6 +406,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
 // In the lists of others, too: only her own mark stays, which tells her devices.
 TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   options.definitions = kit::shippedDefinitions();
+  options.allowCheats = true;  // for a simulated purchase
   restart();
   const auto login = [](const std::string& name) {
     return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", name + "/long password"}})}});
@@ -450,6 +451,11 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({player(ben)})}}),
        token(ada));
   send("PUT", "guilds/v3/app/1/player/" + own + "/currencies", Value::map({{"leaves", 5}}), token(ada));
+  EXPECT_EQ(status, 200);
+  const Value bought =
+      Value::map({{"transaction_identifier", "order 1"}, {"metadata", Value::map({{"by", "Adaville"}})}});
+  bought.asMap().set("device", Value::map({{"store", "simulator"}}));
+  send("POST", "iap/v3/transactions", bought, token(ada));
   EXPECT_EQ(status, 200);
   const std::string teams = "guilds/v3/app/1/guild",
                     team(send("POST", teams, Value::map({{"name", "Swans"}}), token(ben))["data"]["guildId"].asText());
