@@ -99,10 +99,7 @@ std::string Decimal::text(std::string_view form, const Culture& culture) const {
 }
 
 int compare(const Decimal& a, const Decimal& b) {
-  if (a.isZero() || b.isZero() || a.negative_ != b.negative_) {
-    const int signA = a.isZero() ? 0 : a.negative_ ? -1 : 1, signB = b.isZero() ? 0 : b.negative_ ? -1 : 1;
-    return signA < signB ? -1 : signA > signB;
-  }
+  if (a.negative_ != b.negative_) return a.negative_ ? -1 : 1;  // zero is never negative
   const Wide x = join(a.high_, a.low_), y = join(b.high_, b.low_);
   const Wide wholeX = x / power(a.scale_), wholeY = y / power(b.scale_);
   const Wide partX = x % power(a.scale_) * power(kDecimalPlaces - a.scale_),

@@ -111,7 +111,7 @@ struct CustomFormat {
           ++after;
           if (c == '0') zerosAfter = after;
         } else {
-          if (commas > 0 && before > 0) groups = true;
+          if (commas > 0) groups = true;
           commas = 0;
           if (c == '0' && firstZero < 0) firstZero = before;
           ++before;
@@ -168,22 +168,17 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
   };
   size_t section = pick(figures.digits.empty());
   CustomFormat shape(parts[section]);
-  const auto shaped = [&] {
-    Figures rounded = figures;
-    if (shape.exponent) {
-      rounded.round(shape.before + shape.after);
-    } else {
-      if (!rounded.digits.empty()) rounded.point += shape.scale;
-      rounded.round(rounded.point + shape.after);
-    }
-    rounded.trim();
-    return rounded;
-  };
-  Figures rounded = shaped();
+  Figures rounded = figures;
+  if (shape.exponent) {
+    rounded.round(shape.before + shape.after);
+  } else {
+    if (!rounded.digits.empty()) rounded.point += shape.scale;
+    rounded.round(rounded.point + shape.after);
+  }
+  rounded.trim();
   if (rounded.digits.empty() && !figures.digits.empty() && section != pick(true)) {  // became zero by rounding
     section = pick(true);
     shape = CustomFormat(parts[section]);
-    rounded = shaped();
   }
   const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;
   if (shape.exponent) rounded.point -= exponent;

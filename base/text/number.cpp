@@ -258,7 +258,6 @@ Parse parse(std::string_view text, bool& value) {
 double roundEven(double value, int digits) {
   if (digits < 0 || digits > 15) throw OutOfRange("A double can be rounded to 0 to 15 decimal places.");
   if (!(std::abs(value) < 1e16)) return value;
-  if (digits == 0) return std::nearbyint(value);
   const double power = std::pow(10.0, digits);
   return std::nearbyint(value * power) / power;
 }

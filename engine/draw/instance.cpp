@@ -33,7 +33,6 @@ float bits(const float* matrix) {
 // Names that no shader reads for single objects are ignored: game code writes some for every building.
 void copyValues(const ValueBlock& block, Instance& to) {
   for (const ValueBlock::Entry& e : block.entries()) {
-    if (e.kind == ValueKind::Texture) continue;
     const float* data = block.data(e);
     const auto vector = [&](glm::vec4& v) {
       if (e.size >= 4) std::memcpy(&v[0], data, sizeof v);

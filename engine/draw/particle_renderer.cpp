@@ -134,10 +134,7 @@ const Mesh* ParticleRenderer::model() const {
   return filter && filter->mesh() && !filter->mesh()->empty() ? filter->mesh().get() : nullptr;
 }
 
-bool ParticleRenderer::showsPictures() {
-  const auto system = object().get<ParticleSystem>();
-  return system && !system->particles().empty() && material() && !model();
-}
+bool ParticleRenderer::showsPictures() { return object().get<ParticleSystem>() && !model(); }
 
 void ParticleRenderer::addTo(Frame& frame) {
   const auto system = object().get<ParticleSystem>();

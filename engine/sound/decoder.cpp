@@ -125,7 +125,7 @@ class VorbisDecoder final : public SoundDecoder {
 }  // namespace
 
 std::unique_ptr<SoundDecoder> decodeSound(Bytes bytes) {
-  if (bytes->starts_with("RIFF") && bytes->size() >= 12) return std::make_unique<WaveDecoder>(std::move(bytes));
+  if (bytes->starts_with("RIFF")) return std::make_unique<WaveDecoder>(std::move(bytes));
   if (bytes->starts_with("OggS")) return std::make_unique<VorbisDecoder>(std::move(bytes));
   if (bytes->starts_with("{")) return decodeSong(*bytes);
   throw base::BadFormat("this is not a sound file");

@@ -96,7 +96,7 @@ Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, 
   } catch (const base::BadFormat& refused) {
     reportWarning("The graphics driver rejects the " + refused.message());
     const std::string_view standIn = missingShader().name;
-    if (!shadow && shader != standIn && get(standIn, 0, false)) program = all_[{standIn, 0, false, kAnyShape}];
+    if (!shadow && get(standIn, 0, false)) program = all_[{standIn, 0, false, kAnyShape}];
   }
   return program.get();
 }

@@ -73,10 +73,8 @@ void TextEditor::type(std::string_view piece) {
     const size_t used = base::utf16Length(text_);
     std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);
     // Never half a flag or a letter without its mark.
-    if (fits.size() < fresh.size() && !fits.empty()) {
-      const size_t last = boundaryBefore(fresh, fits.size(), Move::Letter);
-      if (boundaryAfter(fresh, last, Move::Letter) != fits.size()) fits = fits.substr(0, last);
-    }
+    const size_t last = boundaryBefore(fresh, fits.size(), Move::Letter);
+    if (boundaryAfter(fresh, last, Move::Letter) != fits.size()) fits = fits.substr(0, last);
     fresh = fits;
   }
   text_.insert(cursor_, fresh);

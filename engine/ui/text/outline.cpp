@@ -77,7 +77,7 @@ struct Flattener {
 DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, int spread) {
   FT_Face file = face.outlines();
   DistancePicture out;
-  if (FT_Load_Glyph(file, glyph, FT_LOAD_NO_SCALE) || !file->glyph->outline.n_points) return out;
+  if (FT_Load_Glyph(file, glyph, FT_LOAD_NO_SCALE)) return out;
   Flattener shape;
   shape.scale = static_cast<float>(pixels) / static_cast<float>(file->units_per_EM);
   shape.read(file->glyph->outline);

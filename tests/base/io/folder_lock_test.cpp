@@ -34,6 +34,8 @@ TEST(FolderLock, AdmitsOneProgramAndDeletesLeftoverFiles) {
   } catch (const IoError& error) {
     EXPECT_EQ(error.kind(), IoKind::NotFound) << "no other program is running";
   }
+  makeFolder(folder.file("odd/lock"));
+  EXPECT_THROW(FolderLock(folder.file("odd")), IoError) << "two programs could write into a folder without a lock";
   const FolderLock next(folder.path());
   const FolderLock made(folder.file("player/city"));
   EXPECT_EQ(std::filesystem::status(folder.file("player/city")).permissions(), std::filesystem::perms::owner_all);

@@ -2,9 +2,12 @@
 
 #include <future>
 
+#include "backend/front/http_server.h"
 #include "base/io/host.h"
 #include "base/io/tcp.h"
+#include "base/io/web_socket.h"
 #include "tests/kit/tcp_server.h"
+#include "tests/kit/tls_proxy.h"
 
 namespace base {
 namespace {
@@ -85,6 +88,24 @@ TEST(Hosts, RefusedAndUnknownHostsFault) {
   EXPECT_EQ(waitFor(resolveHost("::1")).value(), (std::vector<Address>{{AddressKind::V6, "::1"}}));
   EXPECT_FALSE(parseAddress("1.2.3"));
   EXPECT_TRUE(isLinkLocal({AddressKind::V6, "fe80::1"}));
+}
+
+TEST(SecureWebSockets, OpenOnlyToServersWithATrustedCertificate) {
+  backend::Loop loop;
+  const auto handlers = std::make_shared<const backend::PeerHandlers>(backend::PeerHandlers{
+      .connected = [](const auto&) {}, .received = [](const auto&, auto) {}, .disconnected = [](const auto&) {}});
+  const backend::HttpServer server(loop, 0, [&](const auto&) { return backend::Response{.webSocket = handlers}; });
+  const auto opensWith = [&](kit::Certificate certificate) {
+    const kit::TlsProxy front(loop, server.port(), certificate);
+    std::promise<bool> opened;
+    WebSocket socket("wss://localhost:" + std::to_string(front.port()), {},
+                     {.open = [&] { opened.set_value(true); }, .error = [&](const auto&) { opened.set_value(false); }});
+    socket.connect();
+    return opened.get_future().get();
+  };
+  EXPECT_FALSE(opensWith(kit::Certificate::UnknownAuthority));
+  EXPECT_TRUE(opensWith(kit::Certificate::Good)) << "its authority is trusted since a moment ago";
+  EXPECT_FALSE(opensWith(kit::Certificate::OtherHost));
 }
 
 }  // namespace

@@ -49,6 +49,11 @@ TEST(Zip, RefusesDamagedArchives) {
   std::string damaged = whole.bytes();
   damaged[40] ^= 0x55;
   EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>(damaged)).read("a"), BadFormat);
+  struct Unplugged : MemoryStream {
+    using MemoryStream::MemoryStream;
+    size_t read(char*, size_t) override { throw IoError(IoKind::Other, "the disk is gone"); }
+  };
+  EXPECT_THROW(ZipReader(std::make_shared<Unplugged>(whole.bytes())), IoError) << "the archive may be intact";
 }
 
 }  // namespace

@@ -59,11 +59,12 @@ TEST(Date, ReadsWhatItWrites) {
   EXPECT_EQ(date.offset, -210);
   EXPECT_EQ(parse("01/02/2024 03:04:05", date), Parse::Ok);
   EXPECT_EQ(date, OffsetDate::utc(Date::of(2024, 1, 2, 3, 4, 5)));
-  for (const char* broken :
-       {"", "2024", "2023-02-29", "2024-01-02T25:00", "2024-01-02X", "2024-01-02T03:04:05+", "13/01/2024"}) {
+  for (const char* broken : {"", "2024", "2023-02-29", "2024-01-02T25:00", "2024-01-02X", "2024-01-02T03:04:05+",
+                             "2024-01-02T03:04:05Zx", "13/01/2024"}) {
     EXPECT_EQ(parse(broken, date), Parse::Malformed) << broken;
   }
-  EXPECT_EQ(parse("0001-01-01T00:00:00+01:00", date), Parse::Overflow);
+  for (const char* beyond : {"0001-01-01T00:00:00+01:00", "9999-12-31T23:59:59-01:00"})
+    EXPECT_EQ(parse(beyond, date), Parse::Overflow);
 }
 
 TEST(Date, FollowsTheZoneOfTheDevice) {

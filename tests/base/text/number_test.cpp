@@ -10,7 +10,7 @@ using namespace base;
 
 TEST(Number, WritesEveryFormat) {
   const Culture en = Culture::named("en-US"), de = Culture::named("de-DE"), hi = Culture::named("hi-IN"),
-                sq = Culture::named("sq-MK");
+                sq = Culture::named("sq-MK"), sv = Culture::named("sv-SE"), fa = Culture::named("fa-IR");
   const struct {
     double value;
     const char* form;
@@ -36,8 +36,10 @@ TEST(Number, WritesEveryFormat) {
       {0.1, "R", en, "0.1"},
       {0.30000000000000004, "R", en, "0.30000000000000004"},
       {0.30000000000000004, "", de, "0,3"},
+      {-0.5, "", sv, "\u22120,5"},
       {1234.5, "#,##0.00", en, "1,234.50"},
       {0.256, "0.#%", en, "25.6%"},
+      {0.25, "0%", fa, "25\u066A"},
       {7, "000", en, "007"},
       {12.5, ".##", en, "12.5"},
       {0, "#", en, ""},
@@ -46,7 +48,11 @@ TEST(Number, WritesEveryFormat) {
       {-3, "0;(0);none", en, "(3)"},
       {0, "0;(0);none", en, "none"},
       {-0.2, "0;(0);none", en, "none"},
+      {-0.2, "0;(0);0.0", en, "0.0"},
+      {3, "0\\;';'\"a;b\";(0)", en, "3;;a;b"},
+      {1234.5, "'Sum', 0.0,", en, "Sum 1234.5"},  // these commas neither group nor divide
       {1234.5, "0.0#E+00", en, "1.23E+03"},
+      {1500, "0E+0 'm'", en, "2E+3 m"},
       {-std::numeric_limits<double>::infinity(), "N0", Culture::invariant(), "-Infinity"},
   };
   for (const auto& c : cases) EXPECT_EQ(toText(c.value, c.form, c.culture), c.text) << c.value << ' ' << c.form;
@@ -131,6 +137,8 @@ TEST(Decimal, KeepsPlacesAndComparesByValue) {
   EXPECT_EQ(read("1.50"), read("1.5"));
   EXPECT_LT(read("-79228162514264337593543950335"), read("0.0000000000000000000000000001"));
   EXPECT_LT(read("-2"), read("-1.5"));
+  EXPECT_LT(read("-1"), read("2"));
+  EXPECT_LT(read("0"), read("0.5"));
   EXPECT_TRUE(read("1.01").hasFraction());
   EXPECT_FALSE(read("7.00").hasFraction());
   EXPECT_EQ(read("-7.9").truncated(), Decimal(-7));
@@ -144,7 +152,7 @@ TEST(Decimal, KeepsPlacesAndComparesByValue) {
 }
 
 TEST(Format, FillsNumberedPlaces) {
-  EXPECT_EQ(format("{0} of {1,5:N1}|{2,-4}|{{{3}}}", "one", 2.25, true, 'x'), "one of   2.3|True|{x}");
+  EXPECT_EQ(format("{0} of {1 , 5 :N1}|{2,-4}|{{{3}}}", "one", 2.25, true, 'x'), "one of   2.3|True|{x}");
   EXPECT_EQ(format("{0:X4} {1:x}", 255, int8_t{-1}), "00FF ff");
   EXPECT_EQ(format("{0} {0:F3}", 0.1f), "0.1 0.100");
   EXPECT_EQ(format("{0:mm\\:ss} {1}", TimeSpan::seconds(75), TimeSpan::days(1.5)), "01:15 1.12:00:00");
@@ -158,5 +166,6 @@ TEST(Format, FillsNumberedPlaces) {
 
 TEST(Number, FloatsKeepTheirSeventhDigit) {
   EXPECT_EQ(toText(0.0009765649f), "0.0009765649");
+  EXPECT_EQ(toExactText(0.9f), "0.9");
   EXPECT_EQ(toText(0.9f) + " " + toText(8.5f) + " " + toText(16777216.f), "0.9 8.5 1.677722E+07");
 }

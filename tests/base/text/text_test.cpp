@@ -37,6 +37,7 @@ TEST(Culture, KnowsNamesSignsAndCase) {
   EXPECT_EQ(de.language(), "de");
   EXPECT_EQ(de.nativeName(), "Deutsch (Deutschland)");
   EXPECT_EQ(de.dates().shortDate, "dd.MM.yy");
+  EXPECT_EQ(Culture::named("lv").dates().longDate, "dddd, yyyy. 'gada' d. MMMM") << "the word is no pattern";
   EXPECT_EQ(Culture::named("ru").dates().months[0], "январь");
   EXPECT_EQ(Culture::named("ru").dates().monthsGenitive[0], "января");
   EXPECT_EQ(Culture::named("tr").upper("i"), "İ");

@@ -9,8 +9,10 @@
 
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "engine/device/facts.h"
 #include "engine/device/preferences.h"
 #include "engine/device/reminder_timers.h"
+#include "engine/draw/camera.h"
 #include "engine/sound/audio_source.h"
 #include "tests/kit/scene/stage.h"
 
@@ -42,8 +44,27 @@ TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
   EXPECT_NEAR(shown, 0.1, 0.01);
 }
 
+TEST(Game, ShowsWhatItsCamerasSee) {
+  const base::TempFolder player;
+  GameOptions options = unseen(player, 2);
+  options.picture = player.file("seen.png");
+  runGame(options, [](App&) { makeObject("Eye").add<Camera>().background = {1, 0, 0, 1}; });
+  const Image seen = readImage(options.picture);
+  EXPECT_EQ(seen.at(9, 9)[0], 255);
+  EXPECT_EQ(seen.at(9, 9)[1], 0);
+  EXPECT_GT(deviceFacts().largestTexture, 0) << "decides how many letters fit into one";
+  EXPECT_GT(deviceFacts().graphicsMemoryMb, 0) << "decides about the quality";
+}
+
 TEST(Game, IsClosedProperlyWhenTheSystemEndsIt) {
   const base::TempFolder player;
+  // As on a desktop, but without a display.
+  const std::pair<const char*, std::string> desktop[] = {
+      {"SDL_VIDEODRIVER", "offscreen"}, {"SDL_AUDIODRIVER", "dummy"}, {"XDG_CONFIG_HOME", player.path()}};
+  for (const auto& [name, value] : desktop) setenv(name, value.c_str(), 1);
+  const base::Hold restores([&] {
+    for (const auto& [name, value] : desktop) unsetenv(name);
+  });
   base::writeFile(player.file("systemctl"), "#!/bin/sh\n");
   ASSERT_EQ(chmod(player.file("systemctl").c_str(), 0700), 0);
   const std::string path = std::getenv("PATH");
@@ -54,14 +75,16 @@ TEST(Game, IsClosedProperlyWhenTheSystemEndsIt) {
       .call("_QueueLocalNotification", {NativeObject(), std::string(R"({"firedateunixts": "9000000000"})")});
   int frames = 0;
   base::Subscription ends;
-  runGame(unseen(player, 100), [&](App& app) {
-    setReminderTimers(std::make_shared<ReminderTimers>(player.file("units"), "city"));
+  GameOptions options = unseen(player, 100);
+  options.offscreen = false;
+  runGame(options, [&](App& app) {
     ends = app.at(Phase::After).on([&] {
       if (++frames == 1) std::raise(SIGTERM);
     });
   });
   EXPECT_LE(frames, 2);
   EXPECT_TRUE(reminders->planned().empty()) << "the desktop shows them from now on";
+  EXPECT_EQ(base::listFiles(player.file("systemd/user")).size(), 2u) << "a timer, and what it starts";
   setenv("PATH", path.c_str(), 1);
   NativeBridge::current().remove("com.example.Notification");
 }

@@ -59,6 +59,16 @@ TEST(Keys, GoDownInOneFrame) {
   }
 }
 
+TEST(Mouse, IsDownUntilItsButtonIsLetGo) {
+  Input mouse;
+  mouse.post({.kind = InputEvent::Kind::MouseDown});
+  mouse.post({.kind = InputEvent::Kind::MouseUp});
+  for (const bool down : {true, false, false}) {
+    mouse.nextFrame();
+    EXPECT_EQ(mouse.mouse().down[0], down);
+  }
+}
+
 TEST(Keys, AShortcutTypesNoLetters) {
   using Kind = InputEvent::Kind;
   Input keys;
@@ -91,10 +101,12 @@ TEST(ScreenSize, FollowsRequestAndTurn) {
 TEST(DeviceFacts, TheIdOfAnInstallationStaysTheSame) {
   const base::TempFolder player;
   const base::Hold restores([before = deviceFacts()] { deviceFacts() = before; });
-  gatherDeviceFacts(player.path(), "");
+  gatherDeviceFacts(player.file("city"), "content");
   const std::string id = deviceFacts().uniqueId;
-  gatherDeviceFacts(player.path(), "");
+  EXPECT_EQ(id.size(), 36u);
+  gatherDeviceFacts(player.file("city"), "content");
   EXPECT_EQ(deviceFacts().uniqueId, id);
+  EXPECT_EQ(deviceFacts().contentFolder, "content");
 }
 
 TEST(Addresses, OpenOnlyInTheBrowser) {

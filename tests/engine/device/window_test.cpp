@@ -100,6 +100,23 @@ TEST_F(Windows, TakeThreeButtonsOfAMouse) {
   EXPECT_TRUE(input().mouse().down[1]);
 }
 
+TEST_F(Windows, GiveThePictureTheirSize) {
+  EXPECT_EQ(screen().native(), glm::ivec2(540, 960));
+  SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), 300, 400);
+  window.poll();
+  EXPECT_EQ(screen().native(), glm::ivec2(300, 400));
+}
+
+// The phone may end the program right after such an event.
+TEST_F(Windows, PauseAtOnceOnAPhone) {
+  for (const uint32_t type : {SDL_APP_WILLENTERBACKGROUND, SDL_APP_DIDENTERFOREGROUND}) {
+    SDL_Event event{};
+    event.type = type;
+    SDL_PushEvent(&event);
+  }
+  EXPECT_EQ(told, "pause resume ");
+}
+
 TEST_F(Windows, ForgetFingersThatLeaveDuringAPause) {
   finger(SDL_FINGERDOWN, 77);
   input().nextFrame();
@@ -119,7 +136,12 @@ TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   mouse(SDL_BUTTON_LEFT);
   input().nextFrame();
   state(SDL_WINDOWEVENT_MINIMIZED);
-  state(SDL_WINDOWEVENT_RESTORED);
+  SDL_Event back{};
+  back.type = SDL_WINDOWEVENT;
+  back.window.event = SDL_WINDOWEVENT_RESTORED;
+  ASSERT_EQ(SDL_PushEvent(&back), 1);
+  window.wait(60);  // a paused game only waits for such an event
+  EXPECT_EQ(told, "pause resume ");
   input().nextFrame();
   EXPECT_FALSE(input().mouse().down[0]) << "otherwise the city would keep following the mouse";
   EXPECT_TRUE(input().mouse().wentUp[0] && input().mouse().cancelled);

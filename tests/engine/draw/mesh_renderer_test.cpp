@@ -4,6 +4,7 @@
 
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/particle_renderer.h"
 #include "engine/draw/types.h"
 #include "engine/scene/assets.h"
 #include "tests/kit/scene/stage.h"
@@ -37,6 +38,9 @@ TEST(MeshRenderer, SettingOneValueOfASlotKeepsTheOthers) {
   EXPECT_EQ(frame.items[0].slotValues->getVector(kColor), glm::vec4(1, 0, 0, 1));
   EXPECT_TRUE(frame.globals.has(propertyId("_LightDir")));
 
+  renderer.part = 1;
+  collectVisible(frame);
+  EXPECT_EQ(frame.items.at(0).part, 1);
   renderer.setEnabled(false);
   collectVisible(frame);
   EXPECT_TRUE(frame.items.empty());
@@ -51,11 +55,13 @@ TEST(MeshRenderer, ComesFromATemplateWithItsModelAndMaterial) {
   base::writeFile(folder.file("card.json"), R"({"type": "Material", "keywords": ["_VARIANT_UI"], "color": "#FF0000"})");
   base::writeFile(folder.file("house.json"),
                   R"({"components": [{"type": "MeshFilter", "mesh": {"asset": "looks/house"}},
-    {"type": "MeshRenderer", "materials": [{"asset": "card"}], "order": 3}]})");
+    {"type": "MeshRenderer", "materials": [{"asset": "card"}], "order": 3},
+    {"type": "ParticleSystem"}, {"type": "ParticleRenderer", "material": {"asset": "card"}}]})");
   stage.app->assets().addFolder(folder.path());
   const SceneObject &first = copy(*load<SceneObject>("house")), &second = copy(*load<SceneObject>("house"));
   const auto material = first.get<MeshRenderer>()->materials().at(0);
   EXPECT_EQ(material, second.get<MeshRenderer>()->materials().at(0)) << "materials are shared";
+  EXPECT_EQ(material, second.get<ParticleRenderer>()->material());
   EXPECT_TRUE(material->enabled("_VARIANT_UI"));
   EXPECT_EQ(material->values.getVector(kColor), glm::vec4(1, 0, 0, 1));
   EXPECT_EQ(first.get<MeshFilter>()->mesh()->vertices(), missingMesh()->vertices());

@@ -64,6 +64,9 @@ TEST(VideoPlayer, RefusesDamagedFiles) {
   player.play();
   stage.frames(2);
   EXPECT_FALSE(player.playing() || player.isPrepared());
+  base::writeFile(player.path, whole);
+  player.play();
+  EXPECT_TRUE(player.playing()) << "its download has come";
 }
 
 TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
@@ -71,6 +74,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   Camera& camera = makeObject("Camera").add<Camera>();
   camera.transform().setEuler({40, 30, 0});
   SceneObject& smoke = makeObject("Smoke");
+  smoke.transform().setEuler({0, 90, 0});
   auto& system = smoke.add<ParticleSystem>();
   system.setSeed(1);
   system.startColor = Color(1, 0, 0, 0.5f);
@@ -81,6 +85,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   far.transform().setPosition({100, 0, 0});
   auto& others = far.add<ParticleSystem>();
   others.setSeed(1);
+  others.startColor = Color(1, 0, 0, 0.5f);
   far.add<ParticleRenderer>();
   others.simulate(0.5f);
   Frame frame;
@@ -88,16 +93,20 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   ASSERT_EQ(frame.items.size(), 1u) << "one draw call for all of them";
   const Mesh& mesh = *frame.items[0].mesh;
   ASSERT_EQ(mesh.vertices().size(), 8u * system.count());
-  EXPECT_NEAR(mesh.vertices()[4u * system.count()].position.x - mesh.vertices()[0].position.x, 100, 1e-4f);
-  const glm::vec3 side = mesh.vertices()[1].position - mesh.vertices()[0].position;
+  const auto corner = [&](size_t i) {
+    return glm::vec3(frame.items[0].world * glm::vec4(mesh.vertices()[i].position, 1));
+  };
+  EXPECT_NEAR(corner(4u * system.count()).x - corner(0).x, 100, 5);
+  const glm::vec3 side = corner(1) - corner(0);
   EXPECT_NEAR(glm::dot(side, camera.transform().forward()), 0, 1e-4f);
   EXPECT_EQ(mesh.vertices()[0].color.a, 128);
 
-  destroy(far);
-  smoke.add<MeshFilter>().setMesh(missingMesh());
+  far.add<MeshFilter>().setMesh(missingMesh());
   collectVisible(frame);
-  const Mesh& models = *frame.items[0].mesh;
-  EXPECT_EQ(models.vertices().size(), missingMesh()->vertices().size() * system.count());
+  ASSERT_EQ(frame.items.size(), 2u);
+  EXPECT_EQ(mesh.vertices().size(), 4u * system.count()) << "only the other chimney's";
+  const Mesh& models = *frame.items[1].mesh;
+  EXPECT_EQ(models.vertices().size(), missingMesh()->vertices().size() * others.count());
   EXPECT_EQ(models.vertices()[0].color.b, 0);
 }
 

@@ -17,6 +17,7 @@ struct Scene {
   std::vector<Batch> batches;
   std::vector<Instance> instances;
   View view;
+  RenderQueue queue;  // used again for each picture
 
   Scene() {
     view.eye = {0, 10, -10};
@@ -30,7 +31,7 @@ struct Scene {
   void plan(RenderQueue::Purpose purpose = RenderQueue::Purpose::Picture) {
     batches.clear();
     instances.clear();
-    RenderQueue().plan(items, view, view.projection * view.view, purpose, batches, instances);
+    queue.plan(items, view, view.projection * view.view, purpose, batches, instances);
   }
 };
 
@@ -136,12 +137,20 @@ TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {
   EXPECT_EQ(scene.instances[1].color, glm::vec4(0, 0, 1, 1));
   EXPECT_EQ(scene.instances[1].amounts.y, 0.25f);
 
+  const glm::vec4 others = scene.instances[1].more;
   slot.set(propertyId("_Tiling"), glm::vec4(1, 2, 3, 4));  // game code sets it for every building
   scene.plan();
   EXPECT_EQ(scene.batches.size(), 1u);
+  EXPECT_EQ(scene.instances[1].more, others);
   material.instancing = false;
   scene.plan();
   EXPECT_EQ(scene.instances[1].color, glm::vec4(1, 0, 0, 1)) << "without instancing a material takes no colours";
+
+  const Material balloon("Balloon");
+  scene.items[0].material = scene.items[1].material = &balloon;
+  std::swap(scene.items[0], scene.items[1]);
+  scene.plan();
+  EXPECT_EQ(scene.batches.size(), 2u) << "the second balloon must not get the first one's pattern";
 }
 
 TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
@@ -157,6 +166,12 @@ TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
   EXPECT_EQ(scene.instances[0].rows[2].w, 1);
   EXPECT_EQ(scene.instances[1].rows[2].w, 3);
   EXPECT_EQ(scene.instances[2].rows[2].w, 0);
+  for (const float z : {3.0f, 0.0f}) scene.add(faded, 0.1f, z).order = 1;
+  scene.plan();
+  ASSERT_EQ(scene.instances.size(), 5u);
+  EXPECT_EQ(scene.instances[3].rows[2].w, 3) << "these are in front of the others, in the same order";
+  EXPECT_EQ(scene.instances[3].rows[0].w, 0.1f);
+  EXPECT_EQ(scene.instances[4].rows[2].w, 0);
 }
 
 // A fading car, another kind of car, and one like the first: one call only if nothing is between them.

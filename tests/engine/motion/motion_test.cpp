@@ -156,6 +156,7 @@ TEST_F(Motion, AnimatorGoesThroughItsStates) {
   animator.setTrigger("unknown");
   stage.frame(0.25);
   EXPECT_EQ(taken(), Log({"idle exited", "popped entered Popped 1"}));
+  EXPECT_TRUE(animator.getBool("state")) << "only a trigger is used up";
   animator.setInteger("state", 1);
   stage.frame(0.5);
   EXPECT_TRUE(animator.getBool("out")) << "a trigger stays set until a transition uses it";
@@ -214,6 +215,7 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   const auto picture = [&] {
     system.stop();
     system.clear();
+    EXPECT_EQ(system.count(), 0);
     system.setSeed(0);
     system.simulate(1.3f);
     glm::vec3 sum{0};

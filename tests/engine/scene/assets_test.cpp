@@ -45,6 +45,8 @@ class Panel : public Component {
   double doubled = 0;
 };
 
+class Shade : public Component {};
+
 }  // namespace
 }  // namespace engine
 
@@ -85,6 +87,7 @@ class AssetFiles : public testing::Test {
  protected:
   AssetFiles() {
     registerComponent<Panel>();
+    registerComponent<Shade>();
     registerAsset<Goal>();
     registerAsset<Brain>();
     sendFaultsTo({[this](const std::string& text, std::exception_ptr) { warnings.push_back(text); }});
@@ -108,14 +111,15 @@ TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
       R"({"type": "Brain", "costs": {"walk": 1.5}, "goals": [{"type": "Goal", "weight": 3}, {"asset": "data/rest"}]})");
   write("data/rest.json", R"({"type": "Goal", "weight": 1})");
   write("ui/button.json",
-        R"({"components": [{"type": "Panel", "seconds": 2, "title": "Plain"}], "children": [{"name": "Label"}]})");
+        R"({"components": [{"type": "Shade"}, {"type": "Panel", "seconds": 2, "title": "Plain"}, {"type": "Panel"}],
+            "children": [{"name": "Label"}]})");
   write("ui/screen.json", R"({
     // designers may explain themselves
     "layer": "Interface",
     "components": [{"type": "Panel", "mood": "Busy", "offset": [1, 2, 3], "next": {"node": 7}, "brain": {"asset": "data/brain"},
                     "taps": [{"node": {"node": "Ok/Label"}, "call": "Close"}], "volume": 0.5}],
     "children": [{"id": 7, "name": "Ok", "use": "ui/button", "active": false, "position": [0, 5, 0],
-                  "components": [{"type": "Panel", "title": "Ok"}],
+                  "components": [{"type": "Panel", "title": "Ok"}, {"type": "Panel", "title": "Second"}],
                   "children": [{"at": "Label", "scale": [2, 2, 2]}]}]})");
   mount();
   const Ref<Panel> original = load<Panel>("ui/screen");
@@ -135,6 +139,7 @@ TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
   EXPECT_EQ(panel.brain->goals.at(0)->weight + panel.brain->goals.at(1)->weight, 4);
   EXPECT_EQ(ok.get<Panel>()->seconds, 2) << "the value of the template that it uses";
   EXPECT_EQ(ok.get<Panel>()->title, "Ok");
+  EXPECT_EQ(ok.components().size(), 3u) << "each of its components was changed, and none added";
   EXPECT_FALSE(ok.activeSelf());
   EXPECT_EQ(ok.find("Label")->layer(), 5);
   EXPECT_EQ(ok.find("Label")->transform().localScale().x, 2);
@@ -159,6 +164,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
       {R"({"use": "none"})", "the template \"none\" is missing"},
       {R"({"type": "Goal", "weight": 1.5})", "weight: expected a whole number, found double"},
       {R"({"name": "cut off", "chil)", "bad.json"},
+      {"{} /* endless", "a comment without end"},
       {"", "bad.json"},
   };
   for (const auto& test : cases) {
@@ -335,6 +341,18 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   stage.app->assets().cache.forget(AssetCache::kTiers);
   stage.app->assets().close(old, Unload::Keep);
   EXPECT_EQ(load<Brain>("plan")->goals[0]->weight, 2);
+
+  // A page without one of its parts gets it, too.
+  const base::Hold strict([] { AssetFileReader::toleratesFaults = false; });
+  AssetFileReader::toleratesFaults = true;
+  const std::string pages = folder.file("pages.bundle"), parts = folder.file("parts.bundle");
+  writeBundle(pages, {{"page.json", R"({"children": [{"name": "Sign", "use": "sign"}]})"}});
+  writeBundle(parts, {{"sign.json", R"({"components": [{"type": "Panel"}]})"}});
+  for (const std::string& file : {pages, parts}) {
+    opened(file);
+    stage.app->assets().cache.forget(AssetCache::kTiers);
+    EXPECT_EQ(static_cast<bool>(load<SceneObject>("page")->find("Sign")->get<Panel>()), file == parts);
+  }
 
   std::string bytes = base::readFile(path);
   base::writeFile(path, bytes.substr(0, bytes.size() / 2));

@@ -135,13 +135,21 @@ TEST_F(Hooks, MayEndOrHideTheirOwnObject) {
        "A.created B.created C.created A.enabled B.enabled C.enabled A.started B.started C.started A.update B.update "
        "C.update "
        "A.late B.late C.late"},
+      {"A", "update:throw",
+       "A.created B.created C.created A.enabled B.enabled C.enabled A.started B.started C.started A.update B.update "
+       "C.update "
+       "A.late B.late C.late"},
   };
+  const base::Hold quiet([] { sendFaultsTo({}); });
   for (const auto& test : cases) {
     SCOPED_TRACE(std::string(test.part) + " " + test.act);
     part(test.part).act = test.act;
+    bool reported = false;
+    sendFaultsTo({[&](const std::string&, std::exception_ptr) { reported = true; }});
     const Ref<SceneObject> copied = copy(*original);
     stage->frame();
     EXPECT_EQ(taken(), test.expected);
+    EXPECT_EQ(reported, std::string_view(test.act).ends_with("throw"));
     part(test.part).act.clear();
     destroyNow(copied);
     log.clear();

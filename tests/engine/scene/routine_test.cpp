@@ -84,6 +84,10 @@ Routine failing(Log* log) {
   co_yield NextFrame();
   throw base::Error("broken");
 }
+Routine waitingInVain(Log* log) {
+  Local local{log, "in vain"};
+  co_yield Wait([asked = 0]() mutable { return asked++ ? throw base::Error("broken") : false; });
+}
 Routine waiting(Log* log, RoutineRef other) {
   co_yield other;
   log->push_back("the other has ended");
@@ -110,6 +114,9 @@ TEST_F(Routines, EndWhenFinishedFailedStoppedOrHidden) {
   host.start(waiting(&log, broken));
   stage.frame();
   EXPECT_EQ(taken(), Log({"failing freed", "the other has ended"}));
+  host.start(waiting(&log, host.start(waitingInVain(&log))));
+  stage.frame();
+  EXPECT_EQ(taken(), Log({"in vain freed", "the other has ended"})) << "what it waited for has failed";
 
   RoutineRef self;
   self = host.start(stoppingItself(&log, &self));

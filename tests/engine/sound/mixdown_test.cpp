@@ -94,7 +94,7 @@ TEST_F(MixdownTest, TheShortestLoopSoundsAtTheHighestPitch) {
   const VoiceState voice{1, 1, &dot, 0, 1, 8, true};
   mixdown.play({&voice, 1});
   next(.1);
-  EXPECT_NEAR(highest(next(.1)), .5f, .01f);
+  for (const float sample : next(.1)) ASSERT_NEAR(sample, .5f, .01f) << "a gap between two rounds";
 }
 
 TEST_F(MixdownTest, NothingClicks) {

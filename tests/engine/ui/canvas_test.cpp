@@ -38,8 +38,11 @@ class Canvases : public testing::Test {
 TEST_F(Canvases, DrawModelsAndMasksInTheOrderOfTheTree) {
   ui.show(kList);
   addModel();
-  ui.frame();
-  EXPECT_EQ(tests::differenceFromGolden(ui.picture(), "ui_list_with_model"), "");
+  for (const int layer : {Layer::Board, Layer::Interface}) {
+    ui.find("Model").setLayer(layer);
+    ui.frame();
+    EXPECT_EQ(tests::differenceFromGolden(ui.picture(), "ui_list_with_model"), "");
+  }
   // On another camera's layer the model is not part of the canvas.
   ui.find("Model").setLayer(18);
   ui.frame();
@@ -143,10 +146,11 @@ TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
 TEST_F(Canvases, ALabelWithoutACanvasIsPartOfTheWorld) {
   SceneObject& eye = makeObject("Eye");
   eye.transform().setPosition({0, 0, -10});
-  eye.add<Camera>().setLayers({Layer::Board});
+  eye.add<Camera>().setLayers({18});
   eye.get<Camera>()->background = {0, 0, 0};
   ui.canvas->camera()->clear = View::Clear::Depth;
   Label& sign = makeObject("Sign").add<Label>();
+  sign.object().setLayer(18);
   sign.object().transform().setLocalScale({0.05f, 0.05f, 0.05f});
   sign.setColor({1, 0, 0});
   sign.setSize(100);

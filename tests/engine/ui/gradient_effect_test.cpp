@@ -13,10 +13,13 @@ class GradientMeshEffectTest : public testing::Test {
   std::map<int, int> lights() {
     painter.clear();
     painter.quad({{0, 0}, {0, 40}, {100, 40}, {100, 0}}, Color());
+    for (Vertex& corner : painter.vertices) corner.uv = corner.uv1 = corner.position;
     effect->change(painter);
     std::map<int, int> found;
-    for (const Vertex& corner : painter.vertices)
+    for (const Vertex& corner : painter.vertices) {
       found[static_cast<int>(std::lround(corner.position.x))] = corner.color.r;
+      EXPECT_TRUE(corner.uv == glm::vec2(corner.position) && corner.uv1 == corner.uv) << "the picture is not moved";
+    }
     return found;
   }
   kit::Stage stage;
@@ -30,6 +33,9 @@ TEST_F(GradientMeshEffectTest, GivesEachKeyItsPlace) {
   EXPECT_EQ(lights(), (Lights{{0, 0}, {50, 255}, {100, 0}})) << "two keys closer than two units are one";
   effect->zoom = 2;
   EXPECT_EQ(lights().at(0), 128) << "only the middle half is visible";
+  effect->zoom = 1;
+  effect->gradient = Gradient{{{0.25f, {1, 1, 1}}, {0.5f, {0, 0, 0}}}, {{0.1f, 1}}};
+  EXPECT_EQ(lights(), (Lights{{0, 255}, {10, 255}, {25, 255}, {50, 0}, {100, 0}}));
   effect->modifyVertices = false;
   EXPECT_EQ(lights().size(), 2u);
   effect->zoom = 0;

@@ -136,6 +136,12 @@ TEST(Layout, GridsFillLineByLine) {
   ui.find("D").setSiblingIndex(0);
   ui.frame();
   EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -25) << "it comes first now";
+  ui.find("D").setActive(false);
+  ui.frame();
+  EXPECT_EQ(ui.find("Grid").get<Rect>()->size().y, 50);
+  ui.find("Grid").get<GridLayout>()->padding = {.left = 8, .right = 8};
+  ui.frame();
+  EXPECT_EQ(ui.find("Grid").get<Rect>()->size().y, 105) << "three cells no longer fit beside each other";
 }
 
 }  // namespace

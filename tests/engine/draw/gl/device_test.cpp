@@ -87,21 +87,25 @@ TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
     if (shader == broken || broken == "all") source.fragment += "no such word";
     return source;
   });
-  Program* missing = programs.get("Missing", 0, false);
-  EXPECT_EQ(programs.get("Balloon", 0, false), missing);
-  EXPECT_EQ(programs.get("Balloon", 0, false), missing);
+  Program* const replacement = programs.get("Balloon", 0, false);
+  EXPECT_TRUE(replacement);
+  EXPECT_EQ(programs.get("Missing", 0, false), replacement);
+  EXPECT_EQ(programs.get("Balloon", 0, false), replacement);
   EXPECT_EQ(asked, 2);
-  EXPECT_NE(programs.get("Model", 0, false), missing);
+  EXPECT_EQ(programs.get("Balloon", 0, true), nullptr) << "it just has no shadow";
+  EXPECT_NE(programs.get("Model", 0, false), replacement);
   programs.forget();
   broken = "all";
   EXPECT_EQ(programs.get("Model", 0, false), nullptr) << "only this program is left out; the rest is drawn";
 }
 
 TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {
-  for (int i = 0; i < 3; ++i) device.draw(frame, 300, 400);
+  const auto calls = device.draw(frame, 300, 400).calls;
+  for (int i = 0; i < 2; ++i) device.draw(frame, 300, 400);
   EXPECT_EQ(device.draw(frame, 300, 400).uploaded, 0u);
   frame.items[1].world[3].x += 0.1f;
   const DrawCost cost = device.draw(frame, 300, 400);
+  EXPECT_EQ(cost.calls, calls);
   EXPECT_GT(cost.uploaded, 0u);
   EXPECT_LE(cost.uploaded, 2 * 16 * sizeof(Instance));
 }

@@ -70,6 +70,18 @@ TEST(Voices, InstrumentsSoundDifferentByForceAndFromStrokeToStroke) {
   }
 }
 
+TEST(Voices, FadeWhenTheirNoteEnds) {
+  for (const char* name : {"guitar", "bass"}) {
+    const auto loudness = [&](double seconds) {
+      base::Random random(1);
+      const std::vector<float> sound = findInstrument(name)({220, seconds, 1}, random);
+      constexpr size_t kFrom = kSamplesPerSecond * 2 / 5;
+      return *std::max_element(sound.begin() + kFrom, sound.begin() + kFrom + kSamplesPerSecond / 20);
+    };
+    EXPECT_LT(loudness(.1), loudness(1) / 4) << name;
+  }
+}
+
 constexpr const char* kSong = R"({"tempo": 120, "room": 0.5, "gain": 3, "parts": [
     {"voice": "kick", "notes": "C3:2"}, {"voice": "marimba", "notes": "C4+E4+G4:2"}, {"voice": "pad", "notes": "C4:2"}]})";
 
@@ -95,9 +107,9 @@ TEST(Song, ContinuesFromAnyPlace) {
       R"({"tempo": 60, "gain": 0.3, "parts": [{"voice": "bell", "notes": "C5 E5 G5 C6"}, {"voice": "guitar", "notes": "C3:4"}]})");
   Song whole(score), late(score);
   whole.play(kPlace);
-  late.play(100);
+  late.play(5 * kSamplesPerSecond);  // already in its second round
   late.seek(kPlace);
-  const std::vector<int16_t> expected = whole.play(1000), heard = late.play(1000);
+  const std::vector<int16_t> expected = whole.play(kSamplesPerSecond), heard = late.play(kSamplesPerSecond);
   for (size_t i = 0; i < heard.size(); ++i) ASSERT_NEAR(heard[i], expected[i], 40) << i;
 }
 

@@ -66,7 +66,11 @@ TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   EXPECT_EQ(editor.text(), "ab");
   editor.type("日本");
   EXPECT_EQ(shown(editor), "a日本|b");
+  editor.selectAll();
+  editor.compose("", 0);
+  EXPECT_EQ(editor.text(), "a日本b") << "input methods also send nothing, which must not delete the selection";
   editor.compose("に", 1);
+  EXPECT_EQ(shown(editor), "に|") << "it replaces the selection";
   editor.setText("");
   EXPECT_EQ(shown(editor), "|") << "the message has been sent";
 }

@@ -155,8 +155,21 @@ TEST(Text, ThousandsOfLettersFindRoom) {
     letters.makeRoom();
     return missingLetters;
   };
+  const auto pictureOf = [&](uint32_t glyph) {
+    const Box uv = letters.cell(face, glyph).uv;
+    const auto side = static_cast<float>(letters.texture()->width());
+    std::vector<uint8_t> picture;
+    for (auto row = std::lround((1 - uv.high.y) * side); row < std::lround((1 - uv.low.y) * side); ++row) {
+      const uint8_t* const line =
+          letters.texture()->pixels() + static_cast<size_t>(row) * letters.texture()->rowBytes();
+      picture.insert(picture.end(), line + std::lround(uv.low.x * side), line + std::lround(uv.high.x * side));
+    }
+    return picture;
+  };
+  const std::vector<uint8_t> first = pictureOf(40);
   int frames = 1;
   while (show(2800) > 0) ASSERT_LT(++frames, 60);
+  EXPECT_EQ(pictureOf(40), first) << "drawn before there was more room";
   const uint32_t generation = letters.generation();
   EXPECT_EQ(show(2800), 0u);
   EXPECT_EQ(letters.generation(), generation) << "the letter texture must not be rebuilt without a change";

@@ -150,6 +150,8 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   list.movement = ScrollView::Movement::Clamped;
   list.setPosition(1, 0);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
+  list.OnScroll({0, 0}, 100);
+  EXPECT_LT(rows.anchored().y, 1000);
   list.OnScroll({0, 0}, -5000);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
   list.CenterOn(ui.find("First"));
@@ -173,8 +175,10 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   EXPECT_TRUE(wantsKeyboard());
   type(" <b>");
   press(Key::Backspace);
+  const size_t drawn = field.paintIfStale().vertices.size();
   input().post({.kind = Kind::Compose, .text = "に"});
   ui.frame();
+  EXPECT_GT(field.paintIfStale().vertices.size(), drawn) << "unfinished letters are underlined";
   EXPECT_EQ(ui.find("Letters").get<Label>()->text(), "Lena <bに");
   type("日本");
   EXPECT_EQ(field.text(), "Lena <b日本");
@@ -252,12 +256,14 @@ TEST_F(Widgets, AMouseSelectsText) {
   mouse(Kind::MouseMove, 99);
   EXPECT_EQ(field.editor().selected(), "one two");
   mouse(Kind::MouseUp, 99);
-  ui.frames(60);
-  for (int click = 0; click < 2; ++click) {
-    mouse(Kind::MouseDown, -95);
-    mouse(Kind::MouseUp, -95);
+  for (const auto& [x, word] : {std::pair(-95.0f, "one"), {-99 + field.label->placed().stopOf(5).x, "two"}}) {
+    ui.frames(60);
+    for (int click = 0; click < 2; ++click) {
+      mouse(Kind::MouseDown, x);
+      mouse(Kind::MouseUp, x);
+    }
+    EXPECT_EQ(field.editor().selected(), word);
   }
-  EXPECT_EQ(field.editor().selected(), "one");
 }
 
 TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
@@ -284,8 +290,9 @@ TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
   ui.show(R"({"name": "Progress", "Rect": {"size": [400, 88]}, "Bar": {"fill": "Horizontal", "amount": 0.3}})");
   ui.frame();
   for (const char* name : {"Name", "Progress"}) {
-    for (const Vertex& corner : ui.find(name).get<Graphic>()->paintIfStale().vertices)
-      EXPECT_GT(corner.position.x, 0) << name;
+    const std::vector<Vertex>& corners = ui.find(name).get<Graphic>()->paintIfStale().vertices;
+    EXPECT_FALSE(corners.empty()) << name;
+    for (const Vertex& corner : corners) EXPECT_GT(corner.position.x, 0) << name;
   }
 }
 
