@@ -131,6 +131,31 @@ TEST_F(Drawing, ThePictureStaysIfNoCameraClearsIt) {
   EXPECT_EQ(device.picture().rgba, before.rgba);
 }
 
+TEST_F(Drawing, SmokeHidesNoOtherSmokeAndTheSkyFillsTheRest) {
+  std::vector<Vertex> corners;
+  std::vector<uint32_t> indices;
+  for (const bool far : {false, true}) {  // particles of a mesh are in no order
+    const auto first = static_cast<uint32_t>(corners.size());
+    for (Vertex corner : quadMesh()->vertices()) {
+      corner.position = corner.position * 3.0f + glm::vec3(0, 0, far);
+      corner.color = far ? Color32{0, 0, 255, 128} : Color32{255, 0, 0, 128};
+      corners.push_back(corner);
+    }
+    for (const uint32_t index : quadMesh()->indices()) indices.push_back(first + index);
+  }
+  Mesh puffs;
+  puffs.assign(corners, indices);
+  const Material smoke("Sprite"), sky("Sky");
+  frame.views.resize(1);
+  frame.items = {{&puffs, &smoke}};
+  device.draw(frame, 300, 400);
+  const Image plain = device.picture();
+  EXPECT_GT(plain.at(150, 200)[2], plain.at(150, 200)[0]) << "the blue puff behind the red one";
+  frame.views[0].sky = &sky;
+  device.draw(frame, 300, 400);
+  EXPECT_NE(device.picture().at(5, 5)[2], plain.at(5, 5)[2]);
+}
+
 TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   const auto target = Texture::target(64, 64);
   View portrait = frame.views[0];
