@@ -86,7 +86,8 @@ Routine failing(Log* log) {
 }
 Routine waitingInVain(Log* log) {
   Local local{log, "in vain"};
-  co_yield Wait([asked = 0]() mutable { return asked++ ? throw base::Error("broken") : false; });
+  const std::function<bool()> answer = [asked = 0]() mutable { return asked++ ? throw base::Error("broken") : false; };
+  co_yield Wait(answer);
 }
 Routine waiting(Log* log, RoutineRef other) {
   co_yield other;
