@@ -17,7 +17,7 @@ static std::vector<const ProtoQuest*> completedQuests(const IProtoDatabase& db, 
   // Limited, so that a loop in the content cannot hang the game.
   while (quest && completed.size() < quests.size()) {
     completed.push_back(quest);
-    if (quest->id == last || quest->nextQuestId.empty()) break;
+    if (quest->id == last) break;
     quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId);
   }
   return completed;

@@ -5,6 +5,7 @@
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/to_do_list.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -47,6 +48,18 @@ TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
   const base::TimeSpan soon = base::steadyNow() + base::TimeSpan::exactSeconds(30);  // before the next regular one
   game.run([&] { return isSent() || base::steadyNow() > soon; });
   EXPECT_TRUE(isSent()) << "another device must get it, too";
+}
+
+// The city has gone back to the server's version.
+TEST_F(Leaving, TellsThePlayerIfTheServerHasRefusedProgress) {
+  const ModelRoot& root = logIn();
+  ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
+  wait(processor.SynchronizeAsync());
+  wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("camera", 1)));
+  backend.fault("game", "rollback");
+  game.stage.app->pause(true);
+  game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
 }
 
 // The player stays in the game for an hour.

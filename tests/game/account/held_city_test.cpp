@@ -2,6 +2,8 @@
 // own city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/table.h"
@@ -122,6 +124,8 @@ class HeldCity : public testing::Test {
     for (const std::string& name : base::listFiles(folder.file("ada")))
       if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
   }
+  LoadingScreenController* screen() { return device.stage.app->world().first<LoadingScreenController>(); }
+  bool asksWhetherToWait() { return screen() && screen()->TryLoadingAnywayButton->object().active(); }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   struct CityOwner {
     sdk::Pid player;
@@ -361,6 +365,7 @@ TEST_F(HeldCity, OpensOnlyWithALoginOnceItsPlayerHasLeft) {
   account.ScheduleStartOver();
   EXPECT_TRUE(account.FinishStartOver());
   EXPECT_TRUE(account.Player() == sdk::Pid()) << "the next player of this device would get his city";
+  EXPECT_FALSE(account.FinishStartOver()) << "the next start must not leave the new city, too";
 }
 
 TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
@@ -535,12 +540,10 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   damage();
   backend->fault("game", "503", -1);
   device.begin();
-  const auto screen = [&] { return device.stage.app->world().first<LoadingScreenController>(); };
-  const auto asked = [&] { return screen() && screen()->TryLoadingAnywayButton->object().active(); };
-  device.run(asked);
+  device.run([&] { return asksWhetherToWait(); });
   screen()->TryAgainButton->clicked.raise();
   screen()->TryLoadingAnywayButton->object().setActive(false);  // as will soon happen, maybe within a frame
-  device.run(asked);
+  device.run([&] { return asksWhetherToWait(); });
   EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing may be deleted without asking";
   screen()->TryLoadingAnywayButton->clicked.raise();
   device.stage.frames(2);
@@ -569,6 +572,19 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("EPYellow"));
   EXPECT_FALSE(ToDoList::Instance().Contains("ProjectCompleteDialog"))
       << "old discoveries must not be celebrated again";
+}
+
+// The disk has a bad sector there.
+TEST_F(HeldCity, ComesBackFromItsCopyIfAFileCannotBeRead) {
+  const CityOwner ada = adaAlone();
+  stop();
+  base::removeFile(file("PlayerBlob.json"));
+  std::filesystem::create_symlink("/proc/self/mem", file("PlayerBlob.json"));  // each read fails
+  device.begin();
+  device.run([&] { return asksWhetherToWait(); });
+  screen()->TryLoadingAnywayButton->clicked.raise();
+  game = &device.waitForCity();
+  EXPECT_EQ(city(), ada.salt);
 }
 
 // A folder in the place of a file makes every access fail.

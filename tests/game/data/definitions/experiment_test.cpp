@@ -57,6 +57,11 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
   }
   EXPECT_EQ(home.OutingData.LootDrops[1].ItemId, "Coin");
 
+  ProtoProject park;
+  park.DescriptionIcons = {std::nullopt, ProtoProjectDescriptionIcon{.Icon = "tree"}};
+  EXPECT_EQ(Access::GetValue(park, "446~13~1~1"), Any("tree"));
+  EXPECT_THROW(Access::GetValue(park, "446~13~0~1"), base::NoObject);
+
   // An optional text is read and written like any other.
   CurrencyPair pair;
   EXPECT_FALSE(Access::GetValue<CurrencyPair>(pair, "1"));

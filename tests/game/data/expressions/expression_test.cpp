@@ -57,6 +57,7 @@ TEST(Expression, EveryOperatorUsesTheWiderTypeOfItsOperands) {
       {{true, false, NE}, "Bool true"},
       {{true, false, LogicalOr, Not}, "Bool false"},
       {{"1", 1, EQ}, "WrongType: Specified cast is not valid."},
+      {{true, true, Add}, "WrongType: Specified cast is not valid."},
       {{"1", "1", Add}, "WrongType: Specified cast is not valid."},
       {{true, 1, LogicalAnd}, "Error: operator && expects boolean operands, but got Bool and Int"},
       {{1, Not}, "Error: operator ! expects boolean operand, but got Int"},
@@ -84,6 +85,8 @@ TEST(Expression, CallsFunctionsWithCheckedArguments) {
       .ReturnsInt()
       .ReturnsLong()
       .TakesDouble("of");
+  constexpr const char* kCorrupt =
+      "Error: RPN stack is corrupt; expected a function name and argument count to be on the top of the stack.";
   const std::pair<std::vector<Variant>, std::string> cases[] = {
       {{1, 2, 3, 3, call("True"), Call}, "Bool true"},
       {{0, call("GetGameSettingInt"), Call}, "BadArgument: GetGameSettingInt takes 1 argument: String settingName."},
@@ -91,8 +94,8 @@ TEST(Expression, CallsFunctionsWithCheckedArguments) {
       {{3, 1, call("half"), Call}, "WrongType: half is expected to return (Int or Long) but returned Double instead."},
       {{0, call("true"), Call}, "Error: Unknown function: true"},
       {{1, 2147483647, call("True"), Call}, "BadOperation: Stack empty."},
-      {{0, "True", Call},
-       "Error: RPN stack is corrupt; expected a function name and argument count to be on the top of the stack."},
+      {{0, "True", Call}, kCorrupt},
+      {{"0", call("True"), Call}, kCorrupt},
   };
   for (const auto& [tokens, expected] : cases) EXPECT_EQ(result(tokens, context), expected);
 

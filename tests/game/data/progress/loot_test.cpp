@@ -9,6 +9,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "tests/kit/content_maker.h"
+#include "tests/kit/editable.h"
 
 namespace {
 
@@ -57,12 +58,12 @@ class ChestTest : public testing::Test {
         list.protoRandomLootInfos[2].AmountExpression = constant(3);
       }
     });
-    chest = db.GetDataByTypeAndId<ProtoChestLootTable>("chest");
+    chest = kit::editable<ProtoChestLootTable>(db, "chest");
   }
   ProtoDatabase db;
   PlayerBlob blob;
   ChestProtoExpressionEvalContext context{std::make_shared<FunctionTable>(), &blob, &db, {}};
-  const ProtoChestLootTable* chest = nullptr;
+  ProtoChestLootTable* chest = nullptr;
 };
 
 TEST_F(ChestTest, ARollCountsItsDrawsAndAPeekShowsTheSame) {
@@ -92,6 +93,11 @@ TEST_F(ChestTest, DropsAreDrawnByTheirShare) {
   const auto range = [&](const char* item) { return ChestLootTableHelper::GetAmountRange(*chest, item, context, {}); };
   EXPECT_EQ(range("gold"), "5");
   EXPECT_EQ(range("wood"), "");
+  EXPECT_EQ(range("gem"), "3");
+  for (const auto& [amount, both] : {std::pair{9, "5-9"}, {0, "0-5"}}) {
+    chest->RandomDrops[0].protoRandomLootInfos[0].Amount = amount;
+    EXPECT_EQ(range("gold"), both);
+  }
 }
 
 // Device and server, every compiler and every build draw the same.

@@ -32,6 +32,7 @@ TEST(Checksum, FollowsTheAgreedRulesToTheBit) {
 
   // A surrogate pair across the sixteenth unit is cut in two.
   const std::string straddling = std::string(15, 'a') + "\xF0\x9F\x98\x80";
+  EXPECT_EQ(sum(straddling), -1835875648);
   EXPECT_EQ(sum(straddling), sum(std::string(15, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
   const std::string whole = std::string(14, 'a') + "\xF0\x9F\x98\x80";
   EXPECT_NE(sum(whole), sum(std::string(14, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));

@@ -21,6 +21,10 @@ struct Citizens : ActionTown {
           walk.Duration = 1.5;
           walk.LootItem = "EPYellow";
           walk.LootAmounts = "2,9";
+          auto& rest = content.add<ProtoCitizenAction>("rest");
+          rest.CitizenId = "baker";
+          rest.Levels = "1,3";
+          rest.LootAmounts = "2";  // forgotten for level 3
           content.add<ProtoCritter>("fox").Xp = 4;
           content.add<ProtoCitizen>("baker").RarityId = "common";
           content.add<ProtoCitizenRarity>("common").CityScore.resize(7);
@@ -60,6 +64,8 @@ TEST(CitizenActions, EndWhenTheirTimeIsOver) {
   EXPECT_EQ(town.code(CollectCitizenAction(1, end)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 11);
   EXPECT_EQ(town.code(CollectCitizenAction(1, end)), MissingCitizenAction);
+  ASSERT_EQ(town.code(ExecuteCitizenAction("rest", 3, 0, kNoon)), Success);
+  EXPECT_EQ(town.code(CollectCitizenAction(town.blob.CitizenActions[0]->ActionNumber, end)), InvalidCitizenAction);
 }
 
 TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {

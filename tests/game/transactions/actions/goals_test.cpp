@@ -333,9 +333,15 @@ TEST(Milestones, WaitForThePeople) {
   });
   town.build(0, 0, "BuildingHomeBasic_0", 9);
   EXPECT_EQ(town.code(AdvancePopulation("0")), NotEnoughCurrency);
-  town.build(1, 0, "BuildingHomeBasic_0", 1);
+  const int32_t last = town.build(1, 0, "BuildingHomeBasic_0", 1);
   EXPECT_EQ(town.code(AdvancePopulation("0")), Success);
   EXPECT_EQ(town.coins(), 350);
+
+  town.blob.PopulationMilestoneIndex.SetValue(0);
+  town.city->TileDict.Remove(last);
+  AdvancePopulation celebrated("0");
+  celebrated.Found = "1";
+  EXPECT_EQ(town.code(celebrated), Success) << "the last home has been removed on another device since";
 }
 
 TEST(Projects, AdvanceTheirSchedule) {

@@ -116,6 +116,8 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 3)), Success);
   EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 4);
   EXPECT_EQ(town.blob.GetPaidInventoryAmount("paint"), 3) << "the purchase was paid for with paid currency";
+  EXPECT_EQ(town.code(BuyInventoryItem("paint", 2)), Success) << "the player can spend the last gold";
+  EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 0);
   town.blob.SetInventoryAmount("gold", 120);
   EXPECT_EQ(town.blob.AddInventoryAmount("gold", 5, false), 120) << "what the player has above the limit stays";
 }

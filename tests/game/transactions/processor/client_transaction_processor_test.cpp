@@ -366,6 +366,18 @@ TEST_F(Processor, RebuildsADamagedSaveWithActionsThatTheServerHasTaken) {
   }
 }
 
+TEST_F(Processor, KeepsTheSaveIfOnlyTheCopyOfTheLastSyncIsDamaged) {
+  give(5);
+  device.processor().PushAsync().value();
+  give(1);
+  device.kill();
+  base::writeFile(device.folder.file("LastSyncedBlob.json"), "{");
+  device.start();
+  EXPECT_FALSE(device.processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  EXPECT_EQ(device.blob().LoadState.Value(), BlobLoadState::LoadedExisting);
+  EXPECT_EQ(coins(), 6);
+}
+
 // The server's save stays as it was, and the answer to the following pull is lost.
 TEST_F(Processor, UndoesWhatTheServerDidNotDoEvenIfTheNextPullFails) {
   server.init.Blob = savedWith(10);
@@ -395,7 +407,8 @@ TEST_F(Processor, NeverTakesAnOlderSaveThanBothHadAgreedOn) {
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Exception);
   EXPECT_TRUE(device.processor().ServerIsBehind());
   give(7);
-  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Exception);
+  for (int i = 0; i < 2; ++i)
+    EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Exception) << i;
   EXPECT_EQ(coins(), 12);
   server.init.Blob = savedWith(5), server.init.Cas = sdk::Cas{7};  // the server has the newer save again
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Rebased);
@@ -500,6 +513,18 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
   EXPECT_EQ(device.processor().PullAsync().value().Message, "VariantHash is null");
 }
 
+TEST_F(Processor, ReplacesTheServersSaveOnlyIfThatIsDamaged) {
+  const struct {
+    bool isDamaged, hasCity, replaces;
+  } cases[] = {{false, true, false}, {true, false, false}, {true, true, true}};
+  for (const auto& [isDamaged, hasCity, replaces] : cases) {
+    device.blob().Initialized = hasCity;
+    server.heldInitAnswer.emplace().tryDone(InitEndpointResponse{.StatusCode = 200, .IsDamaged = isDamaged});
+    EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Exception);
+    EXPECT_EQ(device.processor().ServerIsBehind(), replaces) << isDamaged << hasCity;
+  }
+}
+
 // The server's save is available, but not the data that pending actions need.
 TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   const auto waiting = std::make_shared<Give>(5);
@@ -546,14 +571,18 @@ TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {
   SyncResult synced = device.processor().SynchronizeAsync().value();
   EXPECT_EQ(synced.Iterations.size(), 2);
   EXPECT_EQ(synced.GetLastPush().ResultType, PushResultType::PushedAllChanges);
-  EXPECT_EQ(synced.GetTransactionResult(action, SyncOperationMask::All)->ResultType, Success);
+  for (const auto mask : {SyncOperationMask::All, SyncOperationMask::Pull})
+    EXPECT_EQ(synced.GetTransactionResult(action, mask)->ResultType, Success);
   EXPECT_THROW(synced.GetTransactionResult(action, SyncOperationMask::None), base::BadArgument);
   EXPECT_EQ(coins(), 15);
 
-  give(5);
+  const auto next = std::make_shared<Give>(5);
+  device.processor().CommitAsync(next).value();
   server.answers.assign(9, {BatchResultType::ChecksumMismatch});
   synced = device.processor().SynchronizeAsync().value();
   EXPECT_EQ(synced.Iterations.size(), 2);
+  EXPECT_FALSE(synced.GetTransactionResult(next, SyncOperationMask::Push)->IsSuccess())
+      << "only this device has done it";
 }
 
 TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {

@@ -61,6 +61,11 @@ TEST(StoredBlobs, RepeatTheirChangeAfterAnotherWrite) {
     EXPECT_EQ(storage.saves, saves);
     EXPECT_EQ(storage.count, count);
     EXPECT_EQ(blob->Changed(), !written);
+    if (written) {
+      raise();
+      EXPECT_TRUE(operation.BlobContext().WriteOtherBlobs(storage).value());
+      EXPECT_EQ(storage.saves, saves + 1) << "nobody else has written since";
+    }
     try {
       operation.BlobContext().RequestRegularBlob<PlayerBlob>({player.Value(), "counter"},
                                                              [] { return std::make_shared<PlayerBlob>(); });
