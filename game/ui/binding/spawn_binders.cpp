@@ -22,7 +22,6 @@ void UIPrefabSpawnBinder::HandlePropertyChanged(std::string_view name) {
 
 void UIPrefabSpawnBinder::FreeInstance() {
   engine::destroy(instance_);
-  instance_ = nullptr;
   child_ = nullptr;
 }
 
@@ -45,7 +44,7 @@ void UIPrefabSpawnBinder::OnSpawn() {
     loaded_ = !path.empty();
     oldName_ = path;
   }
-  if (instance_ && onlyRespawnOnChange && !prepareReplacement()) return;
+  if (instance_ && !prepareReplacement()) return;
   if (prefabToSpawn) {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
     SceneObject& instance = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
@@ -172,7 +171,7 @@ void UILayoutViewModelBinder::OnBind() {
   const bool countChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
   if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shownCount < 2) return;
   const auto target = value<int32_t>(targetIndexToScrollProperty);
-  if (target && *target < shownCount && (firstScrollToTarget || countChanged)) ScrollToPosition(*target, shownCount);
+  if (target && (firstScrollToTarget || countChanged)) ScrollToPosition(*target, shownCount);
 }
 
 // A copy of another template gets the size and position of the default one.

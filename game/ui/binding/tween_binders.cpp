@@ -75,7 +75,7 @@ void UISliderBinder::reportSlideComplete() { OnSlideComplete().raise(*this, {bin
 float UISliderBinder::boundValue() const {
   if (!bindProperty.name.empty()) return static_cast<float>(NumberIn(value(bindProperty)).value_or(0));
   const auto part = NumberIn(value(valueProperty)), total = NumberIn(value(totalProperty));
-  if (!part || !total || *part == 0) return 0;
+  if (!part || !total) return 0;
   if (*total == 0) return *part > 0 ? 1.0f : 0.0f;  // any amount of a total of 0 counts as full
   return static_cast<float>(*part / *total);
 }

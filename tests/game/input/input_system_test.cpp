@@ -47,11 +47,13 @@ struct Ground : engine::Component,
                 engine::ITiltPeekHandler,
                 engine::IScrollHandler {
   std::string who = "drag";
-  glm::vec2 pinch{0};
-  void OnDragStarted(PointerEvent&) override { note(who + "-start"); }
+  glm::vec2 start{0}, pinchStart{0}, pinch{0};
+  void OnDragStarted(PointerEvent& finger) override { note(who + "-start"), start = finger.pressPosition; }
   void OnDragMoved(PointerEvent&) override { note(who); }
   void OnDragStopped(PointerEvent&) override { note(who + "-stop"); }
-  void OnTwistPinch(PointerEvent& pair) override { note("pinch"), pinch = pair.position; }
+  void OnTwistPinch(PointerEvent& pair) override {
+    note("pinch"), pinchStart = pair.pressPosition, pinch = pair.position;
+  }
   void OnBeginTiltPeek(PointerEvent&) override { note("pair"); }
   void OnTiltPeek(PointerEvent&) override {}
   void OnEndTiltPeek(PointerEvent&) override { note("unpair"); }
@@ -149,6 +151,7 @@ TEST_F(Touches, TwoFingersTwistAndPinch) {
   EXPECT_EQ(heard(), "drag-start drag drag-stop pair pinch ");
   fingers.move({800, 500}, 1);
   stage.frame();
+  EXPECT_FLOAT_EQ(ground->pinchStart.y, 200);
   EXPECT_FLOAT_EQ(ground->pinch.y, 400);
   fingers.up({800, 500}, 1);
   stage.frame();
@@ -185,6 +188,7 @@ TEST_F(Touches, AreHandedOverWhileTheFingerIsDown) {
   fingers.up(kFar);
   stage.frame();
   EXPECT_EQ(heard(), "handle-start handle handle-stop ");
+  EXPECT_EQ(handle.start, kFar);
 }
 
 TEST_F(Touches, BeginOnlyWhereTheyMay) {

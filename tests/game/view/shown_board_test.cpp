@@ -20,6 +20,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
@@ -228,6 +229,8 @@ TEST_F(ShownCity, NothingOfAMergeStaysOnTheBoard) {
   board->merge.SetBend({5, 3}, 0.2f);
   EXPECT_NE(bend(), 0);
   board->merge.SpawnMergeHighlight({5, 3});
+  EXPECT_EQ(TileAt(board->root.transform(), board->merge.object().children()[0]->transform().position()),
+            TileCoordinates(5, 3));
   board->merge.SpawnMoveGhost({4, 2}, TileData("BuildingHome", 1));
   EXPECT_EQ(board->merge.object().children().size(), 2u);
   board->merge.Reset();
@@ -339,6 +342,8 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
+  std::set<std::string> sounds;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace(sound.id); });
   bool isStoryTold = true;
   board->city.MayUnwrap = [&] { return !isStoryTold; };
   city->stage.frames(3, 1);
@@ -348,6 +353,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
+  EXPECT_TRUE(sounds.contains("ConstructionPop"));
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
   EXPECT_TRUE(IsBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
@@ -356,6 +362,23 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->stage.frames(9, 1);
   EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the server's confirmation must not change anything";
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "the house must be at full size";
+}
+
+TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
+  show({".....", ".....", ".....", ".....", "....."});
+  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
+  tile->ConstructionTime = base::offsetNow();
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  board->city.MayUnwrap = [] { return false; };
+  city->stage.frames(3, 1);
+  bool byHand = false, cheers = false;
+  const auto unwraps =
+      board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) { byHand |= news.byHand; });
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { cheers |= sound.id == "FireworkCheer"; });
+  EXPECT_TRUE(board->city.HandlePop({4, 4}));
+  EXPECT_TRUE(byHand);
+  EXPECT_TRUE(cheers);
+  EXPECT_FALSE(board->city.HandlePop({4, 4})) << "it is open";
 }
 
 TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
@@ -706,6 +729,8 @@ TEST_F(ShownCity, LightsTheStreets) {
   city->stage.frame();
   EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
   board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
+  EXPECT_EQ(TileAt(board->root.transform(), board->glow.object().children().back()->transform().position()),
+            TileCoordinates(4, 3));
   city->reloadBoard();  // as after a visit
   city->stage.frames(5, 0.05);
   EXPECT_EQ(ribbons(), 0u);

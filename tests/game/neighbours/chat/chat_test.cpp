@@ -194,6 +194,20 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   EXPECT_EQ(ada.read().back(), "what a mess") << "the service's markup must not be shown";
 }
 
+TEST(TeamChat, KnowsWhomThePlayerHasBlocked) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  Device ada(backend, 20000000001);
+  const sdk::Pid ben(20000000002);
+  using Players = std::vector<sdk::Pid>;
+  EXPECT_TRUE(ada.wait(ada.chat.BlockUser(ben)).IsSuccessful());
+  EXPECT_TRUE(ada.wait(ada.chat.GetBlockedUsers()) == Players{ben});
+  EXPECT_TRUE(ada.wait(ada.chat.UnblockUser(ben)).IsSuccessful());
+  EXPECT_TRUE(ada.wait(ada.chat.GetBlockedUsers()) == Players());
+  backend.fault("conversation", "503", -1);
+  EXPECT_FALSE(ada.wait(ada.chat.GetBlockedUsers())) << "unknown, not nobody";
+}
+
 TEST(TeamChat, MasksMarkedWordsUnlessTheyAreAllowed) {
   struct Case {
     const char *text, *plain, *masked;

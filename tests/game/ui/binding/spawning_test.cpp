@@ -114,6 +114,10 @@ TEST_F(Spawning, ATapBringsAPieceAndTheNextTakesItAway) {
   EXPECT_EQ(button.children()[0]->get<Shelf>()->given, "7 blue ");
   tap(button);
   EXPECT_EQ(below(button), "");
+  button.setActive(false);
+  button.setActive(true);
+  shown.stage.frame();
+  EXPECT_EQ(below(button), "") << "nobody has tapped it";
 }
 
 TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
@@ -152,6 +156,15 @@ TEST_F(Spawning, APieceWaitsForAllItsValues) {
   shelf.price = 12;
   shelf.NotifyPropertyChanged("GetPrice");
   EXPECT_EQ(tag.given, "12 ");
+
+  SceneObject& plain = *pieces.emplace_back(&engine::World::makeTemplate("Plain"));
+  SceneObject& other = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
+    spawns.prefabToSpawn = plain;
+    spawns.spawnEvent = BindEvents::Start;
+    spawns.bindProperties = {{{"GetPrice"}}};
+  });
+  shown.stage.frame();
+  EXPECT_EQ(below(other), "Plain ") << "a piece that needs no values";
 }
 
 TEST_F(Spawning, AListKeepsWhatStaysInIt) {
@@ -183,6 +196,7 @@ TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
   };
   SceneObject& usual = piece("Book");
   usual.transform().setLocalScale(glm::vec3(2));
+  usual.transform().setLocalEuler({0, 0, 90});
   SceneObject& list = binder<UILayoutViewModelBinder>([&](UILayoutViewModelBinder& rows) {
     rows.prefabToSpawn = usual;
     rows.bindProperty = {"GetBooks"};
@@ -191,6 +205,7 @@ TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
   shown.stage.frame();
   EXPECT_EQ(below(list), "Red_01 Book_02 Book_03 ");
   EXPECT_EQ(list.children()[0]->transform().localScale(), glm::vec3(2)) << "it must have the same scale as the others";
+  EXPECT_NEAR(list.children()[0]->transform().localEuler().z, 90, 0.01f);
 }
 
 TEST_F(Spawning, AListScrollsToTheRequestedRow) {
@@ -338,7 +353,7 @@ TEST_F(Spawning, ANumberMayBeChangedBeforeItIsWritten) {
 TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   std::string told;
   const auto hears = CountTracked().on([&](const CountStat& stat) {
-    told += stat.counter + "/" + stat.kingdom.value_or("") + "/" + stat.genus.value_or("") + " ";
+    told += stat.counter + "/" + stat.kingdom.value_or("") + "/" + std::to_string(stat.value) + " ";
   });
   SceneObject& button = binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
     counts.counterToken.stringValue = "hud_click";
@@ -347,7 +362,16 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   shown.stage.frame();
   tap(button);
   tap(button);
-  EXPECT_EQ(told, "hud_click/green/ hud_click/green/ ");
+  EXPECT_EQ(told, "hud_click/green/1 hud_click/green/1 ");
+
+  told.clear();
+  tap(binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
+    counts.counterToken.propertyValue = {"GetBooks", 0};
+    counts.value.propertyValue = {"GetChosen"};
+  }));
+  tap(binder<UITouchTrackingBinder>(
+      [](UITouchTrackingBinder& counts) { counts.kingdomToken.stringValue = "nameless"; }));
+  EXPECT_EQ(told, "red//10 ");
 
   // A button may name another binder, which then counts alone.
   told.clear();
@@ -359,7 +383,7 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   original.add<BasicButton>().touchTrackingBinder = elsewhere.get<UITouchTrackingBinder>();
   pieces.push_back(&original);
   tap(engine::copy(original, &room));
-  EXPECT_EQ(told, "elsewhere// ");
+  EXPECT_EQ(told, "elsewhere//1 ");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/filling_meter.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/item_cap.h"
 #include "tests/kit/screens/screens.h"
 
@@ -72,6 +73,25 @@ TEST(FillingMeter, IsFullOnceThereIsSomethingToFill) {
     meter.CountCurrent.SetValue(now);
     EXPECT_EQ(meter.IsMeterFull(), full) << now << " of " << most;
   }
+}
+
+TEST(Flyoffs, ABarFillsAndGoesAndAVisitorHasAName) {
+  kit::Screens shown;
+  auto& bar = engine::makeObject("Bar", shown.canvas).add<FlyOffProgressBar>();
+  bar.durationSeconds = 2;
+  bar.Initialize("Grown", 3, 10, 4, 1, "");
+  EXPECT_FLOAT_EQ(bar.Ratio, 0.3f) << "it must not begin empty";
+  shown.stage.frames(15, 0.1);
+  EXPECT_TRUE(Flyoff::IsShowing("Grown"));
+  EXPECT_FLOAT_EQ(bar.Ratio, 0.7f);
+  EXPECT_EQ(bar.CurrentValue, 7);
+  shown.stage.frames(15, 0.1);
+  EXPECT_FALSE(Flyoff::IsShowing("Grown"));
+
+  const Observable<std::string> name{"Ada"};
+  auto& guest = engine::makeObject("Guest", shown.canvas).add<FlyoffTextVisitor>();
+  guest.Initialize("", name);
+  EXPECT_EQ(guest.GetVisitorName(), "Ada");
 }
 
 // They start one by one, then in larger groups, then one by one again.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/scene/layers.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -49,8 +50,10 @@ TEST(Fitted, ACameraShowsItsPictureInAPieceOfTheInterface) {
   kit::Screens shown;
   auto& window = engine::makeObject("Window", shown.canvas).add<engine::Rect>();
   window.setSizeDelta({200, 100});
+  engine::Camera& whole = *engine::Camera::forLayer(engine::Layer::Interface);
   auto& camera = engine::makeObject("Eye").add<engine::Camera>();
   camera.parallel = true;
+  camera.mask = 1;  // not the interface
   auto& fitted = camera.object().add<RectToCameraViewport>();
   fitted.ViewportRect = window;
   fitted.SetCameraPosition = true;
@@ -58,6 +61,15 @@ TEST(Fitted, ACameraShowsItsPictureInAPieceOfTheInterface) {
   const auto corners = window.corners();
   EXPECT_NEAR(camera.height, corners[1].y - corners[0].y, 1e-3f);
   EXPECT_NEAR(camera.transform().position().x, (corners[0].x + corners[2].x) / 2, 1e-3f);
+
+  // Or it keeps its view, and only its picture moves there.
+  fitted.ParentCamera = whole;
+  fitted.SetCameraPosition = false;
+  camera.height = 7;
+  shown.stage.frame();
+  EXPECT_EQ(camera.height, 7);
+  const glm::vec3 low = whole.worldToViewport(corners[0]), high = whole.worldToViewport(corners[2]);
+  EXPECT_EQ(camera.part, glm::vec4(low.x, low.y, high.x - low.x, high.y - low.y));
 }
 
 }  // namespace

@@ -48,11 +48,16 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     for (const int beside : {0, 2}) {  // a wide screen has room for them, but half a page must not show
       const auto& group = *pages[beside]->object().get<engine::OpacityGroup>();
       EXPECT_LT(group.alpha, 0.01f) << beside;
+      EXPECT_FALSE(group.takesTouches) << beside;
     }
 
     // Another screen opens in the middle of the next drag.
-    finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
+    finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(100, 0, 0));
+    CustomScrollRect::FocusDirection last{};
+    const base::Subscription seen = scroll.OnFocusTargetVisible.on([&](int, auto from) { last = from; });
     scroll.OnDragStarted(finger);
+    scroll.OnDragMoved(finger);
+    EXPECT_NEAR(middle(1), 0, 1) << "the page must not jump to the finger";
     finger.position.x += mirrored ? 60 : -60;
     scroll.OnDragMoved(finger);
     view.setActive(false);
@@ -61,6 +66,7 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     shown.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
+    EXPECT_NE(last, CustomScrollRect::FocusDirection::Exit) << "the page must know that it is back";
     engine::mirrorInterface(false);
     EXPECT_EQ(shown.faults, std::vector<std::string>());
   }

@@ -22,7 +22,7 @@ struct Behaviours : testing::Test {
   SceneObject& worker(const std::string& resting, const std::string& working, const std::string& more = "") {
     return ui.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + more +
                    R"("Animator": {"controller": {"type": "AnimatorController",
-             "parameters": [{"name": "go"}, {"name": "back"}, {"name": "gesture", "kind": "Int"}, {"name": "busy", "kind": "Bool"}],
+             "parameters": [{"name": "go"}, {"name": "back"}, {"name": "gesture", "kind": "Int"}, {"name": "busy", "kind": "Bool"}, {"name": "speed", "kind": "Float"}],
              "states": [{"name": "Rests", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
                    resting + R"(], "transitions": [{"to": "Works", "when": [{"parameter": "go"}]}]},
                         {"name": "Works", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
@@ -46,6 +46,8 @@ TEST_F(Behaviours, ActWithTheirState) {
        "gesture", 5},
       {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "SendDelay": 0.2, "messageParams": {"functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2}})",
        "busy", 1},
+      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "SendDelay": 0.2, "messageParams": {"functionName": "SendAnimationSetFloat", "stringParameter": "speed", "floatParameter": 2}})",
+       "speed", 2},
       {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "SendDelay": 9, "messageParams": {"functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2}})",
        "busy", 0},
   };

@@ -362,6 +362,9 @@ TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
   part.setActive(false);
   EXPECT_FALSE(heard("AmbienceNear")) << "otherwise the sound would never stop";
   EXPECT_TRUE(heard("QuestStart"));
+  part.setActive(true);
+  frames(sounds, 1);
+  EXPECT_TRUE(heard("AmbienceNear")) << "and at each return";
 }
 
 TEST_F(TemplateSounds, RepeatUntilTheyAreStopped) {

@@ -4,7 +4,9 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/device/screen.h"
 #include "engine/scene/world.h"
+#include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "tests/kit/scene/stage.h"
 
@@ -137,6 +139,36 @@ TEST(CameraSystem, TheTutorialBlocksOnlyThePlayersOwnMoves) {
   camera.LookAtMe({3, 0}, 0.2f);
   camera.run(0.3f);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 3, 1e-4f);
+}
+
+TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
+  kit::Stage stage;
+  engine::SceneObject& eye = engine::makeObject("Eye");
+  auto& settings = eye.add<GameboardCameraSettings>();
+  settings.minPitch = 30, settings.maxPitch = 60, settings.pitchSpeed = 1;
+  auto& controller = eye.add<GameboardCameraController>();
+  stage.frame();
+  GameboardCameraSystem& camera = controller.CameraSystem();
+
+  const float yaw = camera.Yaw.Value();
+  engine::PointerEvent pair;  // angle and distance
+  pair.pressPosition = {0, 200}, pair.position = {0.5f, 200};
+  controller.OnTwistPinch(pair);
+  EXPECT_NEAR(camera.Yaw.Value(), yaw - 28.648f, 0.01f);
+  for (const bool isFrozen : {true, false}) {
+    camera.zoomFrozen = isFrozen;
+    const float zoom = camera.Zoom.Value();
+    pair.position.y += 100;
+    controller.OnTwistPinch(pair);
+    EXPECT_EQ(camera.Zoom.Value() == zoom, isFrozen);
+  }
+
+  camera.SetPitch(0);
+  engine::PointerEvent middle;
+  middle.pressPosition = {0, 0}, middle.position = {0, static_cast<float>(engine::screenSize().y) / 4};
+  controller.OnBeginTiltPeek();
+  for (int frame = 0; frame < 2; ++frame) controller.OnTiltPeek(middle);
+  EXPECT_NEAR(camera.GetPitchPercent(), 0.5f, 0.01f);
 }
 
 // At half the distance a thing looks twice as large; the camera can't get nearer than the minimum.
