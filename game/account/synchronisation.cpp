@@ -180,6 +180,7 @@ void Synchronisation::CatchUp() {
     return;
   }
   loggedIn_ = packages_.LoggedIn.Changed.on([this] {  // the session has expired in the background
+    if (!packages_.LoggedIn.Value()) return;
     loggedIn_.end();
     CatchUp();
   });

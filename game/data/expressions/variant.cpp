@@ -45,6 +45,7 @@ base::OptText Variant::ToString() const {
 }
 
 VariantType BinaryNumericPromotion(Variant& a, Variant& b) {
+  if (!isNumber(a.Type) || !isNumber(b.Type)) throw base::WrongType("Specified cast is not valid.");
   const VariantType wider = std::max(a.Type, b.Type);
   if (a.Type != wider) widen(a, wider);
   if (b.Type != wider) widen(b, wider);

@@ -69,7 +69,7 @@ struct Variant {
   base::OptText ToString() const;  // empty for names and operators
 };
 
-// Brings two numbers to the wider of their kinds.
+// Brings both to the wider of their kinds; throws WrongType unless both are numbers.
 VariantType BinaryNumericPromotion(Variant& a, Variant& b);
 // Widens a number to the wanted type; throws WrongType for anything else that is not of that type.
 void UnaryNumericPromotion(Variant& argument, VariantType wanted);

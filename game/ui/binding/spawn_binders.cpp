@@ -44,7 +44,7 @@ void UIPrefabSpawnBinder::OnSpawn() {
     loaded_ = !path.empty();
     oldName_ = path;
   }
-  if (instance_ && !prepareReplacement()) return;
+  if (instance_ && onlyRespawnOnChange && !prepareReplacement()) return;
   if (prefabToSpawn) {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
     SceneObject& instance = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
@@ -171,7 +171,7 @@ void UILayoutViewModelBinder::OnBind() {
   const bool countChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
   if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shownCount < 2) return;
   const auto target = value<int32_t>(targetIndexToScrollProperty);
-  if (target && (firstScrollToTarget || countChanged)) ScrollToPosition(*target, shownCount);
+  if (target && *target < shownCount && (firstScrollToTarget || countChanged)) ScrollToPosition(*target, shownCount);
 }
 
 // A copy of another template gets the size and position of the default one.
