@@ -134,17 +134,17 @@ class HiddenDecorations {
   explicit HiddenDecorations(const Ref<SceneObject>& building) {
     if (!building) return;
     const auto accents = building->all<AccentPiece>();
-    for (AccentPiece* piece : accents) pieces_.emplace_back(&piece->object());
+    pieces_.assign(accents.begin(), accents.end());
     AccentSpawner::DespawnAccents(accents, 0, kTidySeconds, true, false);
   }
   void undo() const {
-    for (const auto& piece : pieces_) {
-      if (piece) piece->setActive(true);
-    }
+    AccentSpawner::Pieces accents;
+    for (const auto& piece : pieces_) accents.push_back(piece.get());
+    AccentSpawner::SpawnAccents(accents, 0, 0, true, true);  // some may still be disappearing
   }
 
  private:
-  std::vector<Ref<SceneObject>> pieces_;
+  std::vector<Ref<AccentPiece>> pieces_;
 };
 
 struct Merge {

@@ -9,6 +9,7 @@
 #include "engine/device/window.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/world.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -43,6 +44,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
@@ -51,6 +53,7 @@
 #include "game/view/shown_board.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/editable.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -368,7 +371,7 @@ TEST_F(Merging, ASecondFingerMergesAHouseThatTheFirstStillCarries) {
   handle->OnDragStarted(finger);
   finger.position = glm::vec2(camera.worldToScreen({-5.5f, 0, 0.5f}));
   handle->OnDragMoved(finger);
-  handle->MergeButton();
+  UIContext::Instance().GuitarPickRoot->below<MergePanelViewModel>(engine::Search::All)->OnUpgradButtonPressed();
   ASSERT_TRUE(handle->IsMerging());
   handle->OnDragMoved(finger);
   EXPECT_TRUE(until([&] { return buildingAt(kTwin) == "BuildingHomeBasic_1"; }));
@@ -433,6 +436,10 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   };
   ASSERT_FALSE(isSeen());
   ToDoList::Instance().Controller()->OnBackButton();
+  stage.frame();
+  const engine::SceneObject* home = root->ShownBoard->city.GetBuilding(kHome);
+  ASSERT_TRUE(home && home->active());
+  EXPECT_GT(home->transform().position().y, 0.1f) << "it sinks back from the hand";
   EXPECT_TRUE(until(isSeen));
 }
 
@@ -511,6 +518,7 @@ TEST_F(Merging, FiveBecomeThree) {
     if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
     gift |= sound.id == "MergeGift";
   });
+  const engine::Ref<engine::SceneObject> another(city.GetBuilding({-4, 0}));
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
   std::string found;  // the held one drops by itself, and the merge counts while the others still move
   for (int32_t x = -7; x < -2; ++x) found += buildingAt({x, 0}).back();
@@ -518,13 +526,75 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_GE(blob.Inventory.Items().valueOr("Coin", 0), 20 + 12) << "the coins on a roof must not vanish with it";
   stage.frames(3);
   EXPECT_TRUE(twin);
-  stage.frames(240);
+  float highest = 0;
+  for (int frame = 0; frame < 240; ++frame) {
+    stage.frame();
+    if (another) highest = std::max(highest, another->transform().position().y);
+  }
+  EXPECT_GT(highest, 0.2f) << "they jump to the first one";
   EXPECT_FALSE(twin);
   EXPECT_TRUE(city.GetBuilding({-6, 0}));
   EXPECT_EQ(joined, (std::vector<int64_t>{0, 2, 4}));
   EXPECT_NEAR(melody, 0.36, 0.01) << "the melody ends when the new houses appear";
   EXPECT_TRUE(gift);
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5", "click collect 1"}));
+}
+
+TEST_F(Merging, AMergeThatTheSaveRefusesLeavesBothHousesAsTheyWere) {
+  constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
+  buildTwins(kHeld, kTwin);
+  stage.frames(240);  // until both are painted
+  const auto look = [&] {
+    std::string all;
+    for (const TileCoordinates tile : {kHeld, kTwin}) {
+      const engine::SceneObject& house = *root->ShownBoard->city.GetBuilding(tile);
+      all += buildingAt(tile) + " " + std::to_string(house.transform().localScale().y);
+      house.each<engine::MeshRenderer>([&](const engine::MeshRenderer& part) {
+        engine::ValueBlock values;
+        part.read(values);
+        all += " " + std::to_string(values.getFloat(engine::propertyId("_Bare"), 0));
+      });
+    }
+    return all;
+  };
+  const std::string before = look();
+  ASSERT_TRUE(pickUp(kHeld));
+  Observable<std::string>& id = root->GameboardModel->CityId;
+  const std::string city = id.Value();
+  id.SetValue("nowhere");
+  root->GameboardInputSystem->OnClick.raise(kTwin);
+  ASSERT_TRUE(until([] { return MergeHandleViewModel::Active()->IsMerging(); }));
+  EXPECT_TRUE(until([] { return !ToDoList::Busy(); }));
+  stage.frames(240);
+  EXPECT_EQ(look(), before);
+  id.SetValue(city);
+}
+
+TEST_F(Merging, AStoredBuildingIsDraggedOutOfItsPanel) {
+  skipLessons();
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  ShowStorage();
+  stage.frames(60);
+  const auto* cell = engine::World::current().first<StorageCellViewModel>();
+  ASSERT_TRUE(cell);
+  const engine::Rect& card = *cell->object().get<engine::Rect>();
+  const glm::vec2 from(engine::Camera::forLayer(engine::Layer::Interface)
+                           ->worldToScreen(card.transform().toWorld(glm::vec3(card.box().centre(), 0))));
+  const glm::vec2 to(UIContext::Instance().CityCamera->worldToScreen({-4.5f, 0, -0.5f}));
+  kit::Fingers finger(stage);
+  finger.down(from);
+  stage.frame();
+  for (int step = 1; step <= 20; ++step) {
+    finger.move(glm::mix(from, to, static_cast<float>(step) / 20));
+    stage.frame();
+  }
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  ASSERT_TRUE(handle);
+  EXPECT_EQ(handle->Held().Data().Id, "BuildingPostOffice");
+  EXPECT_EQ(handle->Held().Target(), TileCoordinates(-5, -1)) << "it follows the finger that took it out";
+  finger.up(to);
+  stage.frames(60);
+  EXPECT_TRUE(handle->canConfirm.Value());
 }
 
 // An older game could only put it down with the wrong size.
@@ -628,6 +698,20 @@ TEST_F(Merging, AGiftIsCountedOnce) {
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
 }
 
+// The camera may have followed it to the edge of the town.
+TEST_F(Merging, TheTownFillsThePictureAgainOnceAGiftHasItsPlace) {
+  skipLessons();
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
+  camera.LookAtMe({-5, -5}, 0.1f);
+  stage.frames(30);
+  const glm::vec2 atEdge = camera.FocusTarget();
+  MergeHandleViewModel::Active()->ConfirmButton();
+  stage.frames(50);
+  EXPECT_GT(glm::distance(camera.FocusTarget(), atEdge), 4);
+}
+
 TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   constexpr TileCoordinates kSite(-5, 0);
   const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
@@ -651,6 +735,8 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   };
   EXPECT_EQ(rest(5), 0);  // a tap
   EXPECT_EQ(rest(60), 1);
+  root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
+  EXPECT_EQ(rest(60), 1) << "it only waits to be unwrapped";
 }
 
 TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {
@@ -768,6 +854,11 @@ TEST_F(Merging, TheStorageTakesThePlaceOfToolsThatAreDone) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   hud.OnBuildRoadsPressed();
   stage.frames(60);
+  root->ToolBox->SetBlockStorage(true);  // a quest speaks of it first
+  hud.OnStorageButtonPressed();
+  stage.frames(60);
+  EXPECT_EQ(top(), "BuildAll");
+  root->ToolBox->SetBlockStorage(false);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   hud.OnStorageButtonPressed();
   EXPECT_TRUE(until([&] { return top() == "GenericDialog"; })) << "the player must decide what happens to the plan";
@@ -804,6 +895,10 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
     const auto* arrows = engine::World::current().first<RoadArrows>(engine::Search::All);
     ASSERT_TRUE(arrows);
     EXPECT_EQ(arrows->GetState() != RoadArrows::State::NONE, tool == BuildModeType::ZONE);
+    const glm::vec3 place = arrows->transform().localPosition();
+    if (tool == BuildModeType::ZONE) {
+      EXPECT_LT(glm::distance(glm::vec2(place.x, place.z), glm::vec2(-4.5f, 0.5f)), 0.1f);
+    }
     root->BuildModeModel->ClearPlanning();
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
@@ -921,6 +1016,9 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
   stage.frames(30);
   plan.BuildZone.SetValue(ZoneType::FACTORY);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "the player has no room for factories";
+  root->GameboardInputSystem->OnClick.raise({-5, 0});
+  stage.frame();
+  EXPECT_TRUE(Flyoff::IsShowing("AtZoneLimit"));
   stage.frame();
   EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipPlaced")) << "the last text has to fade first";
   stage.frames(30);
@@ -928,7 +1026,11 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
 
   plan.ClearPlanning();
   plan.BuildMode.SetValue(BuildModeType::ERASE);
-  plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
+  for (const auto& [tile, isBare] : {std::pair(TileCoordinates(-5, 2), false), {{-5, 0}, true}}) {
+    for (int taps = 0; taps < 2; ++taps) root->GameboardInputSystem->OnClick.raise(tile);
+    stage.frame();
+    EXPECT_EQ(Flyoff::IsShowing("NothingToClear"), isBare) << "the first one is being cleared";
+  }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipErase"));
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPurseFull")) << "the refund would be lost";
@@ -1038,7 +1140,10 @@ TEST_F(Merging, TheTipDescribesThePlan) {
     EXPECT_EQ(box->object().below<BuildCostViewModel>(engine::Search::All)->GetCostState(),
               missing > 0 ? CANNOT_AFFORD : CAN_AFFORD);
     if (missing == 0) continue;
+    bool isRefused = false;
+    const auto hears = AudioRaised().on([&](const AudioRequest& sound) { isRefused |= sound.id == "No"; });
     box->OnApplyButton();
+    EXPECT_TRUE(isRefused);
     stage.frames(30);
     EXPECT_EQ(buildingAt({-5, -1}), "BuildingEmpty") << "nothing may be built without enough coins";
   }
