@@ -18,6 +18,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
+#include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/screen_requests.h"
@@ -33,6 +34,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/scrim.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -82,6 +84,10 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   city.stage.frames(5);
   auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
   EXPECT_NEAR(dialog.GetDailyTaskSeconds(), 19800, 2);
+  const auto* timeLeft = dialog.object().find("Time/Label")->get<engine::Label>();
+  const std::string shownTime = timeLeft->text();
+  city.stage.frames(70, 1);
+  EXPECT_NE(timeLeft->text(), shownTime);
   const auto rows = dialog.object().all<DailyTaskCellViewModel>();
   ASSERT_EQ(rows.size(), 3u);
   EXPECT_EQ(rows[0]->GetCurrentProgress(), 7);
@@ -110,6 +116,8 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
     EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
     row->Collect();
     row->Collect();
+    city.stage.frame();
+    EXPECT_TRUE(Flyoff::IsShowing("DailyTaskFlyoff_Coin"));
   }
   ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
   EXPECT_EQ(save.Inventory["Coin"], before + 750);
@@ -309,6 +317,13 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top().empty(); }));
   animals.ClearAllCritters();
+  go();
+  engine::PointerEvent touch;
+  city.root->InputSystem->AnyTouch.raise(touch);
+  spawn();
+  city.stage.frames(120);
+  EXPECT_FALSE(looksAtIt()) << "the player has gone on with something else";
+  animals.ClearAllCritters();
   for (const int32_t plot : city.root->GameboardModel->empty.items()) city.root->GameboardModel->empty.remove(plot);
   go();
   const auto* dialog = city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
@@ -421,6 +436,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   pass(20, [] { return false; });
   EXPECT_EQ(coins.Value(), before + 250);
   dialog.release();
+  EXPECT_TRUE(until([] { return engine::World::current().first<UIDoober>() != nullptr; }));
   EXPECT_EQ(pass(20, [] { return false; }), before + 250);
   EXPECT_TRUE(story.Day.UnshownPrizes.empty());
 }
@@ -607,6 +623,11 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   EXPECT_FALSE(save.DynamicQuestId.Value());
   city.stage.frames(200);
   EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->OnGoToTeamPlay();
+  EXPECT_TRUE(until([&] { return top() != "DynamicQuestDialog"; })) << "the neighbours' games are behind it";
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
   EXPECT_TRUE(Deliveries::HasNewDelivery(*city.root)) << "setting the clock back must not cause a day of waiting";

@@ -44,6 +44,7 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   ASSERT_TRUE(shared);
 
   camera.SetPitch(0);
+  camera.Zoom.SetValue(0.2f);
   city.stage.frames(2);
   const float steep = camera.Pitch.Value();
   bool done = false;
@@ -51,6 +52,8 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   city.stage.frames(2);
   const auto comes = [](const engine::SceneObject* piece) { return piece->get<SpringsUp>() != nullptr; };
   EXPECT_EQ(std::ranges::count_if(sightsAt(street), comes), 1);
+  EXPECT_TRUE(camera.IsPresenting()) << "no lesson may begin";
+  EXPECT_GT(camera.ExtraZoomTarget(), 0) << "they would be too small to see";
   city.run([&] { return done; });
   city.stage.frames(2);
   EXPECT_FLOAT_EQ(camera.Pitch.Value(), steep);

@@ -16,9 +16,11 @@
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/project_result.h"
 #include "game/play/quests/show.h"
+#include "game/shell/words.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/scrim.h"
 #include "tests/game/play/quests/quests.h"
@@ -132,6 +134,21 @@ TEST_F(ProjectBooks, AProjectThatMakesRoomLeadsToTheTools) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
 }
 
+TEST_F(ProjectBooks, AProjectThatGivesNewPointsOpensTheBookForThem) {
+  const auto finish = [&] {
+    ShowProjectResult(*city.root, *db.GetDataByTypeAndId<ProtoProject>("ProjectSavingsBook"), true);
+  };
+  unlockBooks({"EPYellow"});
+  finish();
+  city.stage.frames(30);
+  EXPECT_EQ(top(), "") << "the player has no such point yet";
+  unlockBooks({"EPGreen"});
+  finish();
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  city.stage.frames(60);
+  EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleGreen");
+}
+
 TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
   city.startAt("Quest009");
   reachGoal();
@@ -173,13 +190,20 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
     EXPECT_EQ(engine::callByName(page, call), 1) << "older templates call this function";
   EXPECT_FALSE(offer->MeetsAllRequirements());
-  offer->TryCompleteProject();
-  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
-  save.Inventory.Set("EPYellow", 100);
   const int32_t price = db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost;
+  save.Inventory.Set("Coin", price);
+  offer->TryCompleteProject();
+  city.stage.frame();
+  EXPECT_TRUE(Flyoff::IsShowing("NotEnoughPointsFlyoff"));
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
+  for (const int32_t points : {1, 100}) {
+    save.Inventory.Set("EPYellow", points);
+    EXPECT_EQ(offer->GetHint(), points > 1 ? T("Dialogs", "PageTakesAll") : "");
+  }
   save.Inventory.Set("Coin", price - 20);
   acceptSave();
   city.stage.frames(2);
+  EXPECT_FALSE(offer->MeetsGoldRequirements());
   offer->TryCompleteProject();
   ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
   city.stage.frames(30);

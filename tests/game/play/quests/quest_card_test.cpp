@@ -1,5 +1,6 @@
 // The card of the current quest.
 #include "engine/draw/light.h"
+#include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
@@ -9,6 +10,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/quests/quests.h"
 
 namespace game {
@@ -116,11 +118,16 @@ TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   const auto site = std::make_shared<TileData>("BuildingLighthouse", 7), later = site->Clone();
   site->ConstructionTime = base::offsetNow().plusSeconds(19800);
   later->ConstructionTime = base::offsetNow().plusSeconds(60000);
-  const std::vector<ModifyCityAction> begun{{-7, 0, site}, {-6, 0, later}};
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  home->ConstructionTime = base::offsetNow().plusSeconds(7200);
+  const std::vector<ModifyCityAction> begun{{-7, 0, site}, {-6, 0, later}, {-5, 0, home}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
   ASSERT_TRUE(until([&] { return card.GetCount() != "0/1"; }));
   EXPECT_EQ(card.GetCount(), "5 h");
+  EXPECT_EQ(card.object().find("Count")->get<engine::Label>()->text(), "5 h");
   EXPECT_NEAR(card.GetProgressRatio(), 0.725, 0.01);
+  card.Explain();
+  EXPECT_EQ(city.root->GameboardCameraSystem->FocusTarget(), glm::vec2(-6.5f, 0.5f)) << "there it is built";
 }
 
 }  // namespace

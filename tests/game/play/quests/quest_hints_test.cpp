@@ -153,6 +153,10 @@ TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
     return plan.AnyChanges({x, z});
   };
   EXPECT_FALSE(lay(-3, 3));
+  QuestHints::Instance()->ForceAllowInput(true);
+  EXPECT_TRUE(lay(-3, 3));
+  QuestHints::Instance()->ForceAllowInput(false);
+  QuestHints::Instance()->SetHints();
   EXPECT_TRUE(lay(-6, 3));
   plan.TilesChanged.raise();
   EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "this tile is done";

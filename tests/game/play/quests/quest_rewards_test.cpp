@@ -1,6 +1,7 @@
 // How the rewards of a quest arrive: coins, land, a balloon.
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
+#include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/city_systems.h"
@@ -61,6 +62,7 @@ TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
   city.stage.frames(600);
   EXPECT_TRUE(land.IsFlipping()) << "the land must wait until the player goes to see it";
   ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([] { return Flyoff::IsShowing("meadow_name"); }));
   EXPECT_TRUE(until([&] { return !land.IsFlipping(); }));
   EXPECT_GT(city.root->GameboardCameraSystem->PresentingUntil, 0) << "the camera must go there";
 }
@@ -107,12 +109,30 @@ TEST_F(QuestRewards, TheCameraComesBackFromABalloonThatNobodyTaps) {
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), before), 0.1f);
 }
 
+TEST_F(QuestRewards, TheCameraStaysUntilTheCoinsOfABalloonHaveBeenSeen) {
+  const engine::RoutineRef shows = sendBalloon();
+  const double begun = engine::frameTime().now;
+  const auto wait = [&](double seconds) {
+    while (engine::frameTime().now < begun + seconds) city.stage.frame();
+  };
+  wait(4);
+  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  while (!balloon->HasPopped() && shows.running()) {
+    balloon->OnPointerClicked();
+    city.stage.frame();
+  }
+  ASSERT_TRUE(shows.running());
+  wait(7.3);  // from a balloon that nobody taps it has returned by then
+  EXPECT_TRUE(shows.running());
+}
+
 TEST_F(QuestRewards, AScreenEndsTheCamerasFlightBesideABalloon) {
   const engine::RoutineRef shows = sendBalloon();
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   city.stage.frames(30);
   ASSERT_TRUE(shows.running());
   EXPECT_FALSE(camera.IsFree());
+  EXPECT_TRUE(camera.IsPresenting()) << "no lesson may begin";
   ShowOutOfCurrency(1);
   city.stage.frames(30);
   EXPECT_FALSE(shows.running());
@@ -177,6 +197,22 @@ TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
     return !shop || !shop->active();
   }));
   EXPECT_LT(left, 30);
+}
+
+TEST_F(QuestRewards, ABuildingFliesToTheToolsIfNoAdvisorHandsItOver) {
+  auto& quest = *kit::editable<ProtoQuest>(db, "Quest001");
+  const ProtoQuest own = quest;
+  quest.Outro = {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}};
+  quest.Rewards = {{.coinAmount = 20}, {.buildingId = "BuildingPark_0", .buildingAmount = 1}};
+  reachGoal();
+  const engine::SceneObject& flying = *UIContext::Instance().DooberRoot;
+  std::string building;
+  EXPECT_TRUE(until([&] {
+    if (const auto* cell = flying.below<QuestRewardCellBuilding>()) building = cell->GetBuilding();
+    return !building.empty();
+  }));
+  EXPECT_EQ(building, "BuildingPark_0");
+  quest = own;
 }
 
 // The city begins with four homes and a shop; the first quest allows six and two.

@@ -232,6 +232,10 @@ TEST_F(QuestSteps, AdvisorsSpeakAboveTheOpenPanel) {
     EXPECT_EQ(top(), end.after);
   }
   hand->Exit();
+  show("AdvisorPopPanelStorage");
+  play(ADVISOR_POP_CLOSE, true);
+  city.stage.frames(2);
+  EXPECT_NE(top(), "Storage") << "the player has closed it";
 }
 
 TEST_F(QuestSteps, AnnouncementsHaveTheirOwnScreen) {

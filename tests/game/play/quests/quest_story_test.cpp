@@ -20,6 +20,7 @@
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/project_books.h"
+#include "game/play/quests/reward_cells.h"
 #include "game/play/quests/show.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
@@ -163,6 +164,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   camera.ClampFocusPoint = nullptr;
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
+  city.root->CitySim->Earnings.LeaveAtBuilding({-8, -2}, "EPGreen", 1);
   city.root->CitySim->Earnings.LeaveAtBuilding(roof, "EPYellow", 1);
   city.root->CitySim->Earnings.CollectAccumulatedGold();
   city.stage.frames(600);
@@ -266,6 +268,11 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
   EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
   const auto words = [] { return engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text(); };
   EXPECT_TRUE(words().ends_with("\nAlso done: Build 3 homes.")) << words();
+  std::set<std::string> room;
+  engine::World::current()
+      .find("Done/Sheet")
+      ->each<QuestRewardCellZone>([&](auto& cell) { room.insert(cell.GetIcon()); }, engine::Search::Active);
+  EXPECT_EQ(room.size(), 2u) << "for homes, and for the offices that the second quest gives";
 
   // The next one ends before anybody has spoken of it.
   ToDoList::Instance().Controller()->OnBackButton();
@@ -499,6 +506,8 @@ TEST_F(Quests, ASpentRewardDoesNotMakeThePurseNegativeAfterARestart) {
   story.Begin();
   EXPECT_TRUE(story.HasMissedRewards());
   EXPECT_EQ(coins.Value(), 0);
+  save.Inventory.Set("Coin", 35);
+  EXPECT_EQ(coins.Value(), 0) << "the counter waits until the reward is shown";
 }
 
 // Another player has logged in, or an older city has come back: what was told in the last one counts no more.
@@ -519,12 +528,18 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
     return comes;
   };
   Observable<int32_t>& score = city.root->GameboardModel->CityScore;
-  const int32_t open = city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0]->UnlockAmount;
+  const ProtoSubdivision& land = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
+  const int32_t open = land.UnlockAmount;
+  const auto looksAtSign = [&] {
+    const glm::vec2 sign = glm::vec2(land.SignCoordinate->X, land.SignCoordinate->Z) + 0.5f;
+    return glm::distance(city.root->GameboardCameraSystem->FocusTarget(), sign) < 0.1f;
+  };
   for (const int city : {1, 2}) {
     save.DiscoveredIds.Add("EPYellow");
     EXPECT_TRUE(told("ProjectCompleteDialog")) << city;
     score.SetValue(open);
     EXPECT_TRUE(told("GenericForcedDialog")) << city;
+    EXPECT_TRUE(looksAtSign()) << city;
     EXPECT_EQ(PrefKey<std::string>("unansweredLand").Value(), "") << "the next start must not ask again";
     save.DiscoveredIds.Clear();
     score.SetValue(0);
