@@ -66,7 +66,7 @@ bool GameboardInputSystem::canPickUpHere() const {
 // A finished building that only waits to be unwrapped does not count: it opens when the touch ends.
 bool GameboardInputSystem::isHoldingSite() const {
   const TilePtr tile = board_.MergeCap() > 1 && canPickUpNow() ? board_.GetWithOffsets(HoldCoord) : nullptr;
-  return tile && !IsBuilt(*tile) && tile->ConstructionTime > base::offsetNow();
+  return tile && tile->ConstructionTime > base::offsetNow();
 }
 
 void GameboardInputSystem::PointerHeld() {

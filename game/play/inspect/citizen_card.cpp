@@ -1,6 +1,5 @@
 #include "game/play/inspect/citizen_card.h"
 
-#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
@@ -15,14 +14,9 @@ void InspectCitizenViewModel::Show(InspectScreen& screen, ModelRoot& root, std::
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
   root_ = &root;
   hero_ = std::move(hero);
-  changed_ = hero_->ActionsChanged.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  listen(hero_->ActionsChanged, [this] { NotifyAllPropertiesChanged(); });
   Initialize();
   NotifyAllPropertiesChanged();
-}
-
-void InspectCitizenViewModel::onDestroyed() {
-  changed_.end();
-  ViewModelBase::onDestroyed();
 }
 
 std::string InspectCitizenViewModel::GetTypeName() const {

@@ -30,13 +30,10 @@ class InspectCitizenViewModel final : public ViewModelBase {
   bool HasBuilding(const ProtoCitizenAction& action) const;  // there is a building for it
   void ExecuteCitizenAction(const ProtoCitizenAction& action);
 
-  void onDestroyed() override;
-
  private:
   std::weak_ptr<InspectScreen> screen_;
   ModelRoot* root_ = nullptr;
   std::shared_ptr<Citizen> hero_;
-  base::Subscription changed_;
 };
 
 class InspectCitizenActionCell final : public ViewModelBase {

@@ -34,7 +34,6 @@ class CitizenActionDataController final : public engine::Component, public engin
     root_ = &root;
     const bool same = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
-    if (same && ActionState.Value() == State::COLLECTING) return;
     kind_ = root.ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
     if (!same) ActionState.SetValue(State::WAITING), waitedSeconds_ = 0, lastSeenWalkingAt_.reset();
   }

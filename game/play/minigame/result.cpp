@@ -116,7 +116,6 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     label->setParent(home.get(), engine::Keep::World);
     label->setSiblingIndex(place);
     label->transform().setPosition(from);
-    label->transform().setLocalScale(glm::vec3(1));
   }
 
   pocket->SetResult(nullptr);

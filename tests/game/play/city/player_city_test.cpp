@@ -374,8 +374,30 @@ TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {
   root->TransactionProcessor->TroubleReported.raise(SaveTrouble::Disk);
   EXPECT_TRUE(notice->object().find("Toast")->active());
   EXPECT_EQ(notice->object().child<engine::Label>("Toast/Label").text(), T("Dialogs", "SaveTroubleDisk"));
-  stage.frames(120, 0.1);
+  stage.frames(50, 0.1);
+  EXPECT_TRUE(notice->object().find("Toast")->active()) << "there must be time to read it";
+  stage.frames(70, 0.1);
   EXPECT_FALSE(notice->object().find("Toast")->active()) << "it must not cover the city for ever";
+}
+
+TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.IsHeldByTutorial = {};
+  TileCoordinates site;  // as far from the town as possible
+  for (const int32_t plot : root->GameboardModel->empty)
+    if (root->LandSubdivisionSystem->IsUnlocked(plot) && TileCoordinates(plot).x > site.x) site = TileCoordinates(plot);
+  const auto tower = std::make_shared<TileData>("BuildingLighthouse", 7);
+  tower->ConstructionTime = base::offsetNow().plusSeconds(1);
+  root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
+                                                 std::vector<ModifyCityAction>{{site.x, site.y, tower}}))
+      .value();
+  stage.frames(90);
+  ASSERT_TRUE(root->ShownBoard->city.HandlePop(site));
+  const glm::vec2 middle = glm::vec2(site.x, site.y) + 0.5f;
+  EXPECT_LT(glm::distance(camera.FocusTarget(), middle), 0.1f);
+  start.skipDialogs();
+  EXPECT_TRUE(start.until([&] { return glm::distance(camera.FocusTarget(), middle) > 1; }));
 }
 
 TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {

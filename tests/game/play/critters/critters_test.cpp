@@ -18,6 +18,7 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
@@ -109,6 +110,25 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   build("BuildingEmpty");
   city.frames(3, 0.1);
   EXPECT_FALSE(isMarked(ducks[1])) << "there is no park to take it to";
+}
+
+TEST(Critters, ATapOnItsBubbleTakesAnAnimalToThePark) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const TileCoordinates park(board.empty.items().front());
+  city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  const auto inland = std::ranges::find_if(
+      board.empty, [&](int32_t free) { return city.root->City->CritterSystem->IsInland(TileCoordinates(free)); });
+  ASSERT_NE(inland, board.empty.end());
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(*inland));
+  city.frames(2, 0.02);
+  const auto bubbles = GuitarPick::OwnedBy(engine::World::current().first<Animal>()->object());
+  ASSERT_EQ(bubbles.size(), 1u);
+  engine::PointerEvent tap;
+  bubbles[0]->OnPointerClicked(tap);
+  city.frames(60, 0.1);
+  EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
 }
 
 TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
@@ -242,11 +262,18 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
     return glm::dot(duckTransform.forward(), glm::normalize(UIContext::Instance().CityCamera->transform().position() -
                                                             duckTransform.position()));
   };
+  float most = 0;  // tiles from one frame to the next
   for (int look = 0; look < 2; ++look) {
     city.view.OnInspect(park);
-    city.frames(look == 0 ? 150 : 420, 1 / 60.0);  // the first time the player looks away while it is still moving
-    if (look == 0) city.view.OnInspect({});
+    for (int frame = 0; frame < (look == 0 ? 150 : 420); ++frame) {
+      const glm::vec3 before = duckTransform.position();
+      city.frames(1, 1 / 60.0);
+      most = std::max(most, glm::distance(duckTransform.position(), before));
+    }
+    if (look == 0) city.view.OnInspect({});  // the first time the player looks away while it is still moving
   }
+  EXPECT_GT(most, 0.01f) << "it must hop";
+  EXPECT_LT(most, 0.1f);
   EXPECT_GT(looksAtMe(), 0.99f);
   const glm::vec3 place = duckTransform.position();
   city.frames(30, 1 / 60.0);
@@ -308,6 +335,9 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   });
   for (int frame = 0; frame < 200 && !balloon.HasPopped(); ++frame) {
     balloon.OnPointerClicked();  // also while it is still turning, and while it pops
+    if (frame == 0) {
+      EXPECT_TRUE(balloon.object().find("Coins(Clone)"));
+    }
     city.frames(1, 0.02);
   }
   EXPECT_TRUE(balloon.HasPopped());
@@ -340,6 +370,34 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   for (Critter* balloon : {city.view.ActiveBalloon(), waitingBalloon.get()}) engine::destroy(balloon->object());
   city.frames(3, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the next one comes only some minutes after the last has left";
+}
+
+TEST(Critters, AnArrowLeadsToABalloonOutsideThePictureUntilItHasPopped) {
+  Animals city;
+  const CityDimensions& land = city.root->GameboardModel->CityDimensions;
+  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {land.MinX - 1, 0}, true);
+  city.root->City->CritterSystem->BalloonSpawned.raise(*city.view.ActiveBalloon());
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  const auto lookAway = [&] {
+    camera.LookAtMe({land.MaxX, 0}, 0.1f);
+    city.frames(30, 0.02);
+    return camera.FocusTarget();
+  };
+  const glm::vec2 away = lookAway();
+  auto& arrow = *engine::World::current().first<BalloonCompassViewModel>();
+  ASSERT_TRUE(arrow.ShouldShowCompass());
+  arrow.OnClick();
+  EXPECT_LT(camera.FocusTarget().x, away.x - 3);
+  lookAway();
+  ASSERT_TRUE(arrow.ShouldShowCompass());
+  auto& balloon = dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon());
+  for (int frame = 0; frame < 400 && !balloon.HasPopped(); ++frame) {
+    balloon.OnPointerClicked();
+    city.frames(1, 0.02);
+  }
+  ASSERT_TRUE(balloon.HasPopped());
+  city.frames(1, 0.02);
+  EXPECT_FALSE(arrow.ShouldShowCompass());
 }
 
 // It is folded away then, and would leave before the player could tap it.
@@ -387,6 +445,18 @@ TEST(Critters, ABalloonOnACardHasItsUsualColours) {
     EXPECT_EQ(values.getVector(engine::propertyId("_BalloonProperties")), glm::vec4(8, 16, 1, 0));
     EXPECT_EQ(values.getVector(engine::propertyId("_ColorProperties")), glm::vec4(8, 0, 0, 0));
   }
+}
+
+TEST(ParkOffset, OffersItsPerchesToBirds) {
+  ParkOffset park;
+  park.FlyToPoints.assign(20, {0.3f, 0.4f, 0.1f});  // so many that every bird takes one
+  ProtoCritter bird;
+  bird.CritterAbilities = static_cast<int32_t>(CritterAbility::CanFly);
+  CritterState state(bird, nullptr);
+  state.Start = {4.1f, 0, -2.9f};
+  state.ParkRotation = 1;
+  ASSERT_TRUE(park.GetValidHopTarget(state));
+  EXPECT_EQ(state.Target, glm::vec3(4.8f, 0.4f, -2.4f));
 }
 
 TEST(ParkOffset, KeepsAnimalsOffWhatStandsThere) {

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "engine/device/screen.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/ui/label.h"
 #include "game/city/agents/city_sim.h"
@@ -194,7 +195,8 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   for (frames = 0; frames < 100 && ToDoList::Busy(); ++frames) stage.frame(0.01);
   EXPECT_NEAR(frames, 5, 2);  // half lit, so it needs half the time to fade
 
-  ShowHappinessInspect();  // the happiness of all parks
+  look(kPark);
+  panel().OnViewHappinessClick();  // the happiness of all parks
   stage.frames(120);
   EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(4, 0));
   EXPECT_GT(lights.LevelOf(kBeside), 0);
@@ -353,7 +355,7 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
     row->object().get<TooltipButton>()->OnPointerClicked(tap);
     const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<InspectTooltipViewModel>() : nullptr;
     if (words) {
-      told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice();
+      told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice() + "|" + words->GetCar();
       const auto corners = panel().object().get<engine::Rect>()->corners();
       const engine::Box sheet{glm::vec2(corners[0]), glm::vec2(corners[2])};
       EXPECT_TRUE(sheet.contains(glm::vec2(words->transform().position()))) << "it must not cover another row";
@@ -362,7 +364,8 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   }
   EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];
   EXPECT_NE(told["InfoRates"].find(" = "), std::string::npos) << told["InfoRates"];
-  EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more."), std::string::npos);
+  EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more.|CarSedan"),
+            std::string::npos);
   EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
       << told["InfoCarsArrive"];
   EXPECT_EQ(shown["InfoCarsArrive"], std::to_string(RoundRateForDisplay(rates.guests)));
@@ -410,19 +413,27 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   put("BuildingPark_0", kPark);
   put("BuildingStadiumSoccer", kStadium);
   kit::editable<ProtoCityLootTable>(*root.ProtoDB, "CarSentLoot")->FixedDrops.clear();
+  std::string why;  // the home is as happy as it is
   const auto rowsOf = [&](TileCoordinates tile) {
     root.CitySimFast->Recalculate();
     EXPECT_TRUE(city.until([&] { return !root.CitySimFast->Simulating(); }));
     look(tile);
     std::string rows;
-    for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
+    for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>()) {
       rows += row->GetLocKey() + " " + row->GetIcon() + " " + row->GetValue() + "|";
+      if (row->GetLocKey() != "InfoHappiness") continue;
+      engine::PointerEvent tap;
+      row->object().get<TooltipButton>()->OnPointerClicked(tap);
+      why = Tooltip::Shown()->need<InspectTooltipViewModel>().GetLines();
+      Tooltip::Hide();
+    }
     close();
     return rows;
   };
   EXPECT_EQ(rowsOf(kHome),
             "InfoCarsSent  24|InfoHappiness happy <sprite name=\"park\"> 1  <sprite name=\"car\"> +2|"
             "InfoPopulation citizen 4|InfoCityScore star 1|");
+  EXPECT_TRUE(why.starts_with("1 park nearby<br>")) << why;
   EXPECT_EQ(rowsOf(kStadium),
             "InfoMinigame icon_minigame now|InfoRates icon_coin 0|InfoCarsArrive ui_icon_inspectpop_homes 0|"
             "InfoCityScore star 15|");
@@ -509,6 +520,9 @@ TEST_F(Inspecting, AnInspectedCarStaysInSightAndTheSheetShrinksWithItsLastButton
 TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   const std::shared_ptr<Car> car = onItsWay();
   ASSERT_TRUE(car);
+  const glm::ivec2 phone = engine::screenSize();
+  engine::setScreenSize({1920, 1080});  // there the camera has to come closer
+  stage.frame();
   engine::World::current().first<CityLife>()->Touch(*car);
   EXPECT_EQ(root.GameboardInputSystem->inspectCar.Value(), car);
   stage.frames(10);
@@ -527,8 +541,11 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   EXPECT_EQ(panel().GetWords(), words);
   EXPECT_FALSE(isNamed()) << "the person has left";
   EXPECT_TRUE(ToDoList::Busy());
+  EXPECT_GT(root.GameboardCameraSystem->ExtraZoomTarget(), 0);
   EXPECT_TRUE(city.until([] { return !ToDoList::Busy(); }));
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
+  EXPECT_EQ(root.GameboardCameraSystem->ExtraZoomTarget(), 0);
+  engine::setScreenSize(phone);
 }
 
 // At a neighbour's, where the player cannot let the people out.
@@ -558,6 +575,10 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
     const auto lorry = root.CitySim->FindAgentByHomeCoord(factory.index);
     return lorry && lorry->PlannedTrip().Seconds() - lorry->SecondsUnderWay() > 6;
   };
+  look(factory);
+  EXPECT_FALSE(panel().HasCar());
+  EXPECT_TRUE(city.until([&] { return panel().HasCar(); })) << "its first lorry has just left";
+  close();
   for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
   ASSERT_TRUE(sends());
   city.skipDialogs();
@@ -615,6 +636,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   stage.frame(0.001);
   EXPECT_LT(besideCard(), 5) << "the panel must start at the person";
   stage.frames(70);
+  EXPECT_LT(besideCard(), 5) << "the person must stand on the panel";
   EXPECT_EQ(hero->Sample().position, place);
   const auto wishOnCard = [] {
     engine::SceneObject* card =

@@ -12,6 +12,7 @@
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/save/player_records.h"
+#include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/collect_bubble.h"
@@ -125,6 +126,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   engine::PointerEvent finger;
   bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
   EXPECT_TRUE(until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; }));
+  EXPECT_EQ(shown("Complaint").size(), 0u);
   const auto isMarked = [] {
     return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* one) {
       return one->object().name() == "MissingRoadGuitarPick" && one->IsWanted();
@@ -163,6 +165,8 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   };
   tap("CitizenAction");
   EXPECT_EQ(rising(), 0) << "the action has not finished yet";
+  stage.frame();
+  EXPECT_TRUE(Flyoff::IsShowing("StillBusy"));
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   tap("CitizenAction");
   tap("CitizenAction");
@@ -323,14 +327,25 @@ TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   const auto finger = [&](engine::InputEvent::Kind kind) {
     engine::input().post({.kind = kind, .number = 0, .position = point});
   };
-  for (const double seconds : {0.1, 0.6}) {
+  struct Press {
+    double seconds;
+    bool isLesson;
+    int felt;
+  };
+  InputLimits::Roots onlyBubble;
+  for (const Press& press : {Press{0.1, false, 0}, Press{0.6, false, 1}, Press{0.6, true, 1}}) {
     root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
-    ASSERT_EQ(shown("BuildingCollect").size(), 1u) << seconds;
+    ASSERT_EQ(shown("BuildingCollect").size(), 1u) << press.seconds;
+    onlyBubble = {engine::Ref<engine::SceneObject>(&bubble("BuildingCollect").object())};
+    InputLimits& limits = InputSystem::Instance().Limits;
+    const auto before = limits.HintUI;
+    if (press.isLesson) limits.HintUI = [&] { return &onlyBubble; };
     finger(engine::InputEvent::Kind::TouchDown);
-    for (double held = 0; held < seconds; held += 0.05) stage.frame(0.05);
+    for (double held = 0; held < press.seconds; held += 0.05) stage.frame(0.05);
     finger(engine::InputEvent::Kind::TouchUp);
     stage.frames(2);
-    EXPECT_EQ(felt, seconds > 0.3 ? 1 : 0) << seconds;
+    limits.HintUI = before;
+    EXPECT_EQ(felt, press.felt) << press.seconds << (press.isLesson ? ", in a lesson about the bubble" : "");
     for (int i = 0; i < 60; ++i) stage.frame(0.1);
   }
 }

@@ -1,6 +1,7 @@
 // A game in the player's own city, with a real save.
 #include "game/play/minigame/pachinko.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
@@ -106,11 +107,14 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
 TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
   MinigamePachinko* game = open();
   win(*game);
+  const double landed = engine::frameTime().now;
   city.stage.frames(20);
   ShowOutOfCurrency(1);
   ASSERT_TRUE(city.until([&] { return city.top() == "OutOfCurrencyDialog"; }));
   city.root->BackButtonStack->OnBackButton();
   city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
+  EXPECT_GT(engine::frameTime().now - landed, game->resultAnimationSeconds + game->resultPauseSeconds +
+                                                  game->resultRollupSeconds + game->resultDurationSeconds);
   game->Drop();
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "that tap was meant for the dialog";
   city.stage.frames(40);
