@@ -21,7 +21,8 @@ void BalloonCompassViewModel::show(bool shown) {
 
 void BalloonCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
-  if (!target_ || target_->HasLeft || !context.CityCamera || !context.UICamera) return show(false);
+  if (!target_ || target_->HasPopped() || target_->HasLeft || !context.CityCamera || !context.UICamera)
+    return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
   constexpr float kHalfBalloonShare = 0.05f;  // of the screen: part of it is still visible at the edge
   const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
