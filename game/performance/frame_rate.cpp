@@ -51,14 +51,15 @@ void FrameRateCounter::RestartInterval() {
 void FrameRateCounter::countDropped(float seconds) {
   LowestDeltaTime = std::min(LowestDeltaTime, seconds);
   HighestDeltaTime = std::max(HighestDeltaTime, seconds);
-  const float longest = longestFrameSeconds_ > 0 ? longestFrameSeconds_ : seconds_ / static_cast<float>(frames_) * 1.1f;
-  const bool hadDropped = std::exchange(droppedLast_, seconds > longest);
+  const float maxFrameSeconds =
+      longestFrameSeconds_ > 0 ? longestFrameSeconds_ : seconds_ / static_cast<float>(frames_) * 1.1f;
+  const bool hadDropped = std::exchange(droppedLast_, seconds > maxFrameSeconds);
   inRow_ = hadDropped && droppedLast_ ? inRow_ + 1 : 0;
   if (!droppedLast_) return;
   ++dropped_;
   DroppedFrameSetCount += !hadDropped;
   HighestDeltaInSet = std::max(hadDropped ? HighestDeltaInSet : 0, seconds);
-  HitchBoggedTime = (hadDropped ? HitchBoggedTime : 0) + seconds - longest;
+  HitchBoggedTime = (hadDropped ? HitchBoggedTime : 0) + seconds - maxFrameSeconds;
   HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, inRow_);
 }
 
@@ -104,8 +105,8 @@ void FrameRateSystem::TestPosition(const glm::vec2& touch) {
   if (touch.x <= corner.x || touch.y <= corner.y) return;
   taps_.push_back(sdk::QorvaneUtil::CurrentUnix());
   if (std::cmp_less(taps_.size(), db_.SettingAsInt("taptoggle_debug_numpresses"))) return;
-  const auto longest = static_cast<double>(db_.SettingAsFloat("taptoggle_debug_time"));
-  if (static_cast<double>(taps_.back() - taps_.front()) > longest) return void(taps_.erase(taps_.begin()));
+  const auto maxTapSeconds = static_cast<double>(db_.SettingAsFloat("taptoggle_debug_time"));
+  if (static_cast<double>(taps_.back() - taps_.front()) > maxTapSeconds) return void(taps_.erase(taps_.begin()));
   ToggleDisplayMode();
   taps_.clear();
 }

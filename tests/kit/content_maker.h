@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
 
 namespace game {
 
@@ -17,6 +18,9 @@ class ContentMaker {
     T& made = *record;
     data_.set(std::move(id), std::move(record));
     return made;
+  }
+  void addSetting(std::string id, std::string value) {
+    add<ProtoSetting>(std::move(id)).stringValue = std::move(value);
   }
 
  private:

@@ -25,6 +25,7 @@ class RawClient {
   RawClient(const RawClient&) = delete;
   ~RawClient() { ::close(socket_); }
   void send(std::string_view bytes) { connected_ = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) > 0; }
+  void endSending() { ::shutdown(socket_, SHUT_WR); }  // it can still receive
   // Repeats the bytes and reads nothing, until the server closes the connection or stops reading, too.
   void flood(std::string_view bytes) {
     pollfd ready{socket_, POLLOUT, 0};

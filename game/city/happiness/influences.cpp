@@ -58,16 +58,16 @@ void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, Til
   }
 }
 
-int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
-                                         ZoneType into) const {
-  if (into == ZoneType::EMPTY) return 0;
-  if (into != ZoneType::ROAD)  // strength 1 at most, so that a home does not pass it on to its neighbours
+int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType fromZone, TileCoordinates from, TileCoordinates to,
+                                         ZoneType toZone) const {
+  if (toZone == ZoneType::EMPTY) return 0;
+  if (toZone != ZoneType::ROAD)  // strength 1 at most, so that a home does not pass it on to its neighbours
     return system.board.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
-  if (from == ZoneType::ROAD) {
+  if (fromZone == ZoneType::ROAD) {
     int32_t direction = 0;
-    while (direction < 4 && !(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
+    while (direction < 4 && !(from + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
       ++direction;
-    if (IsFacing(RoadMask(system.board, tile.index), direction, RoadMask(system.board, to.index))) return 0;
+    if (IsFacing(RoadMask(system.board, from.index), direction, RoadMask(system.board, to.index))) return 0;
   }
   return weaker(strength);
 }

@@ -19,8 +19,8 @@ class ParkInfluence final : public HappinessInfluence {
   // Strength by tile. Negative values belong to the wave that removes the effect of a demolished park.
   using Wave = base::OrderedMap<int32_t, int32_t>;
   void spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing, Wave& next);
-  int32_t strengthAfterStep(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
-                            ZoneType into) const;
+  int32_t strengthAfterStep(int32_t strength, ZoneType fromZone, TileCoordinates from, TileCoordinates to,
+                            ZoneType toZone) const;
   bool reportChanges(const Wave& before) const;
 
   Wave wave_;

@@ -5,7 +5,7 @@
 
 namespace game {
 
-enum class ZoneType : int32_t { EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE };
+enum class ZoneType : int32_t { EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE };  // FROSTING: parks, rewards
 // A home, shop, office or factory.
 constexpr bool IsHomeOrWorkplace(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 

@@ -32,6 +32,14 @@ TEST(HttpServer, ClosesSilentConnections) {
   }
 }
 
+TEST(HttpServer, DoesNotHandleACallThatBreaksOff) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  RawClient half(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\nContent-Length: 5\r\n\r\nab");
+  half.endSending();
+  EXPECT_EQ(half.receiveAll(), "");
+}
+
 TEST(HttpServer, GivesACallItsWholeTimeAfterASilence) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer, {.silentSeconds = 1});

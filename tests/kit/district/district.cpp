@@ -56,8 +56,8 @@ game::CitySession District::begin(const std::function<void(game::ContentMaker&)>
     auto& block = add("BuildingBlock", ZoneType::OFFICE);
     block.ConstructionData.X = block.ConstructionData.Z = 2, block.CityScore = 20,
     block.ConstructionData.ConstructionSeconds = 30;
-    content.add<game::ProtoSetting>("happinessTilesPerSecond").stringValue = "5";
-    content.add<game::ProtoSetting>("happinessDelaySeconds").stringValue = "1";
+    content.addSetting("happinessTilesPerSecond", "5");
+    content.addSetting("happinessDelaySeconds", "1");
     if (more) more(content);
   });
   device.start();

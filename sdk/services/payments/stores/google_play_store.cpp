@@ -137,8 +137,8 @@ void GooglePlayStore::askPurchase(const PurchaseRequest& request, const Addition
 }
 
 // The reason for a failure, for the support team.
-std::string GooglePlayStore::findMismatch(const GooglePlayAnswer& answer, const Value& plain,
-                                          const Passthrough& request) const {
+std::string GooglePlayStore::logFailure(const GooglePlayAnswer& answer, const Value& plain,
+                                        const Passthrough& request) const {
   const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
   std::string why;
   if (answer.ResultCode != -1 && answer.ResultCode != 0) {
@@ -160,7 +160,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, PurchaseReport& report) 
   transaction.ProductId = answer.ProductId;
   report.TransactionId = answer.OrderId;
   if (answer.DoNotCreateTransaction) {
-    findMismatch(answer, plain, std::nullopt);
+    logFailure(answer, plain, std::nullopt);
     return false;
   }
   Passthrough& request = report.Request;
@@ -197,7 +197,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, PurchaseReport& report) 
       transaction.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
-      transaction.Failed = {PurchaseError::PurchaseError, findMismatch(answer, plain, request)};
+      transaction.Failed = {PurchaseError::PurchaseError, logFailure(answer, plain, request)};
       break;
   }
   report.Genus = std::to_string(answer.ResultCode);

@@ -28,7 +28,7 @@ class GooglePlayStore final : public NativeStore {
   void onRestored(const Answer& answer) override;
   void onNativeLog(int32_t code) override;
   std::string messageOf(int32_t code) const override;
-  std::string findMismatch(const GooglePlayAnswer& answer, const base::Value& plain, const Passthrough& request) const;
+  std::string logFailure(const GooglePlayAnswer& answer, const base::Value& plain, const Passthrough& request) const;
 
   NativeObjectPtr billing_;
 };

@@ -105,7 +105,9 @@ TEST(Text, EmojiFontsContainPictures) {
   ASSERT_TRUE(isColoured(face) && face.has(U'\U0001F3E0'));
   const ColourLetter house = colourLetter(face, 1);
   ASSERT_GT(house.image.width, 50);
-  EXPECT_EQ(house.image.at(house.image.width / 2, house.image.height / 2)[3], 255);
+  const auto* wall = house.image.at(house.image.width / 2, house.image.height / 2);
+  EXPECT_EQ(wall[3], 255);
+  EXPECT_GT(wall[0], wall[2] + 50) << "the house is red, not blue";
   EXPECT_NEAR(house.place.size().y, 1.17f, 0.1f);
   EXPECT_GT(face.ascent(), 0.5f);
 }

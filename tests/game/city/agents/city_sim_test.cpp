@@ -37,7 +37,7 @@ struct Town : District {
           auto& car = content.add<ProtoCar>("CarSedan");
           car.Acceleration = 2, car.MaxSpeed = 2;
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
-          content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
+          content.addSetting("maxOutingDistance", "20");
         }) {
     device.blob().Flags.Set("cars", 1);
     kit::acceptSave(device.processor());

@@ -13,9 +13,7 @@ namespace {
 using kit::District;
 
 TEST(Complaints, StayUntilTheHomeIsHappy) {
-  District city({"H##.", "...."}, [](ContentMaker& content) {
-    content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
-  });
+  District city({"H##.", "...."}, [](ContentMaker& content) { content.addSetting("ComplaintCooldownSeconds", "10"); });
   auto& sad = *city.city.ComplaintSystemHappiness;
   int heard = 0, closed = 0;
   const auto hearing = sad.SpawnComplaint.on([&](int32_t) { ++heard; });
@@ -52,9 +50,7 @@ TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
 }
 
 TEST(Complaints, EndWhenTheHouseIsRemoved) {
-  District city({"H##.", "...."}, [](ContentMaker& content) {
-    content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
-  });
+  District city({"H##.", "...."}, [](ContentMaker& content) { content.addSetting("ComplaintCooldownSeconds", "10"); });
   city.build(3, 0, 'H');
   for (ComplaintSystem* system : {static_cast<ComplaintSystem*>(city.city.ComplaintSystemHappiness.get()),
                                   static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())}) {

@@ -25,7 +25,7 @@ void addParks(ContentMaker& content, std::vector<ProtoProjectChoice> pages) {
 TEST(Projects, FollowWhatThePlayerCollects) {
   District city({"#"}, [](ContentMaker& content) {
     addParks(content, {{5, "pond", "grove"}, {8, "pond"}});
-    content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+    content.addSetting("NewProjectReminder", "60");
   });
   auto& projects = *city.city.ProjectMonitoringSystem;
   PlayerBlob& blob = city.device.blob();
@@ -87,7 +87,7 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
 TEST(Projects, BecomeNewEvenIfTheGameWasRestartedMeanwhile) {
   District city({"#"}, [](ContentMaker& content) {
     addParks(content, {{5, "pond"}});
-    content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+    content.addSetting("NewProjectReminder", "60");
   });
   PlayerBlob& blob = city.device.blob();
   blob.DiscoveredIds.Add("Leaf");
@@ -107,7 +107,7 @@ TEST(Projects, AreShownAsNewAgainAfterAWhile) {
         book.ItemId = item;
         book.ProjectChoices = {{5, "pond"}, {8, "pond"}};
       }
-      content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+      content.addSetting("NewProjectReminder", "60");
     });
     PlayerBlob& blob = city.device.blob();
     for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);

@@ -47,7 +47,7 @@ struct QuietTown : District {
           auto& bag = content.add<ProtoCityLootTable>("bag");
           bag.WeightedDrops.push_back({ProtoCityLootDropWeighted{1, ""}, "Coin", 4});
           bag.WeightedDrops.push_back({ProtoCityLootDropWeighted{3, ""}, "EPGreen", 4});
-          content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
+          content.addSetting("maxOutingDistance", "20");
         }) {
     device.blob().Flags.Set("recalculating", 1);
     kit::acceptSave(device.processor());

@@ -139,7 +139,7 @@ class ExperimentTest : public testing::Test {
   }
   static void make(ContentMaker& content) {
     content.add<ProtoBuilding>("home").ConstructionData.Cost = 100;
-    content.add<ProtoSetting>("speed").stringValue = "1";
+    content.addSetting("speed", "1");
     over(content, "cost", "exp1", "home", "400~2~3", {{"A", "200"}, {"B", "250"}});
     over(content, "again", "exp2", "home", "400~2~3", {{"X", "300"}});
     over(content, "speedy", "exp1", "speed", "300~2", {}).variableName = "speed";

@@ -77,7 +77,7 @@ class ActionTown {
       auto& plan = content.add<ProtoCity>("city_0");
       plan.Width = 4;
       plan.Height = 3;
-      content.add<ProtoSetting>("StartingPopulationHomeStandard").stringValue = "2";
+      content.addSetting("StartingPopulationHomeStandard", "2");
       if (more) more(content);
     });
     city = std::make_shared<CityData>();

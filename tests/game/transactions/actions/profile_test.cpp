@@ -18,7 +18,7 @@ using enum TransactionResultType;
 TEST(Flags, AreWrittenOnlyWhenTheyChange) {
   ActionTown town([](ContentMaker& content) {
     content.add<ProtoFTUE>("welcome");
-    content.add<ProtoSetting>("terms_of_service_version").stringValue = "3";
+    content.addSetting("terms_of_service_version", "3");
   });
   const auto changed = [&](Transaction&& action, TransactionResultType expected = Success) {
     town.blob.IsDirty = false;

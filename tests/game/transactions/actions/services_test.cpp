@@ -15,8 +15,7 @@ namespace {
 using enum TransactionResultType;
 
 TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
-  ActionTown town(
-      [](ContentMaker& content) { content.add<ProtoSetting>("BlacklistedPlayerNames").stringValue = "admin, mayor"; });
+  ActionTown town([](ContentMaker& content) { content.addSetting("BlacklistedPlayerNames", "admin, mayor"); });
   const auto rename = [&](const char* name, std::optional<bool> profane) {
     town.services.profane = profane;
     ChangePlayerName change(name, "en");
@@ -60,7 +59,7 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
     auto& always = content.add<ProtoInAppPurchase>("always");
     always.ProductCode = "pack2";
     always.ChestGrantId = "chest_starter";
-    content.add<ProtoSetting>("maxPurchaseHistoryLogs").stringValue = "2";
+    content.addSetting("maxPurchaseHistoryLogs", "2");
   });
   EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), Success);
   EXPECT_EQ(town.blob.PurchaseHistory[0], "[p1 (05/06/2024 12:00:00 +00:00)]: gold-50");
@@ -98,7 +97,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
       made->FixedDrops[0].Amount = 5;
     }
     chest("empty", ChestType::InboxMessage);
-    content.add<ProtoSetting>("HardCostCurrency").stringValue = "gold";
+    content.addSetting("HardCostCurrency", "gold");
   });
   EXPECT_EQ(town.code(ChestClaim("gift", kNoon)), ChestValidationFailed) << "the player does not have this chest";
   EXPECT_EQ(town.code(ChestClaim("none", kNoon)), UnknownProtoDataID);
