@@ -899,7 +899,8 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
     if (tool == BuildModeType::ZONE) {
       EXPECT_LT(glm::distance(glm::vec2(place.x, place.z), glm::vec2(-4.5f, 0.5f)), 0.1f);
     }
-    root->BuildModeModel->ClearPlanning();
+    dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).Undo();
+    EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges()) << "one step takes back the whole stroke";
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
   }
