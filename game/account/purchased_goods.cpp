@@ -28,50 +28,61 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
 base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
   base::Hold retryHold;
   for (;;) {
-    const auto action = std::make_shared<GrantPurchasedGoods>(
-        purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
-    TransactionResultPtr result;
-    if (!GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {  // else only its answer is missing
-      const auto granting = commit(action);
-      result = co_await base::within(life_, granting);
-      if (result->IsSuccess()) result = nullptr;  // on this device; the server has not answered yet
-    }
-    bool serverAgrees = false;
-    if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {
-      const auto sending = processor_.SynchronizeAsync();
-      const SyncResult sent = co_await base::within(life_, sending);
-      result = sent.GetTransactionResult(action, SyncOperationMask::Push);
-      const PushResultType pushed = sent.GetLastPush().ResultType;
-      // The push may also have brought news from another device.
-      serverAgrees = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges ||
-                     (result && result->IsSuccess());
-    }
-    const bool isGranted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
-    if (!isGranted && !result) {  // another purchase's synchronisation has sent it, and got the answer
-      if (!retryHold) {
-        const auto locking = retryLock_.take();
-        retryHold = co_await base::within(life_, locking);
-      }
-      continue;
-    }
-    if (serverAgrees || !isGranted) underWay_.erase(purchase);
-    if (!isGranted) {
-      // So long ago that the save no longer lists it. Unfinished, it would keep the player from buying the same again.
-      if (result && result->ResultType == TransactionResultType::GoodsAlreadyGranted)
+    const auto trying = tryToGrant(purchase, productCode);
+    const Attempt attempt = co_await base::within(life_, trying);
+    switch (attempt.outcome) {
+      case Outcome::Confirmed: {
+        underWay_.erase(purchase);
+        const auto opening = OpenChests();
+        co_await base::within(life_, opening);
         co_return purchaser_.FinishTransaction(purchase);
-      // The next start tries again: the player has paid.
-      const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
-      co_return GoodsLog::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
+      }
+      case Outcome::Refused:
+        underWay_.erase(purchase);
+        // It is so old that the save no longer lists it. Unfinished, it would prevent buying the same again.
+        if (attempt.refusal->ResultType == TransactionResultType::GoodsAlreadyGranted)
+          co_return purchaser_.FinishTransaction(purchase);
+        // The next start tries again: the player has paid.
+        co_return GoodsLog::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode,
+                                  base::nameOf(attempt.refusal->ResultType));
+      case Outcome::AnswerMissed:
+        if (!retryHold) {
+          const auto locking = retryLock_.take();
+          retryHold = co_await base::within(life_, locking);
+        }
+        break;
+      case Outcome::Unconfirmed: {
+        retryHold.release();
+        const auto waiting = base::delay(kRetrySeconds);
+        co_await base::within(life_, waiting);
+      }
     }
-    if (serverAgrees) {
-      const auto opening = OpenChests();
-      co_await base::within(life_, opening);
-      co_return purchaser_.FinishTransaction(purchase);
-    }
-    retryHold.release();
-    const auto waiting = base::delay(kRetrySeconds);
-    co_await base::within(life_, waiting);
   }
+}
+
+base::Task<PurchasedGoods::Attempt> PurchasedGoods::tryToGrant(std::string purchase, std::string productCode) {
+  const auto isGranted = [&] { return GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase); };
+  const auto action = std::make_shared<GrantPurchasedGoods>(
+      purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
+  TransactionResultPtr answer;
+  if (!isGranted()) {  // else only the server's answer is missing
+    const auto granting = commit(action);
+    answer = co_await base::within(life_, granting);
+    if (answer->IsSuccess()) answer = nullptr;  // on this device; the server has not answered yet
+  }
+  bool isConfirmed = false;
+  if (isGranted()) {
+    const auto sending = processor_.SynchronizeAsync();
+    const SyncResult sent = co_await base::within(life_, sending);
+    answer = sent.GetTransactionResult(action, SyncOperationMask::Push);
+    const PushResultType pushed = sent.GetLastPush().ResultType;
+    // The push may also have brought news from another device.
+    isConfirmed = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges ||
+                  (answer && answer->IsSuccess());
+  }
+  if (isGranted()) co_return Attempt{isConfirmed ? Outcome::Confirmed : Outcome::Unconfirmed};
+  if (!answer) co_return Attempt{Outcome::AnswerMissed};
+  co_return Attempt{Outcome::Refused, answer};
 }
 
 // A player holds each kind of chest once: another purchase of the same goods waits until the one before is opened.

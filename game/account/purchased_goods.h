@@ -30,7 +30,18 @@ class PurchasedGoods {
   base::Task<> OpenChests();
 
  private:
+  enum class Outcome {
+    Confirmed,     // the server agrees
+    Unconfirmed,   // granted on this device, but the server hasn't agreed yet
+    AnswerMissed,  // taken back, but another purchase has received the reason
+    Refused
+  };
+  struct Attempt {
+    Outcome outcome;
+    std::shared_ptr<TransactionResult> refusal = nullptr;
+  };
   base::Task<> grant(std::string purchase, std::string productCode);
+  base::Task<Attempt> tryToGrant(std::string purchase, std::string productCode);
   base::Task<std::shared_ptr<TransactionResult>> commit(std::shared_ptr<Transaction> grant);
   base::Task<> open();
 
