@@ -107,7 +107,7 @@ class Watch : public testing::EmptyTestEventListener {
   std::thread watching_{[this] { watch(); }};
 };
 
-// Shows what a test writes to the standard output only if it fails: many provoke errors, and log them.
+// Shows what a test writes to the standard output unless it passes: many provoke errors, and log them.
 class QuietOutput : public testing::EmptyTestEventListener {
  public:
   static void show() {  // allowed in a crashing program
@@ -129,7 +129,7 @@ class QuietOutput : public testing::EmptyTestEventListener {
   }
   void OnTestEnd(const testing::TestInfo& test) override {
     std::fflush(stdout);
-    test.result()->Failed() ? show() : restore();
+    test.result()->Passed() ? restore() : show();
   }
   static void restore() {
     ::dup2(screen_, STDOUT_FILENO);

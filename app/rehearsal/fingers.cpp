@@ -245,8 +245,8 @@ void ScriptPlayer::catchMoving(const std::string& name) {
     return std::nullopt;
   };
   std::string errorEnding = " comes by";
-  for (const int64_t began = state_.clock; state_.clock < began + kMaxTicks;
-       runFrame()) {  // moving the view takes time, too
+  // Counts the game's time, as moving the view takes some, too.
+  for (const int64_t began = state_.clock; state_.clock < began + kMaxTicks; runFrame()) {
     if (!state_.scriptAnswersSpeakers) answerSpeakers();
     const auto place = next();
     if (!place) continue;

@@ -37,6 +37,8 @@ bool ParkInfluence::Update() {
   return reportChanges(before);
 }
 
+// The effect of a park spreads as a wave: in each step, every tile that it has just reached passes a weaker one on to
+// its neighbours. When the park is demolished, a negative wave follows the same way and removes it again.
 void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
                            Wave& next) {
   const GameboardModel& board = system.board;

@@ -78,22 +78,23 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
   const float length = glm::distance(from, to);
   const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
   const engine::Transform& board = board_->root.transform();
-  const glm::vec3 here = board.toLocal(from), there = board.toLocal(to);
+  const glm::vec3 localFrom = board.toLocal(from), localTo = board.toLocal(to);
   std::optional<TileCoordinates> over;
   TileCoordinates house;
   float roof = 0;
-  for (float back = sparedTiles; back <= length - tilesAboveHouses;
-       back += kSightStepTiles) {  // what is low hides only what is near
+  // Backwards from the target: what is low hides only what is near.
+  for (float back = sparedTiles; back <= length - tilesAboveHouses; back += kSightStepTiles) {
     const float share = 1 - back / length;
-    const glm::vec3 place = glm::floor(glm::mix(here, there, share));
+    const glm::vec3 place = glm::floor(glm::mix(localFrom, localTo, share));
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
     if (std::exchange(over, tile) != tile) {
       house = models_->Board.GetOriginTile(tile);
       const engine::SceneObject* land = foldsTrees ? onTile(house) : nullptr;
       const bool grows = land && std::ranges::any_of(land->children(), isTree);
-      roof = !grows                         ? foldsHouses ? heightOf(board_->city.GetBuilding(house)) : 0
-             : models_->Board.IsRoad(house) ? kStallHeight
-                                            : kTreeHeight;
+      if (grows)
+        roof = models_->Board.IsRoad(house) ? kStallHeight : kTreeHeight;
+      else
+        roof = foldsHouses ? heightOf(board_->city.GetBuilding(house)) : 0;
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
   }
@@ -108,8 +109,8 @@ bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const g
   if (!tileData || !roof) return false;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
-  const float most = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
-  for (float back = 0; back < most; back += kStepTiles) {
+  const float maxTiles = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
+  for (float back = 0; back < maxTiles; back += kStepTiles) {
     const glm::vec3 point = to - way * back, away = glm::abs(point - middle);
     if (away.x < static_cast<float>(ground.x) / 2 - kGardenTiles &&
         away.z < static_cast<float>(ground.z) / 2 - kGardenTiles && point.y < roof->transform().position().y)
@@ -149,18 +150,18 @@ void ViewClearer::addInFrontOfSites(Tiles& found) {
 }
 
 // Returns the building that the player inspects, or that the watched agent enters: it stays.
-std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, const Watch& at) const {
-  const glm::vec3 from = camera_->transform().position(), watched(at.place.x, at.height, at.place.y);
-  addBetween(found, from, watched, kHalfCarLength, at.foldsTrees, at.foldsHouses);
-  for (const float side : {-at.halfWidth, at.halfWidth})
+std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, const Watch& watch) const {
+  const glm::vec3 from = camera_->transform().position(), watched(watch.place.x, watch.height, watch.place.y);
+  addBetween(found, from, watched, kHalfCarLength, watch.foldsTrees, watch.foldsHouses);
+  for (const float side : {-watch.halfWidth, watch.halfWidth})
     if (side != 0)
-      addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.foldsTrees,
-                 at.foldsHouses);
+      addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, watch.foldsTrees,
+                 watch.foldsHouses);
   std::optional<TileCoordinates> watchedHouse;
-  const TileCoordinates there = models_->Board.GetOriginTile(TileAt(board_->root.transform(), watched));
-  if (!models_->Board.IsRoad(there)) std::erase(found, watchedHouse.emplace(there));
-  if (at.staysOutdoors && isBehind(there, from, watched)) found.push_back(there);
-  for (const TileCoordinates tile : at.occupies) found.push_back(models_->Board.GetOriginTile(tile));
+  const TileCoordinates watchedTile = models_->Board.GetOriginTile(TileAt(board_->root.transform(), watched));
+  if (!models_->Board.IsRoad(watchedTile)) std::erase(found, watchedHouse.emplace(watchedTile));
+  if (watch.staysOutdoors && isBehind(watchedTile, from, watched)) found.push_back(watchedTile);
+  for (const TileCoordinates tile : watch.occupies) found.push_back(models_->Board.GetOriginTile(tile));
   return watchedHouse;
 }
 
@@ -196,8 +197,8 @@ void ViewClearer::onLateUpdate() {
   else if (moved)
     inFrontOfFocus_ = findInFrontOfFocus();
   Tiles folded = inFrontOfFocus_;
-  const auto at = Watched ? Watched() : std::nullopt;
-  const auto watchedHouse = at ? addInFrontOfWatched(folded, *at) : std::nullopt;
+  const auto watch = Watched ? Watched() : std::nullopt;
+  const auto watchedHouse = watch ? addInFrontOfWatched(folded, *watch) : std::nullopt;
   addInFrontOfSites(folded);
   if (!isPlanning) {
     addInFrontOfMergeHints(folded);
@@ -209,7 +210,7 @@ void ViewClearer::onLateUpdate() {
     const auto* comes = building ? building->get<SpringsUp>() : nullptr;
     return comes && comes->IsNew();
   });
-  moveFolds(folded, watchedHouse, at.has_value());
+  moveFolds(folded, watchedHouse, watch.has_value());
 }
 
 // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched any

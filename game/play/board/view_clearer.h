@@ -32,7 +32,7 @@ class ViewClearer final : public engine::Component {
  private:
   using Tiles = std::vector<TileCoordinates>;
   Tiles findInFrontOfFocus() const;
-  std::optional<TileCoordinates> addInFrontOfWatched(Tiles& found, const Watch& at) const;
+  std::optional<TileCoordinates> addInFrontOfWatched(Tiles& found, const Watch& watch) const;
   void addInFrontOfSites(Tiles& found);
   void addInFrontOfMergeHints(Tiles& found) const;
   void addInFrontOfNewest(Tiles& found) const;

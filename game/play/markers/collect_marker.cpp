@@ -149,7 +149,7 @@ class CollectMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
-    constexpr int64_t kWantedSum = int64_t{1} << 40;  // before the richest roof
+    constexpr int64_t kWantedSum = int64_t{1} << 40;  // more than any roof can hold, so wanted points come first
     std::vector<std::pair<int64_t, int32_t>> candidates;
     for (const auto& [tile, earned] : board_.TapToCollectData) {
       int32_t sum = 0;

@@ -83,6 +83,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   ASSERT_GT(system.count(), 2);
   SceneObject& far = makeObject("Other chimney");
   far.transform().setPosition({100, 0, 0});
+  far.transform().setEuler({0, 90, 0});
   auto& others = far.add<ParticleSystem>();
   others.setSeed(1);
   others.startColor = Color(1, 0, 0, 0.5f);
@@ -96,7 +97,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   const auto corner = [&](size_t i) {
     return glm::vec3(frame.items[0].world * glm::vec4(mesh.vertices()[i].position, 1));
   };
-  EXPECT_NEAR(corner(4u * system.count()).x - corner(0).x, 100, 5);
+  EXPECT_NEAR(corner(4u * system.count()).x - corner(0).x, 100, 1e-4f);
   const glm::vec3 side = corner(1) - corner(0);
   EXPECT_NEAR(glm::dot(side, camera.transform().forward()), 0, 1e-4f);
   EXPECT_EQ(mesh.vertices()[0].color.a, 128);

@@ -194,6 +194,7 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
   comeBack("Coin", 247);
   for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
   ASSERT_EQ(city.top(), "CollectDialog");
+  EXPECT_FALSE(HUDTween::Showing("BuildButton")) << "it would be in the dialog's way";
   const engine::SceneObject* chest = city.find("Chest");
   EXPECT_FALSE(chest->active());
   const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();

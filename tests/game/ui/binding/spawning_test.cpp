@@ -353,16 +353,18 @@ TEST_F(Spawning, ANumberMayBeChangedBeforeItIsWritten) {
 TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   std::string told;
   const auto hears = CountTracked().on([&](const CountStat& stat) {
-    told += stat.counter + "/" + stat.kingdom.value_or("") + "/" + std::to_string(stat.value) + " ";
+    told += stat.counter + "/" + stat.kingdom.value_or("") + "/" + stat.genus.value_or("") + "/" +
+            std::to_string(stat.value) + " ";
   });
   SceneObject& button = binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
     counts.counterToken.stringValue = "hud_click";
     counts.kingdomToken.propertyValue = {"GetBooks", 2};
+    counts.genusToken.stringValue = "top";
   });
   shown.stage.frame();
   tap(button);
   tap(button);
-  EXPECT_EQ(told, "hud_click/green/1 hud_click/green/1 ");
+  EXPECT_EQ(told, "hud_click/green/top/1 hud_click/green/top/1 ");
 
   told.clear();
   tap(binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
@@ -371,7 +373,7 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   }));
   tap(binder<UITouchTrackingBinder>(
       [](UITouchTrackingBinder& counts) { counts.kingdomToken.stringValue = "nameless"; }));
-  EXPECT_EQ(told, "red//10 ");
+  EXPECT_EQ(told, "red///10 ");
 
   // A button may name another binder, which then counts alone.
   told.clear();
@@ -383,7 +385,7 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   original.add<BasicButton>().touchTrackingBinder = elsewhere.get<UITouchTrackingBinder>();
   pieces.push_back(&original);
   tap(engine::copy(original, &room));
-  EXPECT_EQ(told, "elsewhere//1 ");
+  EXPECT_EQ(told, "elsewhere///1 ");
 }
 
 }  // namespace
