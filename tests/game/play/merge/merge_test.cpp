@@ -714,7 +714,7 @@ TEST_F(Merging, TheTownFillsThePictureAgainOnceAGiftHasItsPlace) {
 
 TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   constexpr TileCoordinates kSite(-5, 0);
-  const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  const auto site = std::make_shared<TileData>("BuildingPostOffice", 7);  // only a tap unwraps it
   site->ConstructionTime = base::offsetNow().plusSeconds(36000);
   root->TransactionProcessor
       ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
@@ -736,7 +736,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   EXPECT_EQ(rest(5), 0);  // a tap
   EXPECT_EQ(rest(60), 1);
   root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
-  EXPECT_EQ(rest(60), 1) << "it only waits to be unwrapped";
+  EXPECT_EQ(rest(60), 1) << "it is ready";
 }
 
 TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {

@@ -164,8 +164,9 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   camera.ClampFocusPoint = nullptr;
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
-  city.root->CitySim->Earnings.LeaveAtBuilding({-8, -2}, "EPGreen", 1);
   city.root->CitySim->Earnings.LeaveAtBuilding(roof, "EPYellow", 1);
+  for (const int32_t home : city.root->GameboardModel->GetTilesByType(ZoneType::HOME))  // nobody has asked for these
+    if (home != roof.index) city.root->CitySim->Earnings.LeaveAtBuilding(TileCoordinates(home), "EPGreen", 1);
   city.root->CitySim->Earnings.CollectAccumulatedGold();
   city.stage.frames(600);
   const UIContext& context = UIContext::Instance();
