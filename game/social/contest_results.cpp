@@ -125,7 +125,7 @@ void ShowContestResults() {
   if (!waiting.expired()) return root.PlayerNameCache->RetryFetch();  // it waits for all scores
   const auto dialog = std::make_shared<ContestResultsDialogController>(root, contest);
   waiting = dialog;
-  ToDoList::Instance().Add(dialog);
+  root.InnerToDoList->Add(dialog);
 }
 
 }  // namespace game

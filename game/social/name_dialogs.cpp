@@ -118,7 +118,7 @@ void AnnounceMissedName(const ModelRoot& root) {
 void ShowNameSet() {
   const ModelRoot& root = ModelRoot::Instance();
   kNamelessPlayer.Set(root.LocalPlayerInfo->Pid.Value().ToString());
-  ToDoList::Instance().Add(std::make_shared<NameDialog>(root, kFirstNameDialog, nullptr));
+  root.InnerToDoList->Add(std::make_shared<NameDialog>(root, kFirstNameDialog, nullptr));
 }
 bool IsNameMissing(const LocalPlayerInfo& player) {
   return !kNamelessPlayer.Value().empty() && kNamelessPlayer.Value() == player.Pid.Value().ToString();

@@ -162,7 +162,7 @@ bool HotAirBalloon::IsShowingReward(const ModelRoot& root) {
 
 bool HotAirBalloon::IsWaitingForTap(const ModelRoot& root) {
   const HotAirBalloon* balloon = activeBalloon(root);
-  const auto& camera = UIContext::Instance().CityCamera;
+  const auto& camera = root.UIContext->CityCamera;
   if (!balloon || balloon->HasLeft || !camera) return false;
   const glm::vec3 seen = camera->worldToViewport(balloon->transform().position());
   return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;

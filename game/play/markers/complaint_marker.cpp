@@ -97,7 +97,7 @@ static engine::Routine markMissingRoad(const ModelRoot& root, glm::vec3 roof) {
   place.transform().setPosition(roof);
   GuitarPick& mark = GuitarPick::Spawn("MissingRoadGuitarPick");
   mark.Owner = mark.Follow = engine::Ref<SceneObject>(&place);
-  mark.SetLayer(*ToDoList::Instance().Controller());
+  mark.SetLayer(*root.InnerToDoList->Controller());
   const engine::Wait putAway(
       [&plan] { return !plan.IsBuildPanel.Value() || plan.BuildMode.Value() != BuildModeType::ROAD; });
   co_yield putAway;

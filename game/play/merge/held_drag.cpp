@@ -47,7 +47,7 @@ bool HeldDrag::End() {
 }
 
 std::optional<glm::vec2> HeldDrag::groundAt(glm::vec2 point) const {
-  const auto& camera = UIContext::Instance().CityCamera;
+  const auto& camera = root_.UIContext->CityCamera;
   if (!camera) return std::nullopt;
   const engine::Ray ray = camera->ray(point);
   if (ray.direction.y > -0.001f) return std::nullopt;
@@ -68,7 +68,7 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
     return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   };
   const TileCoordinates below = tileBelow(place_);
-  const auto& camera = UIContext::Instance().CityCamera;
+  const auto& camera = root_.UIContext->CityCamera;
   const glm::vec2 inside = ground - glm::vec2(below.x, below.y);
   const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held.Width()) &&
                            inside.y < static_cast<float>(held.Depth());

@@ -190,7 +190,7 @@ void MergeController::Leave() {
 
 static void openMergeScreen() {
   ModelRoot& root = ModelRoot::Instance();
-  if (!root.BuildModeModel->IsBuildPanel.Value()) ToDoList::Instance().Add(std::make_shared<MergeController>(root));
+  if (!root.BuildModeModel->IsBuildPanel.Value()) root.InnerToDoList->Add(std::make_shared<MergeController>(root));
 }
 
 void ShowMerge() { openMergeScreen(); }

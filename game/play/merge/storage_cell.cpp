@@ -68,7 +68,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
     MergeController* mergeScreen = screen();
     const ModelRoot& root = ModelRoot::Instance();
-    const auto& cityCamera = UIContext::Instance().CityCamera;
+    const auto& cityCamera = root.UIContext->CityCamera;
     if (!mergeScreen || !cityCamera) return;
     const engine::Ray ray = cityCamera->ray(event.position);
     const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));

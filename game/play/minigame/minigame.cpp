@@ -87,7 +87,7 @@ class MinigameController final : public DialogController {
 
 void ShowMinigame(int64_t host, const std::string& minigame) {
   const ModelRoot& root = ModelRoot::Instance();
-  ToDoList::Instance().Add(
+  root.InnerToDoList->Add(
       std::make_shared<MinigameController>(root, host, root.GameboardModel->CityId.Value(), minigame));
 }
 

@@ -255,7 +255,7 @@ static void lookAtBuilding(const ModelRoot& root, const std::string& newBuilding
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
   const auto tile = root.GameboardModel->TryFindBuilding(newBuilding);
   const engine::SceneObject* building = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
-  const auto& camera = UIContext::Instance().CityCamera;
+  const auto& camera = root.UIContext->CityCamera;
   if (!building || !camera) return;
   const glm::vec3 place = building->transform().position(), ahead = camera->transform().forward();
   const engine::SceneObject* roof = building->find("CoinAnchor");
@@ -304,7 +304,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
     if (isFound && !std::exchange(asked_, true))
-      untilSeen_ = UIContext::Instance().DooberRoot->root().start(UntilBuildingSeen(root_));
+      untilSeen_ = root_.UIContext->DooberRoot->root().start(UntilBuildingSeen(root_));
     return untilSeen_.running() ? State::PENDING : State::READY;
   }
 

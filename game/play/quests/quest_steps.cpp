@@ -71,7 +71,7 @@ Pause complete(Context context) {
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
   glm::vec2 beside(0.31f, 0.12f);          // share of the screen
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = root.UIContext->CityCamera.get();
   if (!camera) return beside;
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 horizon =

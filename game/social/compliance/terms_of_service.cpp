@@ -86,7 +86,7 @@ base::Hold RoomForCompliance() {
 
 void ShowTermsOfService() {
   const ModelRoot& root = ModelRoot::Instance();
-  if (!AcceptsTermsUnasked()) return ToDoList::Instance().Add(std::make_shared<TermsOfService>(root));
+  if (!AcceptsTermsUnasked()) return root.InnerToDoList->Add(std::make_shared<TermsOfService>(root));
   if (!HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB))
     sdk::LogExceptions(AcceptTerms(*root.TransactionProcessor));
 }

@@ -127,7 +127,7 @@ int32_t DooberWorker::Arrived(const std::string& id) const {
 // To the counters of the currencies, and also to the button of a quest that needs them.
 std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
   std::vector<Stream> all;
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root_.UIContext;
   const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
   if (!container) return all;
   for (const char* id : itemsInCounterOrder()) {
@@ -164,7 +164,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
 }
 
 void DooberWorker::begin() {
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root_.UIContext;
   givesWay_ = !CityCoverHolds().held();
   if (givesWay_) context.DooberRoot->root().start(giveWayToDialogs(shared_from_this()));
 }
@@ -183,14 +183,14 @@ engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> sel
 void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done) {
   std::vector<Stream> all = streams(anchor, pauses.atOnce);
   begin();
-  UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), std::move(all), pauses, std::move(done)));
+  root_.UIContext->DooberRoot->root().start(run(shared_from_this(), std::move(all), pauses, std::move(done)));
 }
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   raisesCounters_ = false;
   const std::vector<Stream> all = streams(anchor, false);
   begin();
-  for (const Stream& stream : all) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
+  for (const Stream& stream : all) root_.UIContext->DooberRoot->root().start(spawn(shared_from_this(), stream));
 }
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
