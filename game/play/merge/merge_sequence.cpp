@@ -134,7 +134,8 @@ class HiddenDecorations {
   explicit HiddenDecorations(const Ref<SceneObject>& building) {
     if (!building) return;
     const auto accents = building->all<AccentPiece>();
-    pieces_.assign(accents.begin(), accents.end());
+    for (AccentPiece* piece : accents)
+      if (piece->DespawnData && piece->Priority < AccentPiece::kLastPriority) pieces_.emplace_back(piece);
     AccentSpawner::DespawnAccents(accents, 0, kTidySeconds, true, false);
   }
   void undo() const {
