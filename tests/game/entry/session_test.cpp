@@ -142,19 +142,25 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone.session->OnPaused(true);
   phone.agree();
   const sdk::Pid player = phone.packages->Pid.Value();
-  backend.loop().call([&] {  // meanwhile the player plays on another device
-    auto& players = *backend.find<backend::Players>();
-    backend::StoredSave save = players.readSave(player);
-    PlayerBlob changed(player, &phone.db, nullptr);
-    changed.Deserialize(save.User, true);
-    changed.SetFlag("elsewhere", 1);
-    save.User = changed.Serialize();
-    ++save.Cas;
-    players.writeSave(player, save);
-  });
-  phone.session->OnPaused(false);
-  phone.run([&] { return phone->LocalPlayerInfo->Blob.Flags.ContainsKey("elsewhere"); });
-  phone.agree();
+  for (const bool hasExpired : {false, true}) {  // the login, in the background
+    SCOPED_TRACE(hasExpired);
+    const std::string flag = hasExpired ? "again" : "elsewhere";
+    backend.loop().call([&] {  // meanwhile the player plays on another device
+      auto& players = *backend.find<backend::Players>();
+      backend::StoredSave save = players.readSave(player);
+      PlayerBlob changed(player, &phone.db, nullptr);
+      changed.Deserialize(save.User, true);
+      changed.SetFlag(flag, 1);
+      save.User = changed.Serialize();
+      ++save.Cas;
+      players.writeSave(player, save);
+    });
+    if (hasExpired) phone.packages->LoggedIn.SetValue(false);
+    phone.session->OnPaused(false);
+    phone.packages->Update(60);  // until the next login
+    phone.run([&] { return phone->LocalPlayerInfo->Blob.Flags.ContainsKey(flag); });
+    phone.agree();
+  }
   const int32_t built = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   phone.stop();
 
@@ -168,6 +174,28 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   PlayerBlob stored(player, &phone.db, nullptr);
   backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->readSave(player).User, true); });
   EXPECT_TRUE(stored.ComputeChecksum() == sum);
+  phone.stop();
+}
+
+TEST(Session, RebuildsASaveThatDoesNotFitItsPendingActions) {
+  backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
+  Phone phone;
+  ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
+  phone.start(backend.address());
+  phone.agree();
+  phone.stop();
+  phone.start({});
+  phone.build();
+  const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
+  const int32_t before = coins();
+  phone.stop();
+  const std::string save = phone.folder.file("PlayerBlob.json"), text = base::readFile(save),
+                    changed = base::replaceAll(text, "\"Coin\":" + std::to_string(before), "\"Coin\":1");
+  ASSERT_NE(changed, text);
+  base::writeFile(save, changed);
+  for (const char* name : {"Seal.bin", "Flushed.bin"}) base::removeFile(phone.folder.file(name));  // they have its sum
+  phone.start({});
+  EXPECT_EQ(coins(), before);
   phone.stop();
 }
 

@@ -11,8 +11,10 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/records/loot.h"
+#include "game/shell/engine_notices.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/statistics.h"
 #include "game/social/app_rating.h"
 #include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/push_messages.h"
@@ -20,6 +22,7 @@
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "sdk/core/device_info.h"
 #include "sdk/net/service_client.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/start/served.h"
@@ -30,6 +33,16 @@ namespace {
 
 struct Asking : kit::ServedGame {
   ~Asking() override { engine::NativeBridge::current().remove(PushMessages::ClassName); }
+  void tap(const char* button) {  // in the dialog on top
+    game.run([&] {
+      const auto dialogs = root.UIContext->DialogRoot->children();
+      const engine::SceneObject* found = dialogs.empty() ? nullptr : dialogs.back()->find(button);
+      if (!found || !found->active()) return false;
+      engine::callAll(found->get<engine::Button>()->tapped);
+      return true;
+    });
+    game.stage.frames(2);  // until the next page has started
+  }
   const ModelRoot& root = logIn();
 };
 
@@ -44,6 +57,23 @@ TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
   EXPECT_TRUE(rated("1.0", 47));
   EXPECT_FALSE(rated("1.0", 49));
   EXPECT_TRUE(AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "1.0", "iOS"));
+}
+
+TEST_F(Asking, ForStarsAlsoAsksWhatCouldBeBetter) {
+  std::string better;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+    if (stat.phylum == "feedback_prompt_submit") better = stat.class_.value_or("");
+  });
+  ASSERT_TRUE(AppRatingHelper::TryPromptUserForAppRating(root, true));
+  for (const char* button :
+       {"Stars/Star4", "Choices/Send", "Options/Option1", "Options/Option3", "Options/Option3", "Options/Option5"})
+    tap(button);
+  const std::string platform = base::nameOf(sdk::DeviceInfo::Platform());
+  const AppRatingData* given = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
+  ASSERT_TRUE(given);
+  EXPECT_EQ(given->ReleaseVersion, JXPlugin::GetBundleVersion()) << "this version must not ask again";
+  tap("Choices/Send");
+  EXPECT_EQ(better, "0-4");
 }
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {

@@ -147,8 +147,8 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   skipDialogs("ContestResultsDialog");
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
-  root->InnerToDoList->Controller()->OnBackButton();
-  game.run([&] { return towers() == 1; });
+  EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
+  game.run([&] { return towers() == 1 && top() == "Merge"; });  // the winner holds the prize
   EXPECT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   wait(root->TransactionProcessor->CommitAsync(std::make_shared<WanderCitizen>(1, 0)));
   EXPECT_EQ(wait(root->TransactionProcessor->PushAsync()).ResultType, PushResultType::PushedAllChanges)

@@ -9,7 +9,10 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/building.h"
+#include "game/data/records/register_records.h"
+#include "game/data/wire/generated_serializer.h"
 #include "game/play/city/player_city.h"
 #include "game/shell/build_info.h"
 #include "game/shell/content/file_loaders.h"
@@ -31,6 +34,17 @@ using sdk::content::ManifestUtil;
 std::string commented(std::string archive) {
   archive[archive.size() - 2] = 1;
   return archive + '!';
+}
+
+// Gives an archive a comment, and roads in the definitions another price.
+constexpr int32_t kNextRoadPrice = 77;
+std::string renewed(std::string file) {
+  if (file.starts_with("PK")) return commented(std::move(file));
+  RegisterRecords();
+  const auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
+  std::dynamic_pointer_cast<ProtoBuilding>(definitions.Data.at("BuildingRoad_0"))->ConstructionData.Cost =
+      kNextRoadPrice;
+  return GeneratedSerializer::Serialize(definitions);
 }
 
 // The release shipped with the game, with other bytes in the named files.
@@ -66,7 +80,8 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
 TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   const base::TempFolder served;
   kit::Start start;
-  const std::string next = publishNext(start.places.packaged, served, {"people.bundle", "land.bundle", "homes.bundle"});
+  const std::string next = publishNext(start.places.packaged, served,
+                                       {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb"}, renewed);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                            backend::allServices());
   start.places.services = backend.address();
@@ -86,6 +101,7 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   start.run([&] { return anew && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
   EXPECT_EQ(game.GetDLCManifestHash(), next);
   EXPECT_EQ(GameComponent::Instance(), &game) << "the game must not restart";
+  EXPECT_EQ(root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost, kNextRoadPrice);
   for (const char* one : {"Prefabs/Citizens/CitizenGardener", "board/look", "Curves/WalkRoutes"})
     EXPECT_TRUE(engine::load<engine::Asset>(one)) << one;
   for (int i = 0; i < 300; ++i) start.stage.frame(0.05);

@@ -71,14 +71,15 @@ struct FriendsOfThePlayer : testing::Test {
 
 TEST_F(FriendsOfThePlayer, AreReadPageByPageAndMatchedToPlayers) {
   graph->answers = {
-      {"me", {R"({"id":"1","name":"Ad&#x61; Love","first_name":"Ada"})"}},
+      {"me", {R"({"id":"1","name":"Ad&#x61; Love","first_name":"Ada","email":"ada@x"})"}},
       {"me/permissions", {R"({"data":[{"permission":"user_friends","status":"granted"}]})"}},
       {"me/picture", {R"({"data":{"url":"http://x/me"}})"}},
       {"me/friends", {"", R"({"data":[{"id":"7","name":"Ben","installed":true}],"paging":{"next":"page2"}})"}},
       {"page2",
-       {R"({"data":[{"id":"9","name":"Cleo","picture":{"data":{"url":"http://x/9"}}}],"paging":{"next":"page3"}})"}}};
+       {R"({"data":[{"id":"9","name":"Cleo","picture":{"data":{"url":"http://x/9"}}},{"name":"?"}],"paging":{"next":"page3"}})"}}};
   network.Initialize(false);
   EXPECT_EQ(network.PlayerName, "Ada Love");
+  EXPECT_EQ(network.Email, "ada@x");
   EXPECT_TRUE(network.IsFriendsPermissionGranted);
   EXPECT_EQ(network.PictureURL, "http://x/me");
   EXPECT_EQ(rebuilds, 0) << "the first page was lost";
@@ -88,15 +89,20 @@ TEST_F(FriendsOfThePlayer, AreReadPageByPageAndMatchedToPlayers) {
   EXPECT_EQ(network.NonAppFriends.keys(), std::vector<std::string>{"9"});
   EXPECT_EQ(graph->asked.back(), "GET page2") << "no friend on that page plays the game";
 
+  EXPECT_TRUE(Friend(network.AppFriends.at("20000000007")).Pid == sdk::Pid(20000000007));
   const Friend cleo(network.NonAppFriends.at("9"));
   EXPECT_EQ(cleo.SnId + "/" + cleo.UserId + "/" + cleo.Picture, "1/9/http://x/9");
   EXPECT_EQ(Friend({{"params", R"({"picSquare":"http:\\/\\/x\\/s"})"}}).Picture, "http://x/s");
 }
 
 TEST_F(FriendsOfThePlayer, HaveTheirNamesDecodedFromHtml) {
-  constexpr std::pair<const char*, const char*> names[] = {
-      {"Andr&#xe9;", "André"}, {"no &#xzz; code", "no zz; code"}, {"&#x41", "41"}, {"plain", "plain"}};
+  constexpr std::pair<const char*, const char*> names[] = {{"Andr&#xe9;", "André"},
+                                                           {"no &#xzz; code", "no zz; code"},
+                                                           {"&#x41", "41"},
+                                                           {"plain", "plain"},
+                                                           {"&#x11111111111111111;", "11111111111111111;"}};
   for (const auto& [sent, shown] : names) EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(sent), shown);
+  EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(std::nullopt), std::nullopt);
 }
 
 TEST_F(FriendsOfThePlayer, AreInvitedDirectlyOrChosenByThePlayer) {
@@ -107,7 +113,7 @@ TEST_F(FriendsOfThePlayer, AreInvitedDirectlyOrChosenByThePlayer) {
   } cases[] = {{good, "", "7,9", "7,9"},
                {good, "app_users", "", "chosen by the player"},
                {{.Error = "down"}, "", "7,9", "failed"},
-               {{.Cancelled = true}, "", "7,9", ""}};
+               {{.Result = Value::map(), .Cancelled = true}, "", "7,9", ""}};
   for (const auto& one : cases) {
     graph->toInvitations = one.reply;
     std::string told;
@@ -231,10 +237,15 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
     return letters.asList().size();
   };
   EXPECT_EQ(look(), 0u);
-  bool sent = false;
-  graphOf(ada)->Invite({.Message = "Come!", .Data = "{}", .Filter = "app_non_users"},
-                       [&](const SocialGraph::Reply& reply) { sent = reply.Result["to"].size() == 1; });
-  until([&] { return sent; });
+  for (const bool wants : {false, true}) {
+    const auto asking = graphOf(ada);
+    asking->AskPlayer = [=](const SocialGraph::Invitation&) { return base::finished(wants); };
+    bool done = false;
+    asking->Invite({.Message = "Come!", .Data = "{}", .Filter = "app_non_users"}, [&](const SocialGraph::Reply& reply) {
+      done = wants ? reply.Result["to"].size() == 1 : reply.Cancelled;
+    });
+    until([&] { return done; });
+  }
   ASSERT_EQ(look(), 1u);
   EXPECT_EQ(letters.asList()[0]["from"]["name"].asText(), "Ada Love");
   ofCleo->DeleteRequest(std::string(letters.asList()[0]["id"].asText()));
