@@ -70,6 +70,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   CityEarnings& earnings() const { return root_->CitySim->Earnings; }
 
   void sendIcons();
+  void replaceAtNextEarnings();
   void showSum(int32_t coins) { ShowEarned(object(), EarnedTextKey(*root_, kCoin), coins); }
   void track() const {
     const GameboardModel& board = *root_->GameboardModel;
@@ -110,7 +111,7 @@ void BuildingCollectDataController::sendIcons() {
   const int32_t coins = flying.valueOr(kCoin, 0);
   if (showsSum_ && coins > 0) showSum(coins);
 
-  // New earnings get a marker of their own, even while these icons are still flying.
+  // The icons leave from a place of their own, as this marker may end before they land.
   constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;
   SceneObject& place = engine::makeObject("Leaving", object().parent());
   place.transform().setPosition(transform().position());
@@ -130,6 +131,12 @@ void BuildingCollectDataController::sendIcons() {
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = between, .atOnce = true}, {});
+  replaceAtNextEarnings();
+  track();
+}
+
+// New earnings get a marker of their own, even while these icons are still flying.
+void BuildingCollectDataController::replaceAtNextEarnings() {
   newEarningsSubscription_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;
@@ -137,7 +144,6 @@ void BuildingCollectDataController::sendIcons() {
         engine::destroy(handle);
         if (markers) markers->Refresh();
       }));
-  track();
 }
 
 namespace {

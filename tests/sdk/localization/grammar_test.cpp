@@ -118,6 +118,7 @@ TEST(Locales, ResolveTheCodesThatDevicesReport) {
   EXPECT_EQ(selector.GetLocale("en_GB")->Code, "en_US");
   for (const char* unknown : {"de_DE", "en", "EN_US"}) EXPECT_EQ(selector.GetLocale(unknown), nullptr) << unknown;
 
+  selector.RegisterLocale(std::make_shared<const Locale>("pt_AO"));  // the first of its language
   selector.RegisterLocale(std::make_shared<const Locale>("pt_PT"));
   selector.RegisterLocale(std::make_shared<const Locale>("zh_CN"));
   selector.RegisterLocaleOverride("pt_br", "pt_PT");

@@ -20,8 +20,8 @@ class Batchers : public testing::Test {
         },
         std::make_shared<BatcherSettings>(settings));
     on_ = batcher->OnJobDropped.on([this](const JobDroppedEventArgs<int>& args) {
-      dropped_.push_back(std::to_string(args.Job) + ":" + std::to_string(static_cast<int>(args.Cause)) +
-                         args.CancelReason);
+      constexpr const char* kCauses[] = {" too many", " failed", " cancelled: "};
+      dropped_.push_back(std::to_string(args.Job) + kCauses[static_cast<int>(args.Cause)] + args.CancelReason);
     });
     return batcher;
   }
@@ -66,13 +66,13 @@ TEST_F(Batchers, SendsAtIntervalsOrWhenFull) {
 TEST_F(Batchers, DropsTheOldestAndRetriesThreeTimes) {
   const auto batcher = make(BatcherSettings(3, 1));
   batcher->Add({1, 2, 3, 4});
-  EXPECT_EQ(dropped_, std::vector<std::string>{"1:0"});
+  EXPECT_EQ(dropped_, std::vector<std::string>{"1 too many"});
   for (int i = 0; i < 6; ++i) {
     beat(5);
     if (i < 5) done_.back()(i == 1 ? BatchRetryType::UncountedRetry : BatchRetryType::CountedRetry);
   }
   EXPECT_EQ(sent_, std::vector<Jobs>(5, {2, 3, 4}));
-  EXPECT_EQ(dropped_, (std::vector<std::string>{"1:0", "2:1", "3:1", "4:1"}));
+  EXPECT_EQ(dropped_, (std::vector<std::string>{"1 too many", "2 failed", "3 failed", "4 failed"}));
   batcher->Add(5);
   beat(5);
   batcher->Add(6);
@@ -97,7 +97,7 @@ TEST_F(Batchers, ListenersCancelSingleJobs) {
   batcher->Add(4);
   beat(1);
   EXPECT_EQ(sent_, std::vector<Jobs>{{2}});
-  EXPECT_EQ(dropped_, (std::vector<std::string>{"1:2flood", "3:2flood"}));
+  EXPECT_EQ(dropped_, (std::vector<std::string>{"1 cancelled: flood", "3 cancelled: flood"}));
 }
 
 TEST_F(Batchers, SurvivesOwnersThatThrowOrDestroyIt) {

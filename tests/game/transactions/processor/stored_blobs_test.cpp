@@ -29,6 +29,21 @@ struct BusyStorage final : kit::NoServices {
   }
 };
 
+// An operation that asks for another blob, which counts something.
+struct CountingOperation {
+  BusyStorage storage;
+  const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
+  const Observable<int64_t> device;
+  const ProtoDatabase definitions;
+  const TransactionContext session{
+      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &definitions, .ServiceLocator = &storage}};
+  PlayerBlob own;
+  OperationLog log;
+  OperationContext operation{log, session, own};
+  const std::shared_ptr<RawRegularBlob> blob = operation.BlobContext().RequestRegularBlob<RawRegularBlob>(
+      {player.Value(), "counter"}, [] { return std::make_shared<RawRegularBlob>(true); });
+};
+
 TEST(StoredBlobs, RepeatTheirChangeAfterAnotherWrite) {
   const struct {
     int others;
@@ -38,17 +53,10 @@ TEST(StoredBlobs, RepeatTheirChangeAfterAnotherWrite) {
   } cases[] = {{0, true, true, 1, 6}, {3, true, true, 4, 9}, {1, false, false, 1, 6}, {99, true, false, 10, 15}};
   for (const auto& [others, repeats, written, saves, count] : cases) {
     SCOPED_TRACE(others);
-    BusyStorage storage;
-    const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
-    const Observable<int64_t> device;
-    const ProtoDatabase definitions;
-    const TransactionContext session(
-        {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &definitions, .ServiceLocator = &storage});
-    PlayerBlob own;
-    OperationLog log;
-    OperationContext operation(log, session, own);
-    const auto blob = operation.BlobContext().RequestRegularBlob<RawRegularBlob>(
-        {player.Value(), "counter"}, [] { return std::make_shared<RawRegularBlob>(true); });
+    CountingOperation counting;
+    BusyStorage& storage = counting.storage;
+    OperationContext& operation = counting.operation;
+    const auto& blob = counting.blob;
     operation.FetchRequestedData().value();
     const auto raise = [&] {
       blob->Contents = base::Value::map({{"count", blob->Contents["count"].asInt() + 1}});
@@ -66,13 +74,17 @@ TEST(StoredBlobs, RepeatTheirChangeAfterAnotherWrite) {
       EXPECT_TRUE(operation.BlobContext().WriteOtherBlobs(storage).value());
       EXPECT_EQ(storage.saves, saves + 1) << "nobody else has written since";
     }
-    try {
-      operation.BlobContext().RequestRegularBlob<PlayerBlob>({player.Value(), "counter"},
-                                                             [] { return std::make_shared<PlayerBlob>(); });
-      FAIL() << "this blob is not a save";
-    } catch (const base::BadOperation& error) {
-      EXPECT_TRUE(error.message().ends_with("  Was: RawRegularBlob, Now: PlayerBlob")) << error.message();
-    }
+  }
+}
+
+TEST(StoredBlobs, AreNotGivenOutAsAnotherKind) {
+  CountingOperation counting;
+  try {
+    counting.operation.BlobContext().RequestRegularBlob<PlayerBlob>({counting.player.Value(), "counter"},
+                                                                    [] { return std::make_shared<PlayerBlob>(); });
+    FAIL() << "this blob is not a save";
+  } catch (const base::BadOperation& error) {
+    EXPECT_TRUE(error.message().ends_with("  Was: RawRegularBlob, Now: PlayerBlob")) << error.message();
   }
 }
 
