@@ -33,7 +33,7 @@ struct BusyStorage final : kit::NoServices {
 struct CountingOperation {
   BusyStorage storage;
   const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
-  const Observable<int64_t> device;
+  const Observable<int64_t> device{};
   const ProtoDatabase definitions;
   const TransactionContext session{
       {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &definitions, .ServiceLocator = &storage}};
