@@ -31,7 +31,7 @@ std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
 // Draws one drop from each group by weight. A fraction of an item is the chance of one more.
 CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount) {
   Payload all;
-  LootTables(session_.ProtoDB, *board_.Blob())
+  LootTables(session_.ProtoDB, *board_.Blob(), board_.WithheldItem)
       .Expand(
           item, amount,
           [&](const std::string& id, float count) {

@@ -79,6 +79,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<const base::OrderedMap<std::string, int32_t>&> OfflineEarningsBanked;
 
   // ---- unlocked features ----
+  std::string WithheldItem;  // no building gives this item for now, as a quest wants it so; empty: none
   bool AreCarsEnabled() const { return flag("cars") > 0; }
   bool AreJobsEnabled() const { return flag("work") > 0; }
   bool AreComplaintsEnabled() const;

@@ -41,7 +41,7 @@ EndlessLoot::EndlessLoot(const IProtoDatabase& db) {
 }
 
 const ProtoCityItem* LootTables::FindUnlocked(std::string_view id) const {
-  const auto* item = id.empty() || id == *WithheldItemId ? nullptr : db_.GetDataByTypeAndId<ProtoCityItem>(id);
+  const auto* item = id.empty() || id == withheldItem_ ? nullptr : db_.GetDataByTypeAndId<ProtoCityItem>(id);
   return item && item->IsUnlocked(db_, blob_) ? item : nullptr;
 }
 

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "base/data/ordered.h"
-#include "base/data/per_run.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/loot.h"
 
@@ -22,12 +21,12 @@ struct EndlessLoot {
 
 class LootTables {
  public:
-  LootTables(const IProtoDatabase& db, const PlayerBlob& blob)
-      : db_(db), blob_(blob), endless_(db.Derived<EndlessLoot>()) {}
+  // `withheldItem` counts as locked; see GameboardModel.
+  LootTables(const IProtoDatabase& db, const PlayerBlob& blob, std::string withheldItem)
+      : db_(db), blob_(blob), withheldItem_(std::move(withheldItem)), endless_(db.Derived<EndlessLoot>()) {}
 
   // Null for locked items and for other ids.
   const ProtoCityItem* FindUnlocked(std::string_view id) const;
-  static inline base::PerRun<std::string> WithheldItemId;  // item that a quest withholds for a while
 
   // The average yield of this amount, by item.
   base::OrderedMap<std::string, float> AverageYield(const std::string& id, float amount) const;
@@ -58,6 +57,7 @@ class LootTables {
 
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
+  const std::string withheldItem_;
   const std::shared_ptr<const EndlessLoot> endless_;
 };
 

@@ -135,7 +135,7 @@ void CitySimFast::addYield(int32_t tile, const std::string& item, float times, b
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };
   Yields expansion;
-  if (board_.Blob()) expansion = LootTables(db_, *board_.Blob()).AverageYield(item, times);
+  if (board_.Blob()) expansion = LootTables(db_, *board_.Blob(), board_.WithheldItem).AverageYield(item, times);
   if (!expansion.contains(item)) expansion.set(item, times);
   Yields& ofTile = perTile_[tile];
   for (const auto& [id, value] : expansion) {
@@ -146,7 +146,7 @@ void CitySimFast::addYield(int32_t tile, const std::string& item, float times, b
 
 void CitySimFast::report() {
   std::vector<CurrencyPair> payload;
-  const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob);
+  const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob, board_.WithheldItem);
   for (const Currency& one : kCurrencies)
     payload.push_back({one.id, loot.FindUnlocked(one.id) ? wholeAmount(totals_.valueOr(one.id, 0.0f)) : 0});
   totals_.clear();

@@ -61,7 +61,7 @@ bool GameboardHelper::ExistsOther(TileCoordinates coord, int32_t xRange, int32_t
 
 bool GameboardHelper::CheckItemUnlocked(std::string_view itemId) {
   const ModelRoot& root = ModelRoot::Instance();
-  return LootTables(*root.ProtoDB, root.LocalPlayerInfo->Blob).FindUnlocked(itemId);
+  return LootTables(*root.ProtoDB, root.LocalPlayerInfo->Blob, root.GameboardModel->WithheldItem).FindUnlocked(itemId);
 }
 
 // ---- a building

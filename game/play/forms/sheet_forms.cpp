@@ -2,7 +2,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/world.h"
-#include "game/city/loot/loot_tables.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -38,9 +38,14 @@ bool QuestViewModel::IsCameraLockedForFTUE() {
   return story && story->LocksCamera;
 }
 
-bool QuestViewModel::BlockYellowEP() { return *LootTables::WithheldItemId == PlayerBlob::Inventory_EP_TravelTrade_ID; }
+bool QuestViewModel::BlockYellowEP() {
+  const auto* session = game::ModelRoot::Current();
+  return session && session->GameboardModel &&
+         session->GameboardModel->WithheldItem == PlayerBlob::Inventory_EP_TravelTrade_ID;
+}
 void QuestViewModel::SetBlockYellowEP(bool blocked) {
-  *LootTables::WithheldItemId = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+  if (const auto* session = game::ModelRoot::Current(); session && session->GameboardModel)
+    session->GameboardModel->WithheldItem = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
 }
 bool QuestViewModel::BlockHints() { return QuestStory::Instance() && QuestStory::Instance()->BlockHints; }
 void QuestViewModel::SetBlockHints(bool blocked) {

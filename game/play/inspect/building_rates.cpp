@@ -25,7 +25,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   cars = sum("CarSent");
   neutralCars = sum("IdealCarSent");
 
-  const LootTables loot(db, player);
+  const LootTables loot(db, player, board.WithheldItem);
   using Found = base::OrderedMap<std::string, float>;
   const auto addLoot = [&](Found& found, const std::string& drop, float amount) {
     for (const auto& [item, some] : loot.AverageYield(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);

@@ -134,13 +134,13 @@ void MergeController::OnHandEmptied() {
 
 // ---- the end
 
-void MergeController::Apply(bool preserveConstructionTime) {
+void MergeController::Apply(Sites sites) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const int32_t planned = plan.GetPlanningCount();
   if (planned > 0) track("apply", {}, planned);
   RaiseAudio("BuildConfirm");
   CarryOut([&](BuildModeModel::Done done) {
-    plan.ApplyPlanning(std::move(done), {.preserveConstruction = preserveConstructionTime});
+    plan.ApplyPlanning(std::move(done), {.preserveConstruction = sites == Sites::KeepProgress});
     return true;
   });
 }

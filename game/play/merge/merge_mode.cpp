@@ -59,24 +59,24 @@ void MergeModeViewModel::RefreshStorage() {
   NotifyAllPropertiesChanged();
 }
 
-static void applyAndClose(MergeController* screen, const ModelRoot& root, bool preserveConstructionTime) {
+static void applyAndClose(MergeController* screen, const ModelRoot& root, Sites sites) {
   if (!screen || screen->IsClosing()) return;
   const BuildModeModel& plan = *root.BuildModeModel;
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
   if (plan.GetPlanningCost() > std::max(0, coins))
     return ShowRefusal(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
-  screen->Apply(preserveConstructionTime);
-  // The held building is in the plan already; its handle would place it again.
+  screen->Apply(sites);
+  // Otherwise, its buttons could still place it while the screen closes.
   if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle->object()));
   screen->Close();
 }
 
 void MergeModeViewModel::OnApplyButton() {
-  if (root_) applyAndClose(Screen(), *root_, false);
+  if (root_) applyAndClose(Screen(), *root_, Sites::Restart);
 }
 void MergeModeViewModel::OnApplySwap() {
-  if (root_) applyAndClose(Screen(), *root_, true);
+  if (root_) applyAndClose(Screen(), *root_, Sites::KeepProgress);
 }
 void MergeModeViewModel::OnCloseButton() {
   if (auto* screen = Screen()) screen->TryClose();

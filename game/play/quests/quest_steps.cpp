@@ -5,7 +5,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/planning/tool_box.h"
 #include "game/city/rates/city_sim_fast.h"
@@ -171,8 +170,8 @@ Pause blockStorage(Context context) {
   return {};
 }
 template <bool withheld>
-Pause withholdYellowPoints(Context) {
-  *LootTables::WithheldItemId = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+Pause withholdYellowPoints(Context context) {
+  context.root.GameboardModel->WithheldItem = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
   return {};
 }
 

@@ -7,7 +7,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -122,7 +121,6 @@ QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
 QuestStory::~QuestStory() {
   following_.end();
   for (engine::RoutineRef* routine : {&playing_, &counting_}) routine->stop();
-  LootTables::WithheldItemId->clear();
   root_.QuestStory = nullptr;
 }
 

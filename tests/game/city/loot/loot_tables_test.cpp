@@ -29,11 +29,12 @@ TEST(LootTables, LeadToWhatThePlayerGets) {
     hold(content, "Box", {{{}, "Crate", 1}, {{}, "Crate", 1}, {{}, "Coin", 2}});
     hold(content, "Crate", {{{}, "Box", 1}, {{}, "Box", 1}, {{}, "Coin", 3}});
   });
-  const auto open = [&](const char* item, float amount) {
-    return LootTables(city.db, city.device.blob()).AverageYield(item, amount);
+  const auto open = [&](const char* item, float amount, const char* withheld = "") {
+    return LootTables(city.db, city.device.blob(), withheld).AverageYield(item, amount);
   };
   EXPECT_EQ(open("Coin", 2.5f), (Found{{"Coin", 2.5f}}));
   EXPECT_EQ(open("Bag", 1), (Found{{"Coin", 11.25f}, {"EPGreen", 1.5f}})) << "locked items are not drawn";
+  EXPECT_EQ(open("Bag", 1, "EPGreen"), (Found{{"Coin", 15}})) << "what a quest withholds is not drawn";
   EXPECT_EQ(open("Nothing", 1), Found());
   EXPECT_EQ(open("Box", 1), (Found{{"Coin", 2}})) << "a box that contains itself must not loop forever";
 }

@@ -1183,6 +1183,7 @@ TEST_F(Merging, APlanMadeInTheStorageIsPaidForAndClosesIt) {
   ShowStorage();
   stage.frames(60);
   auto& model = *engine::World::current().first<MergeModeViewModel>(engine::Search::All);
+  takeOut("BuildingPark_0", {-4, -1});
   root->BuildModeModel->Set(kFree, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   auto& purse = root->LocalPlayerInfo->Blob.Inventory;
   const int32_t price = root->BuildModeModel->GetPlanningCost();
@@ -1191,6 +1192,7 @@ TEST_F(Merging, APlanMadeInTheStorageIsPaidForAndClosesIt) {
     purse.Set("Coin", coins);
     kit::acceptSave(*root->TransactionProcessor);
     model.OnApplyButton();
+    EXPECT_EQ(MergeHandleViewModel::Active() != nullptr, coins < price) << "no button may place it after the payment";
     stage.frames(60);
     EXPECT_EQ(buildingAt(kFree), coins < price ? "BuildingEmpty" : "BuildingHomeBasic_0");
     EXPECT_EQ(ToDoList::Busy(), coins < price);

@@ -4,7 +4,6 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/play/hud/hud_panels.h"
@@ -81,8 +80,8 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
                  return looksAt({-5, 1});
                }},
               {RECALCULATE, Outro, [&] { return city.root->CitySimFast->Simulating(); }},
-              {BLOCK_YELLOW_EP, Outro, [] { return *LootTables::WithheldItemId == "EPYellow"; }},
-              {ALLOW_YELLOW_EP, Outro, [] { return LootTables::WithheldItemId->empty(); }},
+              {BLOCK_YELLOW_EP, Outro, [&] { return city.root->GameboardModel->WithheldItem == "EPYellow"; }},
+              {ALLOW_YELLOW_EP, Outro, [&] { return city.root->GameboardModel->WithheldItem.empty(); }},
               {BLOCK_HINTS, Both, [&] { return story.BlockHints; }},
               {ALLOW_HINTS, Both, [&] { return !story.BlockHints; }},
               {FTUE_COMPLETE, Both, [&] { return introduced; }},
@@ -116,10 +115,10 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
   for (const auto& row : rows) {
     SCOPED_TRACE(row.done);
     save.CompletedQuest.SetValue(row.done);
-    LootTables::WithheldItemId->clear();  // as in a new game
+    city.root->GameboardModel->WithheldItem.clear();  // as in a new game
     city.root->ToolBox->SetBlockStorage(false);
     story.Begin();
-    EXPECT_EQ(LootTables::WithheldItemId->empty(), row.suns);
+    EXPECT_EQ(city.root->GameboardModel->WithheldItem.empty(), row.suns);
     EXPECT_EQ(hud.HasStorageBuilding(), row.storage);
   }
 }
@@ -127,10 +126,11 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
 // The city is shown before the server's save arrives, which may be further: the quests in between are not told.
 TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
   save.CompletedQuest.SetValue("Quest001");
-  ASSERT_TRUE(until([] { return !LootTables::WithheldItemId->empty(); }));
+  ASSERT_TRUE(until([&] { return !city.root->GameboardModel->WithheldItem.empty(); }));
   city.skipDialogs();
   save.CompletedQuest.SetValue("Quest006");
-  EXPECT_TRUE(until([] { return LootTables::WithheldItemId->empty(); })) << "the next quest needs these items";
+  EXPECT_TRUE(until([&] { return city.root->GameboardModel->WithheldItem.empty(); }))
+      << "the next quest needs these items";
 }
 
 // No step waits for ever: if its goal is already reached, it ends.
