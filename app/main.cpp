@@ -11,7 +11,7 @@
 #include "engine/scene/asset_file.h"
 
 // Logs exceptions of tasks that no code has read. May be called on any thread.
-static void writeUnseen(std::exception_ptr fault) {
+static void writeUnseenFault(std::exception_ptr fault) {
   const auto report = [fault] { engine::writeConsole(fault, "Tasks"); };
   if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(report);
   report();
@@ -45,7 +45,7 @@ int main(int count, char** words) {
     return 0;
   }
   if (options.offscreen && options.frames == 0) std::cerr << "The game runs without a window. Press Ctrl+C to quit.\n";
-  const base::Subscription faults = base::unseenFaults().on(writeUnseen);
+  const base::Subscription faults = base::unseenFaults().on(writeUnseenFault);
   engine::AssetFileReader::toleratesFaults = true;
   try {
     const auto lock = lockCity(options.dataFolder);  // before anything there is read

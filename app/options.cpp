@@ -42,8 +42,8 @@ std::string help() {
 std::string contentFolder(const char* program) {
   // Not from argv[0], which may be a link or a bare name found through PATH.
   std::error_code error;
-  const std::string real = std::filesystem::read_symlink("/proc/self/exe", error).string();
-  return base::joinPath(base::folderOf(error ? program : real), "content");
+  const std::string executable = std::filesystem::read_symlink("/proc/self/exe", error).string();
+  return base::joinPath(base::folderOf(error ? program : executable), "content");
 }
 
 static int readCount(const std::string& option, const std::string& value) {

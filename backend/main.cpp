@@ -70,7 +70,7 @@ int main(int count, char** words) {
   try {
     sigset_t signals;
     sigemptyset(&signals);
-    for (const int one : {SIGINT, SIGTERM}) sigaddset(&signals, one);
+    for (const int signalNumber : {SIGINT, SIGTERM}) sigaddset(&signals, signalNumber);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
     std::signal(SIGPIPE, SIG_IGN);
 

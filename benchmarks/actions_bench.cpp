@@ -15,7 +15,7 @@ using namespace game;
 using bench::keep;
 
 const TransactionBatch& batch() {
-  static const TransactionBatch made = [] {
+  static const TransactionBatch sample = [] {
     RegisterActions();
     TransactionBatch batch;
     batch.VariantHash = "5f2b";
@@ -40,7 +40,7 @@ const TransactionBatch& batch() {
     }
     return batch;
   }();
-  return made;
+  return sample;
 }
 const std::string& bytes() {
   static const std::string written = GeneratedSerializer::Serialize(batch());
@@ -56,9 +56,9 @@ const bench::Comparison batches(
     },
     [] {
       static const auto* written = [] {
-        auto* made = new peer::TransactionBatch();
-        made->ParseFromString(bytes());
-        return made;
+        auto* parsed = new peer::TransactionBatch();
+        parsed->ParseFromString(bytes());
+        return parsed;
       }();
       keep(written->SerializeAsString().size());
       peer::TransactionBatch read;

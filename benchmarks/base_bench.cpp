@@ -54,9 +54,9 @@ const Comparison writeSave(
     },
     [] {
       static const auto document = [] {
-        auto* made = new rapidjson::Document;
-        made->Parse(save().data(), save().size());
-        return made;
+        auto* parsed = new rapidjson::Document;
+        parsed->Parse(save().data(), save().size());
+        return parsed;
       }();
       rapidjson::StringBuffer buffer;
       rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
@@ -71,8 +71,8 @@ struct Raised {
   int sum = 0;
   Raised() {
     for (int i = 0; i < 4; ++i) {
-      subscriptions.push_back(event.on([this](int by) { sum += by; }));
-      plain.push_back([this](int by) { sum += by; });
+      subscriptions.push_back(event.on([this](int amount) { sum += amount; }));
+      plain.push_back([this](int amount) { sum += amount; });
     }
   }
 };
@@ -137,25 +137,25 @@ int walked(Map& map) {
 }
 struct Unordered : std::unordered_map<int, int> {
   const int* find(int key) const {
-    const auto at = std::unordered_map<int, int>::find(key);
-    return at == end() ? nullptr : &at->second;
+    const auto found = std::unordered_map<int, int>::find(key);
+    return found == end() ? nullptr : &found->second;
   }
 };
 const Comparison lookUp(
     "ordered map: 3600 look-ups among 900 tiles", "unordered_map", 1.0,
     [] {
       static const auto map = [] {
-        OrderedMap<int, int> made;
-        for (int i = 0; i < 900; ++i) made.set(i * 7919 + 3, i);
-        return made;
+        OrderedMap<int, int> tiles;
+        for (int i = 0; i < 900; ++i) tiles.set(i * 7919 + 3, i);
+        return tiles;
       }();
       keep(walked(map));
     },
     [] {
       static const auto map = [] {
-        Unordered made;
-        for (int i = 0; i < 900; ++i) made[i * 7919 + 3] = i;
-        return made;
+        Unordered tiles;
+        for (int i = 0; i < 900; ++i) tiles[i * 7919 + 3] = i;
+        return tiles;
       }();
       keep(walked(map));
     });

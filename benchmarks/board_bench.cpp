@@ -46,8 +46,8 @@ const Figure change(
       sdk::InMemoryPreferences preferences;
       game::ClientPackages packages({}, preferences);
       game::Session session(definitions, packages, engine::makeObject("Game"), folder.path());
-      const auto starting = session.PerformStartupBlobCheckAsync();
-      while (!starting.ended()) stage.frame();
+      const auto startup = session.PerformStartupBlobCheckAsync();
+      while (!startup.ended()) stage.frame();
       game::ModelRoot& root = session.Root;
       game::ShowBoard({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem});
       stage.frames(400, 0.1);  // until the rates are known and nothing else moves

@@ -24,14 +24,14 @@ double milliseconds(int runs, const std::function<void()>& work) {
 }
 
 std::unique_ptr<kit::LivingTown> town(int buildings) {
-  auto made = std::make_unique<kit::LivingTown>(buildings, 2);
+  auto livingTown = std::make_unique<kit::LivingTown>(buildings, 2);
   game::RegisterGameTypes();
   const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
-  made->stage.app->assets().addFolder(base::joinPath(content, "built-in"));  // the curves on which cars turn
+  livingTown->stage.app->assets().addFolder(base::joinPath(content, "built-in"));  // the curves on which cars turn
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  made->runUntilRatesAreKnown();
-  made->live(60);
-  return made;
+  livingTown->runUntilRatesAreKnown();
+  livingTown->live(60);
+  return livingTown;
 }
 
 // Half a minute that was not shown, computed in one frame.

@@ -23,9 +23,9 @@ using bench::keep;
 template <class T>
 T& add(ProtoDatabaseFile& file, const std::string& id) {
   auto record = std::make_shared<T>();
-  T& made = *record;
+  T& added = *record;
   file.Data.set(id, std::move(record));
-  return made;
+  return added;
 }
 
 // About 10 MB of records like the shipped ones.
@@ -84,9 +84,9 @@ const Comparison write(
     },
     [] {
       static const auto* database = [] {
-        auto* made = new peer::ProtoDatabase();
-        made->ParseFromString(content());
-        return made;
+        auto* parsed = new peer::ProtoDatabase();
+        parsed->ParseFromString(content());
+        return parsed;
       }();
       keep(database->SerializeAsString().size());
     });

@@ -15,10 +15,11 @@ size_t packedWave(std::string vorbis) {
   const auto decoder = engine::decodeSound(std::make_shared<const std::string>(std::move(vorbis)));
   const engine::SoundFormat& format = decoder->format();
   std::vector<int16_t> samples(static_cast<size_t>(format.frames * format.channels));
-  for (int64_t at = 0; at < format.frames;) {
-    const int got = decoder->read(samples.data() + at * format.channels, static_cast<int>(format.frames - at));
-    if (got == 0) break;
-    at += got;
+  for (int64_t frame = 0; frame < format.frames;) {
+    const int framesRead =
+        decoder->read(samples.data() + frame * format.channels, static_cast<int>(format.frames - frame));
+    if (framesRead == 0) break;
+    frame += framesRead;
   }
   const std::string_view bytes(reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof samples[0]);
   return base::pack(bytes, base::Packing::Raw).size();

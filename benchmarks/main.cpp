@@ -125,15 +125,15 @@ int main(int count, char** arguments) {
   setenv("LP_NUM_THREADS", "1", 1);
   const char* only = count > 1 ? arguments[1] : "";
   std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });
-  const auto wanted = [&](const Row& row) { return std::strstr(row.name.c_str(), only) != nullptr; };
-  if (std::none_of(rows().begin(), rows().end(), wanted)) {
+  const auto isWanted = [&](const Row& row) { return std::strstr(row.name.c_str(), only) != nullptr; };
+  if (std::none_of(rows().begin(), rows().end(), isWanted)) {
     std::fprintf(stderr, "No figure's name contains \"%s\".\n", only);
     return 1;
   }
   std::printf("%-52s %12s %12s  %-18s %6s\n", "figure", "ours", "peer", "", "ratio");
   std::string_view kind;
   for (const Row& row : rows()) {
-    if (!wanted(row)) continue;
+    if (!isWanted(row)) continue;
     if (std::exchange(kind, kindOf(row)) != kindOf(row))
       if (const auto free = std::exchange(freeing(), nullptr)) free();
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // no log lines between the figures

@@ -28,8 +28,8 @@ struct Services {
   }();
 
   static Services& get() {
-    static Services one;
-    return one;
+    static Services instance;
+    return instance;
   }
 
   void call() {
@@ -49,27 +49,27 @@ struct Services {
   // The same with only the underlying library.
   void plain() {
     static CURLM* multi = [] {
-      CURLM* made = curl_multi_init();
-      curl_multi_setopt(made, CURLMOPT_MAX_TOTAL_CONNECTIONS, 128L);
-      return made;
+      CURLM* handle = curl_multi_init();
+      curl_multi_setopt(handle, CURLMOPT_MAX_TOTAL_CONNECTIONS, 128L);
+      return handle;
     }();
     const std::string url = server.url() + "/path";
     for (int i = 0; i < kCalls; ++i) {
-      CURL* easy = curl_easy_init();
-      curl_easy_setopt(easy, CURLOPT_URL, url.c_str());
-      curl_easy_setopt(easy, CURLOPT_POSTFIELDS, "{}");
-      curl_easy_setopt(easy, CURLOPT_NOPROXY, "*");
+      CURL* handle = curl_easy_init();
+      curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+      curl_easy_setopt(handle, CURLOPT_POSTFIELDS, "{}");
+      curl_easy_setopt(handle, CURLOPT_NOPROXY, "*");
       curl_easy_setopt(
-          easy, CURLOPT_WRITEFUNCTION, +[](char*, size_t size, size_t count, void*) { return size * count; });
-      curl_multi_add_handle(multi, easy);
+          handle, CURLOPT_WRITEFUNCTION, +[](char*, size_t size, size_t count, void*) { return size * count; });
+      curl_multi_add_handle(multi, handle);
     }
     for (int running = 1; running > 0;) {
       curl_multi_perform(multi, &running);
       int left = 0;
       while (const CURLMsg* message = curl_multi_info_read(multi, &left)) {
-        CURL* easy = message->easy_handle;
-        curl_multi_remove_handle(multi, easy);
-        curl_easy_cleanup(easy);
+        CURL* handle = message->easy_handle;
+        curl_multi_remove_handle(multi, handle);
+        curl_easy_cleanup(handle);
       }
       if (running > 0) curl_multi_poll(multi, nullptr, 0, 100, nullptr);
     }

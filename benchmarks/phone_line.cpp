@@ -50,9 +50,9 @@ struct PhoneLine::State {
       line->asksToLogIn = request.find("/token/") != std::string_view::npos;
       const bool later = habits.inTurn && request.find("/content/") != std::string_view::npos;
       if (habits.silent) {
-        const auto since = std::chrono::steady_clock::now();
+        const auto start = std::chrono::steady_clock::now();
         co_await line->phone.async_wait(tcp::socket::wait_read, asio::use_awaitable);  // until it disconnects
-        const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - since;
+        const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - start;
         if (request.find("/content/") != std::string_view::npos)
           contentWaited = std::max(contentWaited.load(), waited.count());
         continue;

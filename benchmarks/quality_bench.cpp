@@ -81,8 +81,8 @@ const bench::Figure wedged(
     [] {
       std::vector<double> best = wedgedSteps();
       for (int run = 0; run < 10; ++run) {
-        const std::vector<double> again = wedgedSteps();
-        for (size_t i = 0; i < best.size(); ++i) best[i] = std::min(best[i], again[i]);
+        const std::vector<double> steps = wedgedSteps();
+        for (size_t i = 0; i < best.size(); ++i) best[i] = std::min(best[i], steps[i]);
       }
       return *std::max_element(best.begin(), best.end());
     },

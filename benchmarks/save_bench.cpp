@@ -52,11 +52,11 @@ struct Nobody final : IEndpointCaller {
 void build(PlayerBlob& blob) {
   const auto city = std::make_shared<CityData>(base::Value(), nullptr);
   int32_t index = 0;
-  for (const int32_t at : city->TileDict.Keys()) {
-    const auto tile = std::make_shared<TileData>("BuildingHomeBasic_" + std::to_string(index % 5), at);
+  for (const int32_t key : city->TileDict.Keys()) {
+    const auto tile = std::make_shared<TileData>("BuildingHomeBasic_" + std::to_string(index % 5), key);
     tile->Population = ++index % 40;
     tile->ConstructionTime = base::OffsetDate::utc(base::Date::of(2024, 1, 2));
-    city->TileDict.Set(at, tile);
+    city->TileDict.Set(key, tile);
   }
   blob.Cities.Set("0", city);
 }
@@ -117,15 +117,15 @@ bench::Comparison::Seconds taps() {
   static Player player(0), peer(0, std::make_shared<NewFiles>());
   std::vector<double> ours, theirs;
   for (int tap = 0; tap < 40; ++tap) {
-    for (auto [who, took] : {std::pair(&player, &ours), std::pair(&peer, &theirs)}) {
+    for (auto [actor, took] : {std::pair(&player, &ours), std::pair(&peer, &theirs)}) {
       std::this_thread::sleep_for(std::chrono::milliseconds(30));
-      who->device.processor().Batcher.Clear();
+      actor->device.processor().Batcher.Clear();
       const auto from = std::chrono::steady_clock::now();
-      who->act();
+      actor->act();
       took->push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
     }
   }
-  const auto median = [](std::vector<double>& all) { return std::ranges::sort(all), all[all.size() / 2]; };
+  const auto median = [](std::vector<double>& times) { return std::ranges::sort(times), times[times.size() / 2]; };
   return {median(ours), median(theirs)};
 }
 const bench::Comparison files("action: a tap, until it is in the files", "new files each time", 0.3, taps);
@@ -135,7 +135,7 @@ void wholeAction() {
   fresh().device.processor().Batcher.Clear();
   fresh().act();
 }
-void itsRules() {
+void actionRules() {
   static const Observable<sdk::Pid> player{sdk::Pid(20000000001)};
   static const Observable<int64_t> device;
   static kit::NoServices services;
@@ -151,7 +151,7 @@ void itsRules() {
   action.ProcessAsync(operation).value();
 }
 const bench::Comparison shares[] = {
-    {"action: its rules", "all of it", 0, itsRules, wholeAction},
+    {"action: its rules", "all of it", 0, actionRules, wholeAction},
     {"action: the sums before, within and after", "all of it", 0,
      [] {
        for (int i = 0; i < 3; ++i) bench::keep(fresh().device.blob().ComputeChecksum());

@@ -52,12 +52,12 @@ struct PlainNode {
   std::vector<std::unique_ptr<PlainPart>> parts;
   std::vector<std::unique_ptr<PlainNode>> children;
   std::unique_ptr<PlainNode> copy() const {
-    auto made = std::make_unique<PlainNode>();
-    made->name = name;
-    std::copy(std::begin(pose), std::end(pose), made->pose);
-    for (const auto& part : parts) made->parts.push_back(part->clone());
-    for (const auto& child : children) made->children.push_back(child->copy());
-    return made;
+    auto node = std::make_unique<PlainNode>();
+    node->name = name;
+    std::copy(std::begin(pose), std::end(pose), node->pose);
+    for (const auto& part : parts) node->parts.push_back(part->clone());
+    for (const auto& child : children) node->children.push_back(child->copy());
+    return node;
   }
 };
 std::unique_ptr<PlainNode> plainNode(std::string name) {
@@ -68,12 +68,12 @@ std::unique_ptr<PlainNode> plainNode(std::string name) {
 }
 const PlainNode& plainBuilding() {
   static const auto building = [] {
-    auto made = plainNode("Building");
+    auto node = plainNode("Building");
     for (int i = 0; i < 7; ++i) {
-      made->children.push_back(plainNode("Part"));
-      for (int j = 0; j < 6; ++j) made->children.back()->children.push_back(plainNode("Window"));
+      node->children.push_back(plainNode("Part"));
+      for (int j = 0; j < 6; ++j) node->children.back()->children.push_back(plainNode("Window"));
     }
-    return made;
+    return node;
   }();
   return *building;
 }
@@ -96,8 +96,8 @@ void fillOnce() {
 const Comparison copying(
     "scene: copy a template of 50 objects and end it", "a tree by hand", 5,
     [] {
-      engine::SceneObject& made = engine::copy(*world().building);
-      engine::destroy(made);
+      engine::SceneObject& building = engine::copy(*world().building);
+      engine::destroy(building);
       engine::World::current().removeDestroyed();
     },
     [] { keep(plainBuilding().copy()); });
@@ -110,9 +110,9 @@ const Comparison ticking(
     },
     [] {
       static const auto movers = [] {
-        std::vector<std::unique_ptr<PlainPart>> all;
-        for (int i = 0; i < 2000; ++i) all.push_back(std::make_unique<PlainMover>());
-        return all;
+        std::vector<std::unique_ptr<PlainPart>> parts;
+        for (int i = 0; i < 2000; ++i) parts.push_back(std::make_unique<PlainMover>());
+        return parts;
       }();
       for (const auto& mover : movers) mover->update();
     });
@@ -125,9 +125,9 @@ const Comparison finding(
     },
     [] {
       static const auto names = [] {
-        std::unordered_map<std::string, int> all;
-        for (int i = 0; i < 2000; ++i) all["Tile " + std::to_string(i)] = i;
-        return all;
+        std::unordered_map<std::string, int> entries;
+        for (int i = 0; i < 2000; ++i) entries["Tile " + std::to_string(i)] = i;
+        return entries;
       }();
       keep(names.find("Tile 1234"));
     });

@@ -37,13 +37,13 @@ double milliseconds(
 const bench::Figure motions(
     "motion: a frame with 1000 things on their way",
     [] {
-      kit::Screens shown;
+      kit::Screens screens;
       std::vector<engine::Ref<engine::SceneObject>> things;
       for (int i = 0; i < 1000; ++i) things.push_back(engine::makeObject("Thing"));
-      const double still = milliseconds(50, [&] { shown.stage.frame(); });
+      const double idleTime = milliseconds(50, [&] { screens.stage.frame(); });
       for (const auto& thing : things)
         game::QTween::Instance().LocalMoveTo(thing, {9, 9, 9}, 1000, game::Ease::EaseOutCubic);
-      return milliseconds(50, [&] { shown.stage.frame(); }) - still;
+      return milliseconds(50, [&] { screens.stage.frame(); }) - idleTime;
     },
     0.1, "ms");
 
@@ -97,12 +97,12 @@ struct DrawnDialog {
   }
   ~DrawnDialog() { engine::graphicsQuality() = {}; }
   static DrawnDialog& get() {
-    static std::unique_ptr<DrawnDialog> made;
-    if (!made) {
-      made = std::make_unique<DrawnDialog>();
-      bench::afterThisKind([] { made.reset(); });
+    static std::unique_ptr<DrawnDialog> instance;
+    if (!instance) {
+      instance = std::make_unique<DrawnDialog>();
+      bench::afterThisKind([] { instance.reset(); });
     }
-    return *made;
+    return *instance;
   }
 };
 
@@ -118,10 +118,10 @@ const bench::Figure tiles(
       game::ShowBuildTools();
       city.stage.frames(60);
       game::BuildModeModel& plan = *city.root->BuildModeModel;
-      const game::TileCoordinates place(-5, -1);
-      const auto road = std::make_shared<game::TileData>("BuildingRoad_0", place.index);
+      const game::TileCoordinates tile(-5, -1);
+      const auto road = std::make_shared<game::TileData>("BuildingRoad_0", tile.index);
       const auto change = [&] {
-        plan.Set(place, road);
+        plan.Set(tile, road);
         city.root->GameboardModel->TilesChanged.raise();
       };
       return milliseconds(100, change, [&] {

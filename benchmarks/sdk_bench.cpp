@@ -69,9 +69,9 @@ const Comparison writeSave(
     },
     [] {
       static const auto document = [] {
-        auto* made = new rapidjson::Document;
-        made->Parse(save().data(), save().size());
-        return made;
+        auto* parsed = new rapidjson::Document;
+        parsed->Parse(save().data(), save().size());
+        return parsed;
       }();
       rapidjson::StringBuffer buffer;
       rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
@@ -81,11 +81,11 @@ const Comparison writeSave(
 
 // Nanoseconds for each of `count` jobs that are queued and then sent in batches; the best of several rounds.
 double perJob(int count) {
-  const auto beat = std::make_shared<ManualHeartBeat>();
-  size_t sent = 0;
-  Batcher<int> batcher(beat, [&](const std::vector<int>& jobs, auto done) {
-    sent += jobs.size();
-    done(BatchRetryType::None);
+  const auto heartBeat = std::make_shared<ManualHeartBeat>();
+  size_t sentCount = 0;
+  Batcher<int> batcher(heartBeat, [&](const std::vector<int>& jobs, auto onDone) {
+    sentCount += jobs.size();
+    onDone(BatchRetryType::None);
   });
   double best = 1e9;
   for (int round = 0; round < 5; ++round) {
@@ -95,7 +95,7 @@ double perJob(int count) {
     const std::chrono::duration<double, std::nano> took = std::chrono::steady_clock::now() - start;
     best = std::min(best, took.count() / count);
   }
-  return sent == 5 * static_cast<size_t>(count) ? best : 1e9;
+  return sentCount == 5 * static_cast<size_t>(count) ? best : 1e9;
 }
 const Figure manyJobs(
     "batcher: cost of a job among 64,000, beside one among 4,000", [] { return perJob(64000) / perJob(4000); }, 2,

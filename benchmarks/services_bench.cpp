@@ -37,7 +37,8 @@ double send(const backend::Backend& services, std::vector<game::TransactionPtr> 
                           ? game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(call.bytes()))
                           : game::BatchEndpointResponse();
   if (!answer.BatchResult || answer.BatchResult->TransactionResults.empty() ||
-      !std::ranges::all_of(answer.BatchResult->TransactionResults, [](const auto& one) { return one->IsSuccess(); }))
+      !std::ranges::all_of(answer.BatchResult->TransactionResults,
+                           [](const auto& result) { return result->IsSuccess(); }))
     throw base::BadOperation("The services have refused a batch: " + call.bytes());
   return took.count();
 }

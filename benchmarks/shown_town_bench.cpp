@@ -66,20 +66,20 @@ struct ShownTown {
 const Figure time_(
     "city: a frame of 300 buildings and all who move there",
     [] {
-      ShownTown shown;
+      ShownTown shownTown;
       engine::RenderQueue queue;
       std::vector<engine::Batch> batches;
       std::vector<engine::Instance> instances;
       double best = 1e9;
       for (int run = 0; run < 120; ++run) {
         const auto from = std::chrono::steady_clock::now();
-        shown.next();
+        shownTown.next();
         batches.clear();
         instances.clear();
-        const engine::View& view = shown.frame.views.front();
+        const engine::View& view = shownTown.frame.views.front();
         using enum engine::RenderQueue::Purpose;
-        queue.plan(shown.frame.items, view, view.projection * view.view, Picture, batches, instances);
-        queue.plan(shown.frame.items, view, shadowMatrix(view, {-0.7f, 0.58f, 0.42f}), Shadows, batches, instances);
+        queue.plan(shownTown.frame.items, view, view.projection * view.view, Picture, batches, instances);
+        queue.plan(shownTown.frame.items, view, shadowMatrix(view, {-0.7f, 0.58f, 0.42f}), Shadows, batches, instances);
         best =
             std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
       }
@@ -91,27 +91,27 @@ const Figure time_(
 const Figure plans(
     "city: finding in a frame what hides 150 planned houses",
     [] {
-      ShownTown shown;
-      shown.next();
-      const game::BoardModels models{shown.town.db, shown.town.board, *shown.town.city.BuildModeModel,
-                                     *shown.town.city.LandSubdivisionSystem};
-      size_t planned = 0;
-      for (const auto& [index, tile] : *shown.town.board.AllTiles()) {
-        if (!shown.town.board.IsRoad(game::TileCoordinates(index)) && ++planned % 2 == 0 && planned <= 300)
+      ShownTown shownTown;
+      shownTown.next();
+      const game::BoardModels models{shownTown.town.db, shownTown.town.board, *shownTown.town.city.BuildModeModel,
+                                     *shownTown.town.city.LandSubdivisionSystem};
+      size_t tileCount = 0;
+      for (const auto& [index, tile] : *shownTown.town.board.AllTiles()) {
+        if (!shownTown.town.board.IsRoad(game::TileCoordinates(index)) && ++tileCount % 2 == 0 && tileCount <= 300)
           models.Plan.Set(game::TileCoordinates(index), std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
       }
       models.Plan.BuildMode.SetValue(game::BuildModeType::ZONE);
       models.Plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
-      auto& sight = engine::makeObject("ViewClearer").add<game::ViewClearer>();
-      sight.Attach(*shown.board, models, eye);
-      shown.next();
+      auto& viewClearer = engine::makeObject("ViewClearer").add<game::ViewClearer>();
+      viewClearer.Attach(*shownTown.board, models, eye);
+      shownTown.next();
       eye.transform().setEuler({40, 45, 0});
       eye.transform().setPosition(eye.transform().forward() * -12.0f);
       double best = 1e9;
       for (int run = 0; run < 120; ++run) {
         const auto from = std::chrono::steady_clock::now();
-        sight.onLateUpdate();
+        viewClearer.onLateUpdate();
         best =
             std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
       }
@@ -124,27 +124,27 @@ struct Glide {
   double calls = 0, triangles = 0, shadows = 0, mostTriangles = 0;  // per frame
 };
 const Glide& glide() {
-  static const Glide seen = [] {
-    ShownTown shown;
+  static const Glide measured = [] {
+    ShownTown shownTown;
     const engine::gl::Offscreen context;
     engine::gl::Device device;
     device.useProgramPerShape(false);  // counts as with a graphics card
     constexpr int kFrames = 60;
-    Glide all;
+    Glide total;
     for (int i = 0; i < kFrames; ++i) {
       engine::Camera& camera = *engine::Camera::main();
       camera.transform().setPosition(camera.transform().position() + glm::vec3(0.06f, 0, 0.08f));
-      shown.next();
-      const engine::DrawCost cost = device.draw(shown.frame, 270, 480);
+      shownTown.next();
+      const engine::DrawCost cost = device.draw(shownTown.frame, 270, 480);
       const double triangles = (cost.triangles + cost.shadowTriangles) / 1000.0;
-      all.calls += static_cast<double>(cost.calls) / kFrames;
-      all.triangles += triangles / kFrames;
-      all.shadows += cost.shadowTriangles / 1000.0 / kFrames;
-      all.mostTriangles = std::max(all.mostTriangles, triangles);
+      total.calls += static_cast<double>(cost.calls) / kFrames;
+      total.triangles += triangles / kFrames;
+      total.shadows += cost.shadowTriangles / 1000.0 / kFrames;
+      total.mostTriangles = std::max(total.mostTriangles, triangles);
     }
-    return all;
+    return total;
   }();
-  return seen;
+  return measured;
 }
 
 const Figure calls(

@@ -18,9 +18,9 @@ using Threads = std::vector<std::string>;
 Threads threads() { return base::listFolders("/proc/self/task"); }
 
 // How often all these threads have gone to sleep so far.
-int64_t rests(const Threads& all) {
+int64_t rests(const Threads& ids) {
   int64_t sum = 0;
-  for (const std::string& id : all) {
+  for (const std::string& id : ids) {
     std::ifstream status("/proc/self/task/" + id + "/status");
     for (std::string word; status >> word;) {
       int64_t count = 0;

@@ -15,11 +15,11 @@ LocalizationPackage& package() {
     static const std::string bytes = WritePackage(content::compileTexts(
         base::parseJson(R"({"Dialogs": {"Progress": "{current} of {total} houses are finished"}})"),
         [](auto) { return true; }));
-    auto* made = new LocalizationPackage(
+    auto* created = new LocalizationPackage(
         {}, [](const std::string&) { return StreamResult::Success(bytes); },
         [](const std::string&) { return std::vector<std::string>{"texts"}; });
-    made->Translator().ReloadStrings(nullptr);
-    return made;
+    created->Translator().ReloadStrings(nullptr);
+    return created;
   }();
   return *package;
 }
@@ -34,8 +34,8 @@ const bench::Comparison translate(
       static const icu::MessageFormat format("{0} of {1} houses are finished", icu::Locale::getUS(), status);
       const icu::Formattable values[] = {12, 340};
       icu::UnicodeString text;
-      icu::FieldPosition where;
-      format.format(values, 2, text, where, status);
+      icu::FieldPosition fieldPosition;
+      format.format(values, 2, text, fieldPosition, status);
       std::string out;
       bench::keep(text.toUTF8String(out));
     });

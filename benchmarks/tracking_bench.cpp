@@ -81,11 +81,11 @@ double longestFrame() {
   for (size_t file = 0; file < files; ++file) {
     std::string lines;
     for (size_t i = 0; i < inFile; ++i) {
-      const EventPtr one =
+      const EventPtr newEvent =
           makeEvent(Count{.Counter = "game_action", .Value = 1, .Levels = {"home", "Building", "click"}});
-      one->BatchUuid = std::to_string(file);
-      one->BatchIndex = static_cast<int32_t>(i);
-      lines += form.Serialize(one) + "\n";
+      newEvent->BatchUuid = std::to_string(file);
+      newEvent->BatchIndex = static_cast<int32_t>(i);
+      lines += form.Serialize(newEvent) + "\n";
     }
     base::writeFile(folder.file("trackCallsNormal/trackCalls/TrackCalls" + std::to_string(file) + ".txt"), lines);
   }
@@ -105,12 +105,12 @@ double longestFrame() {
   };
   std::optional<Device> device;
   timed([&] { device.emplace(backend.url(), folder.path()); });
-  size_t sent = 0;
-  const auto counted =
-      device->service().AfterSent.on([&](const std::vector<EventPtr>& events, bool) { sent += events.size(); });
+  size_t sentCount = 0;
+  const auto subscription =
+      device->service().AfterSent.on([&](const std::vector<EventPtr>& events, bool) { sentCount += events.size(); });
   device->line.login("mine", Pid(20000000001));
   device->online = true;
-  while (sent == 0 || !device->service().IsIdle()) {  // most are dropped, as no game reports so many
+  while (sentCount == 0 || !device->service().IsIdle()) {  // most are dropped, as no game reports so many
     base::waitUntilIdle();
     now = now.plus(base::TimeSpan::seconds(1.0 / 60));
     TimeUtil::SetOverrideDateTimeUtc(now);

@@ -30,22 +30,22 @@
 namespace {
 
 // Compilers name files by their full path, or relative to the build folder.
-bool standsIn(std::string_view file, std::string_view wanted) {
-  const size_t place = file.rfind(wanted);
-  if (place == std::string_view::npos || (place > 0 && file[place - 1] != '/')) return false;
-  const std::string_view rest = file.substr(place + wanted.size());
+bool isIn(std::string_view file, std::string_view path) {
+  const size_t index = file.rfind(path);
+  if (index == std::string_view::npos || (index > 0 && file[index - 1] != '/')) return false;
+  const std::string_view rest = file.substr(index + path.size());
   return rest.empty() || (rest.front() == '/' && rest.find('/', 1) == std::string_view::npos);
 }
 
-std::string testsOf(std::string_view wanted) {
-  while (wanted.ends_with('/')) wanted.remove_suffix(1);
+std::string testsOf(std::string_view path) {
+  while (path.ends_with('/')) path.remove_suffix(1);
   std::string names;
-  const testing::UnitTest& all = *testing::UnitTest::GetInstance();
-  for (int i = 0; i < all.total_test_suite_count(); ++i) {
-    const testing::TestSuite& suite = *all.GetTestSuite(i);
+  const testing::UnitTest& tests = *testing::UnitTest::GetInstance();
+  for (int i = 0; i < tests.total_test_suite_count(); ++i) {
+    const testing::TestSuite& suite = *tests.GetTestSuite(i);
     for (int k = 0; k < suite.total_test_count(); ++k) {
       const testing::TestInfo& test = *suite.GetTestInfo(k);
-      if (standsIn(test.file(), wanted)) names += std::string(suite.name()) + "." + test.name() + ":";
+      if (isIn(test.file(), path)) names += std::string(suite.name()) + "." + test.name() + ":";
     }
   }
   return names;
@@ -58,10 +58,10 @@ class Watch : public testing::EmptyTestEventListener {
   ~Watch() override {
     {
       const std::lock_guard guard(lock_);
-      over_ = true;
+      hasEnded_ = true;
     }
     changed_.notify_all();
-    watching_.join();
+    thread_.join();
   }
 
  private:
@@ -72,22 +72,22 @@ class Watch : public testing::EmptyTestEventListener {
   // Tests with thousands of rounds call SUCCEED() after each.
   void OnTestPartResult(const testing::TestPartResult&) override {
     const std::lock_guard guard(lock_);
-    since_ = std::chrono::steady_clock::now();
+    lastProgress_ = std::chrono::steady_clock::now();
   }
   void set(std::string name) {
     const std::lock_guard guard(lock_);
     name_ = std::move(name);
-    named_ = false;
-    since_ = std::chrono::steady_clock::now();
+    isReported_ = false;
+    lastProgress_ = std::chrono::steady_clock::now();
   }
   void watch() {
     std::unique_lock guard(lock_);
-    while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return over_; })) {
-      const auto still = std::chrono::steady_clock::now() - since_;
-      if (name_.empty() || still < std::chrono::seconds(110)) continue;
+    while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return hasEnded_; })) {
+      const auto elapsed = std::chrono::steady_clock::now() - lastProgress_;
+      if (name_.empty() || elapsed < std::chrono::seconds(110)) continue;
       // Tests that wait with kit::WaitLimit have given up by now, and named the line.
-      if (still > kit::WaitLimit::kMaxWait + std::chrono::minutes(6)) std::abort();
-      if (std::exchange(named_, true)) continue;
+      if (elapsed > kit::WaitLimit::kMaxWait + std::chrono::minutes(6)) std::abort();
+      if (std::exchange(isReported_, true)) continue;
       const std::string text = name_ + " has not ended within two minutes.\n";
       std::fputs(text.c_str(), stderr);
       // ctest shows the output only after the program has ended.
@@ -101,10 +101,10 @@ class Watch : public testing::EmptyTestEventListener {
   std::mutex lock_;
   std::condition_variable changed_;
   std::string name_;
-  bool named_ = false;
-  std::chrono::steady_clock::time_point since_;
-  bool over_ = false;
-  std::thread watching_{[this] { watch(); }};
+  bool isReported_ = false;
+  std::chrono::steady_clock::time_point lastProgress_;
+  bool hasEnded_ = false;
+  std::thread thread_{[this] { watch(); }};
 };
 
 // Shows what a test writes to the standard output unless it passes: many provoke errors, and log them.
@@ -114,8 +114,8 @@ class QuietOutput : public testing::EmptyTestEventListener {
     if (screen_ < 0) return;
     restore();
     char text[4096];
-    ::lseek(written_, 0, SEEK_SET);
-    for (ssize_t size; (size = ::read(written_, text, sizeof text)) > 0;) {
+    ::lseek(outputFile_, 0, SEEK_SET);
+    for (ssize_t size; (size = ::read(outputFile_, text, sizeof text)) > 0;) {
       if (::write(STDOUT_FILENO, text, static_cast<size_t>(size)) < 0) return;
     }
   }
@@ -123,9 +123,9 @@ class QuietOutput : public testing::EmptyTestEventListener {
  private:
   void OnTestStart(const testing::TestInfo&) override {
     std::fflush(stdout);
-    if (::ftruncate(written_, 0) != 0 || ::lseek(written_, 0, SEEK_SET) != 0) return;
+    if (::ftruncate(outputFile_, 0) != 0 || ::lseek(outputFile_, 0, SEEK_SET) != 0) return;
     screen_ = ::dup(STDOUT_FILENO);
-    ::dup2(written_, STDOUT_FILENO);
+    ::dup2(outputFile_, STDOUT_FILENO);
   }
   void OnTestEnd(const testing::TestInfo& test) override {
     std::fflush(stdout);
@@ -135,7 +135,7 @@ class QuietOutput : public testing::EmptyTestEventListener {
     ::dup2(screen_, STDOUT_FILENO);
     ::close(std::exchange(screen_, -1));
   }
-  static inline const int written_ = ::memfd_create("output", MFD_CLOEXEC);
+  static inline const int outputFile_ = ::memfd_create("output", MFD_CLOEXEC);
   static inline int screen_ = -1;
 };
 

@@ -86,21 +86,21 @@ bool AutoPlayer::hasComeTo(const std::string& quest) {
   const auto quests = db().GetDataByType<ProtoQuest>();
   const std::string now = currentQuest();
   if (quest == kEnd) return now.empty();
-  const ProtoQuest* one = quests.find(quest);
-  if (!one) throw base::BadFormat("there is no quest " + quest);
-  while (one && one->id != now) one = quests.find(one->nextQuestId);
-  return one || now.empty();
+  const ProtoQuest* candidate = quests.find(quest);
+  if (!candidate) throw base::BadFormat("there is no quest " + quest);
+  while (candidate && candidate->id != now) candidate = quests.find(candidate->nextQuestId);
+  return candidate || now.empty();
 }
 
 // The plot beside a road that is closest to the middle of the village. Keeps the way to new land free, and skips plots
 // that could not be reached before.
 std::optional<int32_t> AutoPlayer::nextBuildingPlot() const {
   const auto distance = [](int32_t tile) { return stepsBetween(kVillageCentre, TileCoordinates(tile)); };
-  const std::optional<int32_t> way = nextRoadPlot();
+  const std::optional<int32_t> roadPlot = nextRoadPlot();
   std::optional<int32_t> best;
-  for (const int32_t one : board().empty) {
-    if (!isFree(one) || !nearRoad(one) || one == way || tried_.contains("plot " + at(one))) continue;
-    if (!best || distance(one) < distance(*best)) best = one;
+  for (const int32_t plot : board().empty) {
+    if (!isFree(plot) || !nearRoad(plot) || plot == roadPlot || tried_.contains("plot " + at(plot))) continue;
+    if (!best || distance(plot) < distance(*best)) best = plot;
   }
   return best;
 }
@@ -108,10 +108,10 @@ std::optional<int32_t> AutoPlayer::nextBuildingPlot() const {
 // ---- what the player does -------------------------------------------------------------------------------------------
 
 bool AutoPlayer::run(const std::string& steps) {
-  std::istringstream all(steps);
-  for (std::string one; std::getline(all, one, ';');) {
+  std::istringstream stream(steps);
+  for (std::string step; std::getline(stream, step, ';');) {
     try {
-      runStep_(readStep(one));
+      runStep_(readStep(step));
     } catch (const base::BadOperation&) {
       return false;
     } catch (const base::NotFound&) {
@@ -188,16 +188,16 @@ bool AutoPlayer::openLand() {
 bool AutoPlayer::placeGift() {
   for (const auto& [id, owned] : save().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !useAttempt("place " + id, 6)) continue;
-    const auto place =
+    const auto tile =
         board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
-    if (place)
-      return run("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
-                 at(*place) + "; wait 1s; tap Confirm; wait 2s");
+    if (tile)
+      return run("look " + at(*tile) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
+                 at(*tile) + "; wait 1s; tap Confirm; wait 2s");
   }
   return false;
 }
 
-bool AutoPlayer::openBook(Books which) {
+bool AutoPlayer::openBook(Books choice) {
   if (save().Flags.Items().valueOr("jobs", 0) < 1) return false;
   for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
@@ -205,7 +205,7 @@ bool AutoPlayer::openBook(Books which) {
       continue;
     const bool isReady = book->Current >= book->Max && book->MeetsGoldRequirement;
     const std::string card = std::string("Cards/") + color;
-    if ((isReady || which == Books::Any) && useAttempt(card + " " + std::to_string(book->Max), 3))
+    if ((isReady || choice == Books::Any) && useAttempt(card + " " + std::to_string(book->Max), 3))
       return run("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
@@ -224,14 +224,15 @@ bool AutoPlayer::playBall() {
 bool AutoPlayer::layRoad(int32_t pieces) {
   if (!nextRoadPlot()) return moveHouseAside();
   for (int32_t i = 0; i < pieces; ++i) {
-    const auto way = nextRoadPlot();
-    if (!way || !run("tap Build; tap Tools/Road; tap " + at(*way) + "; tap Tools/Apply; wait 1.5s")) return i > 0;
+    const auto roadPlot = nextRoadPlot();
+    if (!roadPlot || !run("tap Build; tap Tools/Road; tap " + at(*roadPlot) + "; tap Tools/Apply; wait 1.5s"))
+      return i > 0;
     if (ToolsAreOpen()) run("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
   }
   return true;
 }
 
-bool AutoPlayer::layMarked(const ProtoQuest& quest) {
+bool AutoPlayer::layMarkedRoad(const ProtoQuest& quest) {
   std::string taps;
   for (const ProtoQuestHintCoord& tile : quest.MakeZoneHints) taps += "tap " + at({tile.X, tile.Z}) + "; ";
   return run("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
@@ -243,8 +244,8 @@ bool AutoPlayer::moveHouseAside() {
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
-      const TilePtr stands = board().Get(house);
-      if (!stands || !IsBuilt(*stands) || stands->ZoneType(db()) != ZoneType::HOME) continue;
+      const TilePtr tile = board().Get(house);
+      if (!tile || !IsBuilt(*tile) || tile->ZoneType(db()) != ZoneType::HOME) continue;
       if (isFree(behind.index) && isFree(aside.index) && useAttempt("move " + at(house), 3))
         return run("carry " + at(house) + " " + at(aside) + "; wait 2s");
     }
@@ -255,11 +256,11 @@ bool AutoPlayer::moveHouseAside() {
 bool AutoPlayer::build(Zone zone) {
   const bool hasRoom = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
   if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
-  const std::optional<int32_t> place = nextBuildingPlot();
-  if (!place) return layRoad(2);
+  const std::optional<int32_t> plot = nextBuildingPlot();
+  if (!plot) return layRoad(2);
   const bool built =
-      run("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
-  if (!built) tried_["plot " + at(*place)] = 1;
+      run("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*plot) + "; tap Tools/Apply; wait 2s");
+  if (!built) tried_["plot " + at(*plot)] = 1;
   return built;
 }
 
@@ -272,13 +273,13 @@ bool AutoPlayer::merge(Zone zone) {
     const bool canMerge = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
     const TileSet* twins = canMerge ? board().GetTilesById(kind.id) : nullptr;
     if (!twins || kind.GetUpgradeCost(db(), save()) > coins()) continue;
-    for (const int32_t one : *twins) {
+    for (const int32_t tile : *twins) {
       for (const int32_t other : *twins) {
-        const int distance = stepsBetween(TileCoordinates(one), TileCoordinates(other));
-        if (one == other || distance >= shortestDistance || !IsBuilt(*board().Get(one)) ||
+        const int distance = stepsBetween(TileCoordinates(tile), TileCoordinates(other));
+        if (tile == other || distance >= shortestDistance || !IsBuilt(*board().Get(tile)) ||
             !IsBuilt(*board().Get(other)))
           continue;
-        const std::string carry = "carry " + at(one) + " " + at(other);
+        const std::string carry = "carry " + at(tile) + " " + at(other);
         if (tried_[carry] <= 2) best = carry, shortestDistance = distance;
       }
     }
@@ -297,7 +298,7 @@ bool AutoPlayer::followQuest() {
       if (std::ranges::any_of(board().constructing.items(),
                               [&](int32_t site) { return board().Get(site)->Id == goalBuilding.id; }))
         return goalBuilding.ConstructionData.ConstructionSeconds < 100 && run("wait 21s");
-      if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarked(*quest);
+      if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarkedRoad(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built
       return (!goalBuilding.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);

@@ -31,17 +31,17 @@ class AutoPlayer {
  private:
   using Zone = game::ZoneType;
   bool run(const std::string& steps);  // runs steps separated by ";" until one fails
-  bool useAttempt(const std::string& deed, int times) { return tried_[deed]++ < times; }
+  bool useAttempt(const std::string& action, int times) { return tried_[action]++ < times; }
 
   std::optional<int32_t> nextBuildingPlot() const;
   bool collect();
   bool openLand();
   bool placeGift();
   enum class Books { Ready, Any };
-  bool openBook(Books which);
+  bool openBook(Books choice);
   bool playBall();
   bool layRoad(int32_t pieces);
-  bool layMarked(const game::ProtoQuest& quest);
+  bool layMarkedRoad(const game::ProtoQuest& quest);
   bool moveHouseAside();
   bool build(Zone zone);
   bool merge(Zone zone);

@@ -65,8 +65,8 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& camera
       for (const float z : kOffsets) {
         const glm::vec3 grip(x, height * high, z);
         const glm::vec2 point = camera.worldToScreen(middleOf(tile) + grip);
-        const auto thing = game::TouchedBuildingOrSign(camera.ray(point), *root->ShownBoard, models);
-        if (thing && (*thing == origin || *thing == tile)) return grip;
+        const auto touchedTile = game::TouchedBuildingOrSign(camera.ray(point), *root->ShownBoard, models);
+        if (touchedTile && (*touchedTile == origin || *touchedTile == tile)) return grip;
       }
     }
   }
@@ -98,14 +98,14 @@ std::optional<ScriptPlayer::Place> ScriptPlayer::findNow(const Step::Word& word)
   SceneObject* object = run_.app().world().find(word.text);
   if (!object) return std::nullopt;
   // A book has a button on each page, but only the one on the open page is visible.
-  const auto shows = [&](const SceneObject& one) {
-    const auto* rect = one.get<engine::Rect>();
-    const glm::vec2 at = rect ? middleOf(*rect) : screen / 2.0f;
-    return at.x >= 0 && at.y >= 0 && at.x < screen.x && at.y < screen.y;
+  const auto isOnScreen = [&](const SceneObject& target) {
+    const auto* rect = target.get<engine::Rect>();
+    const glm::vec2 position = rect ? middleOf(*rect) : screen / 2.0f;
+    return position.x >= 0 && position.y >= 0 && position.x < screen.x && position.y < screen.y;
   };
-  if (!shows(*object)) {
+  if (!isOnScreen(*object)) {
     for (engine::Button* button : run_.app().world().all<engine::Button>()) {
-      if (button->object().name() == word.text && shows(button->object())) object = &button->object();
+      if (button->object().name() == word.text && isOnScreen(button->object())) object = &button->object();
     }
   }
   if (const auto* rect = object->get<engine::Rect>()) return Place{middleOf(*rect), object};
@@ -169,9 +169,9 @@ void ScriptPlayer::checkTouchSizes() {
     const glm::vec2 middle = middleOf(rect), half = rect.size() * 0.45f * unit;
     const auto answers = [&](const glm::vec2& away) { return pressedAt(middle + away) == &object; };
     if (whatCovers({middle, &object}) || !answers({0, half.y}) || !answers({0, -half.y})) continue;
-    const auto reach = [&](const glm::vec2& way) {
+    const auto reach = [&](const glm::vec2& direction) {
       float far = 0;
-      while (far < finger && answers(way * (far + unit))) far += unit;
+      while (far < finger && answers(direction * (far + unit))) far += unit;
       return far;
     };
     const glm::vec2 size(reach({1, 0}) + reach({-1, 0}), reach({0, 1}) + reach({0, -1}));
@@ -195,13 +195,13 @@ void ScriptPlayer::waitForPassersby(const Place& place) {
     passTime(kCheckSeconds);
 }
 
-void ScriptPlayer::postTouch(InputEvent::Kind kind, glm::vec2 at, int finger) {
-  engine::input().post({.kind = kind, .number = finger, .position = at});
+void ScriptPlayer::postTouch(InputEvent::Kind kind, glm::vec2 position, int finger) {
+  engine::input().post({.kind = kind, .number = finger, .position = position});
 }
 
 void ScriptPlayer::tap(const Place& place) {
   if (const auto other = whatCovers(place)) throw base::BadOperation("it is covered by " + *other);
-  const std::string what = place.object ? place.object->name() : "the city";
+  const std::string targetName = place.object ? place.object->name() : "the city";
   const size_t sounds = soundLog_.count();
   postTouch(InputEvent::Kind::TouchDown, place.point);
   runFrame();
@@ -209,20 +209,20 @@ void ScriptPlayer::tap(const Place& place) {
   postTouch(InputEvent::Kind::TouchUp, place.point);
   runFrame();
   runFrame();
-  soundLog_.touched(what, sounds);
+  soundLog_.touched(targetName, sounds);
 }
 
-void ScriptPlayer::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
+void ScriptPlayer::drag(glm::vec2 from, glm::vec2 to, double holdSeconds, double restSeconds) {
   constexpr int kSteps = 24;
   postTouch(InputEvent::Kind::TouchDown, from);
   runFrame();
-  if (hold > 0) passTime(hold);
+  if (holdSeconds > 0) passTime(holdSeconds);
   for (int i = 1; i <= kSteps; ++i) {
     postTouch(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / kSteps));
     runFrame();
   }
   runFrame();
-  passTime(rest);
+  passTime(restSeconds);
   postTouch(InputEvent::Kind::TouchUp, to);
   runFrame();
   runFrame();
@@ -238,8 +238,8 @@ void ScriptPlayer::catchMoving(const std::string& name) {
     }
     for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
       if (agent->Kind() != game::AgentKind::Car || agent->IsHidden() || agent->CurrentGate()) continue;
-      const glm::vec2 at = agent->Sample().position;
-      const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
+      const glm::vec2 position = agent->Sample().position;
+      const Place place{engine::Camera::main()->worldToScreen({position.x, 0, position.y})};
       if (!whatCovers(place)) return place;
     }
     return std::nullopt;
@@ -250,10 +250,10 @@ void ScriptPlayer::catchMoving(const std::string& name) {
     if (!state_.scriptAnswersSpeakers) answerSpeakers();
     const auto place = next();
     if (!place) continue;
-    const auto above = whatCovers(*place);
-    if (!above) return tap(*place);
-    errorEnding = " comes out from under " + *above;
-    if (*above == kScreenEdge) moveTowards(place->point);
+    const auto cover = whatCovers(*place);
+    if (!cover) return tap(*place);
+    errorEnding = " comes out from under " + *cover;
+    if (*cover == kScreenEdge) moveTowards(place->point);
   }
   throw base::NotFound("no " + (name.empty() ? "car" : name) + errorEnding);
 }
@@ -262,17 +262,17 @@ void ScriptPlayer::catchMoving(const std::string& name) {
 void ScriptPlayer::pinch(float factor) {
   constexpr int kSteps = 20;
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
-  const float wide = std::min(middle.x, middle.y) * 0.8f;
-  const float from = factor > 1 ? wide / factor : wide, to = factor > 1 ? wide : wide * factor;
-  const auto at = [&](float half, int finger) { return middle + glm::vec2(finger == 0 ? -half : half, 0); };
-  for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchDown, at(from, finger), finger);
+  const float widest = std::min(middle.x, middle.y) * 0.8f;
+  const float from = factor > 1 ? widest / factor : widest, to = factor > 1 ? widest : widest * factor;
+  const auto fingerPosition = [&](float half, int finger) { return middle + glm::vec2(finger == 0 ? -half : half, 0); };
+  for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchDown, fingerPosition(from, finger), finger);
   runFrame();
   for (int i = 1; i <= kSteps; ++i) {
     const float half = glm::mix(from, to, static_cast<float>(i) / kSteps);
-    for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchMove, at(half, finger), finger);
+    for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchMove, fingerPosition(half, finger), finger);
     runFrame();
   }
-  for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchUp, at(to, finger), finger);
+  for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchUp, fingerPosition(to, finger), finger);
   passTime(0.5);
 }
 
@@ -314,10 +314,10 @@ void ScriptPlayer::romp(double seconds, uint64_t seed) {
         runFrame();
         break;
       default: {
-        const glm::vec2 at = someButton();
-        postTouch(InputEvent::Kind::TouchDown, at);
+        const glm::vec2 position = someButton();
+        postTouch(InputEvent::Kind::TouchDown, position);
         passTime(random.between(0.0f, 0.1f));
-        postTouch(InputEvent::Kind::TouchUp, at);
+        postTouch(InputEvent::Kind::TouchUp, position);
         runFrame();
       }
     }
@@ -343,21 +343,22 @@ static bool wouldDrawRoad(const glm::vec2& point) {
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
   const game::TileCoordinates tile(static_cast<int32_t>(std::floor(ground.x)),
                                    static_cast<int32_t>(std::floor(ground.z)));
-  const game::TilePtr there = root->BuildModeModel->Get(tile);
-  return there && there->ZoneType(*root->ProtoDB) == game::ZoneType::ROAD;
+  const game::TilePtr plannedTile = root->BuildModeModel->Get(tile);
+  return plannedTile && plannedTile->ZoneType(*root->ProtoDB) == game::ZoneType::ROAD;
 }
 
 // Moves the camera by finger towards a place that may lie off the screen.
 void ScriptPlayer::moveTowards(glm::vec2 point) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
   const float longestDrag = middle.x * 0.8f;
-  const glm::vec2 way = glm::length(away) > longestDrag ? away * (longestDrag / glm::length(away)) : away;
-  glm::vec2 from = middle - way / 2.0f;
-  for (const float aside : {0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}) {
+  const glm::vec2 movement = glm::length(away) > longestDrag ? away * (longestDrag / glm::length(away)) : away;
+  glm::vec2 from = middle - movement / 2.0f;
+  for (const float offset : {0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}) {
     if (!wouldDrawRoad(from)) break;
-    from = middle - way / 2.0f + glm::vec2(-way.y, way.x) / std::max(glm::length(way), 1.0f) * (aside * middle.x * 2);
+    from = middle - movement / 2.0f +
+           glm::vec2(-movement.y, movement.x) / std::max(glm::length(movement), 1.0f) * (offset * middle.x * 2);
   }
-  drag(from, from + way, 0, 0.5);  // at rest, the city does not glide on
+  drag(from, from + movement, 0, 0.5);  // at rest, the city does not glide on
   passTime(0.4);
 }
 
@@ -374,10 +375,10 @@ void ScriptPlayer::bringIntoView(const std::string& tile, float edge, bool holds
   const bool hadScreen = isScreenOpen();
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatienceSeconds);
-    const glm::vec2 inside =
+    const glm::vec2 margin =
         glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
-    if (!whatCovers(place) && std::min(inside.x, inside.y) >= edge) return;
-    if (whatCovers(place) && std::min(inside.x, inside.y) >= edge && isMarker(place.point)) {
+    if (!whatCovers(place) && std::min(margin.x, margin.y) >= edge) return;
+    if (whatCovers(place) && std::min(margin.x, margin.y) >= edge && isMarker(place.point)) {
       if (holds) return;
       waitForPassersby(place);
       if (!whatCovers(place)) return;
@@ -402,7 +403,7 @@ bool ScriptPlayer::runTouchStep(const Step& step) {
   constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
                                               "look", "place", "pinch", "wheel", "enter"};
   if (!state_.scriptAnswersSpeakers && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
-  const auto place = [&](size_t index) {
+  const auto findPlace = [&](size_t index) {
     step.text(index);
     isDragging_ = index == 1;
     const base::Hold stopped([this] { isDragging_ = false; });
@@ -415,30 +416,30 @@ bool ScriptPlayer::runTouchStep(const Step& step) {
     return found;
   };
   if (verb == "tap") {
-    tap(place(0));
+    tap(findPlace(0));
   } else if (verb == "enter") {
     const auto& person = game::ModelRoot::Instance().GameboardInputSystem->inspectCitizen;
     for (int tries = 0; tries < 6 && (person.Value() || !isScreenOpen()); ++tries) {
-      person.Value() ? press(engine::Key::Back) : tap(place(0));  // the tap may hit a passer-by
+      person.Value() ? press(engine::Key::Back) : tap(findPlace(0));  // the tap may hit a passer-by
       passTime(1);
     }
     if (person.Value() || !isScreenOpen()) throw base::BadOperation(step.text(0) + " opens no screen");
   } else if (verb == "catch") {
     catchMoving(step.words.empty() ? "" : step.text(0));
   } else if (verb == "drag" || verb == "carry") {
-    const Place from = place(0), to = place(1);
+    const Place from = findPlace(0), to = findPlace(1);
     drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
   } else if (verb == "hold") {
-    const Place at = place(0);
-    drag(at.point, at.point, step.words.size() > 1 ? readSeconds(step.text(1)) : 0.6);
+    const Place target = findPlace(0);
+    drag(target.point, target.point, step.words.size() > 1 ? readSeconds(step.text(1)) : 0.6);
   } else if (verb == "down") {
-    postTouch(InputEvent::Kind::TouchDown, fingerPosition_ = place(0).point);
+    postTouch(InputEvent::Kind::TouchDown, fingerPosition_ = findPlace(0).point);
     runFrame();
   } else if (verb == "another") {
-    const glm::vec2 at = find(step.words.at(0), kPatienceSeconds).point;
-    postTouch(InputEvent::Kind::TouchDown, at, 1);
+    const glm::vec2 position = find(step.words.at(0), kPatienceSeconds).point;
+    postTouch(InputEvent::Kind::TouchDown, position, 1);
     passTime(0.2);
-    postTouch(InputEvent::Kind::TouchUp, at, 1);
+    postTouch(InputEvent::Kind::TouchUp, position, 1);
     runFrame();
   } else if (verb == "to") {
     const glm::vec2 from = fingerPosition_;
@@ -459,8 +460,8 @@ bool ScriptPlayer::runTouchStep(const Step& step) {
     pinch(std::stof(step.text(0)));
   } else if (verb == "wheel") {
     const int steps = std::stoi(step.text(0));
-    const glm::vec2 at = step.words.size() > 1 ? place(1).point : glm::vec2(engine::screenSize()) / 2.0f;
-    postTouch(InputEvent::Kind::MouseMove, at);
+    const glm::vec2 position = step.words.size() > 1 ? findPlace(1).point : glm::vec2(engine::screenSize()) / 2.0f;
+    postTouch(InputEvent::Kind::MouseMove, position);
     for (int i = 0; i < std::abs(steps); ++i) {
       engine::input().post({.kind = InputEvent::Kind::Wheel, .wheel = steps > 0 ? 1.0f : -1.0f});
       passTime(0.05);

@@ -194,8 +194,8 @@ int playOneStart(const Rehearsal& rehearsal, app::ScriptPlayer::RehearsalState& 
 }  // namespace
 
 int main(int count, char** words) try {
-  const base::TempFolder fresh;
-  const Rehearsal rehearsal = readCommandLine(count, words, fresh.path());
+  const base::TempFolder tempFolder;
+  const Rehearsal rehearsal = readCommandLine(count, words, tempFolder.path());
   if (!rehearsal.setup.pictures.empty()) base::makeFolder(rehearsal.setup.pictures);
   void* shared = mmap(nullptr, sizeof(app::ScriptPlayer::RehearsalState), PROT_READ | PROT_WRITE,
                       MAP_SHARED | MAP_ANONYMOUS, -1, 0);

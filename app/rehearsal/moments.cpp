@@ -190,9 +190,9 @@ void showMoment(const std::string& name) {
   };
   const auto found = moments.find(name);
   if (found != moments.end()) return found->second();
-  std::string known;
-  for (const auto& moment : moments) known += " " + moment.first;
-  throw base::NotFound("unknown moment " + name + "; available:" + known);
+  std::string names;
+  for (const auto& moment : moments) names += " " + moment.first;
+  throw base::NotFound("unknown moment " + name + "; available:" + names);
 }
 
 bool isScreenOpen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }

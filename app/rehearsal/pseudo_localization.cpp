@@ -17,8 +17,8 @@ namespace {
 // German words are about half as long again as English ones, short texts twice.
 std::string longer(std::string_view word, size_t textLength) {
   static constexpr std::string_view kLongEnding = "ungsstellenwart";
-  const size_t more = word.size() < 3 ? 0 : (word.size() * (textLength < 12 ? 8 : textLength < 30 ? 5 : 3) + 5) / 10;
-  return std::string(word) + std::string(kLongEnding.substr(0, more));
+  const size_t extra = word.size() < 3 ? 0 : (word.size() * (textLength < 12 ? 8 : textLength < 30 ? 5 : 3) + 5) / 10;
+  return std::string(word) + std::string(kLongEnding.substr(0, extra));
 }
 
 std::string arabic(std::string_view word, size_t) {
@@ -38,15 +38,15 @@ std::string changeWords(std::string_view text, F&& change) {
     result += change(word, text.size());
     word.clear();
   };
-  char until = 0;
+  char closing = 0;
   for (const char c : text) {
-    if (!until && isLetter(c)) {
+    if (!closing && isLetter(c)) {
       word += c;
       continue;
     }
     end();
     result += c;
-    until = until ? (c == until ? '\0' : until) : c == '{' ? '}' : c == '<' ? '>' : '\0';
+    closing = closing ? (c == closing ? '\0' : closing) : c == '{' ? '}' : c == '<' ? '>' : '\0';
   }
   end();
   return result;
@@ -58,13 +58,13 @@ std::string translated(std::string_view bytes, bool german) {
   LocPackage changedPackage = package;
   changedPackage.StringData.clear();
   std::map<int32_t, int32_t> places;
-  const auto move = [&](int32_t& place) {
-    const auto [found, isNew] = places.try_emplace(place, 0);
+  const auto move = [&](int32_t& offset) {
+    const auto [found, isNew] = places.try_emplace(offset, 0);
     if (isNew) {
-      const std::string_view text = package.GetString(place);
+      const std::string_view text = package.GetString(offset);
       found->second = changedPackage.AddStringData(german ? changeWords(text, longer) : changeWords(text, arabic));
     }
-    place = found->second;
+    offset = found->second;
   };
   for (auto& [bundle, texts] : changedPackage.Bundles) {
     if (bundle == "QLocDateTimeFormats") continue;  // patterns, no words

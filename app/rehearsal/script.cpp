@@ -14,27 +14,27 @@ const std::string& Step::text(size_t index) const {
 }
 
 std::string Step::description() const {
-  std::string all = "line " + std::to_string(line) + ", " + verb;
-  for (const Word& word : words) all += " " + word.text;
-  return all;
+  std::string result = "line " + std::to_string(line) + ", " + verb;
+  for (const Word& word : words) result += " " + word.text;
+  return result;
 }
 
-Step readStep(const std::string& line, const std::string& where) {
+Step readStep(const std::string& line, const std::string& location) {
   Step step;
-  for (size_t at = 0; at < line.size();) {
-    if (line[at] == ' ' || line[at] == '\t') {
-      ++at;
-    } else if (line[at] == '#') {
+  for (size_t index = 0; index < line.size();) {
+    if (line[index] == ' ' || line[index] == '\t') {
+      ++index;
+    } else if (line[index] == '#') {
       break;
-    } else if (line[at] == '"') {
-      const size_t end = line.find('"', at + 1);
-      if (end == std::string::npos) throw base::BadFormat(where + ": a \" is missing");
-      step.words.push_back({line.substr(at + 1, end - at - 1), true});
-      at = end + 1;
+    } else if (line[index] == '"') {
+      const size_t end = line.find('"', index + 1);
+      if (end == std::string::npos) throw base::BadFormat(location + ": a \" is missing");
+      step.words.push_back({line.substr(index + 1, end - index - 1), true});
+      index = end + 1;
     } else {
-      const size_t end = std::min(line.find_first_of(" \t", at), line.size());
-      step.words.push_back({line.substr(at, end - at), false});
-      at = end;
+      const size_t end = std::min(line.find_first_of(" \t", index), line.size());
+      step.words.push_back({line.substr(index, end - index), false});
+      index = end;
     }
   }
   if (step.words.empty()) return step;

@@ -19,8 +19,8 @@ struct Step {
   std::string description() const;              // "line 7, tap Build"
 };
 
-Step readStep(const std::string& line, const std::string& where = "a step");  // an empty line gives no verb
-std::vector<Step> readScript(const std::string& file);                        // throws BadFormat with file and line
+Step readStep(const std::string& line, const std::string& location = "a step");  // an empty line gives no verb
+std::vector<Step> readScript(const std::string& file);                           // throws BadFormat with file and line
 
 // "2.5", "30s", "20m", "3h" or "2d" in seconds; throws BadFormat.
 double readSeconds(const std::string& text);

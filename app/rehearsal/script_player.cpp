@@ -66,7 +66,7 @@ ScriptPlayer::ScriptPlayer(const Options& options, const std::string& content, c
                            RehearsalState& state)
     : state_(state),
       pictures_(setup.pictures),
-      notched_(setup.notch > 0),
+      hasNotch_(setup.notch > 0),
       clock_(std::make_shared<base::ManualClock>(beginning())),
       clockHold_(base::useClock(clock_)),
       run_(options) {
@@ -154,16 +154,16 @@ static game::TileCoordinates tileOf(const std::string& word) {
 }
 
 void ScriptPlayer::checkBuilding(const std::string& building, const std::string& tile) const {
-  const game::TilePtr standing = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
-  const std::string id = standing ? standing->Id.value_or("") : "";
+  const game::TilePtr tileData = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
+  const std::string id = tileData ? tileData->Id.value_or("") : "";
   if (id != building) throw base::BadOperation("the building there is " + id);
 }
 
 // Builds through the building tools, so the services learn of it like of any other building.
 void ScriptPlayer::placeBuilding(const std::string& building, const std::string& tile) {
   game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
-  const game::TileCoordinates place = tileOf(tile);
-  plan.Set(place, std::make_shared<game::TileData>(building, place.index));
+  const game::TileCoordinates coordinates = tileOf(tile);
+  plan.Set(coordinates, std::make_shared<game::TileData>(building, coordinates.index));
   plan.ApplyPlanning({});
   bringIntoView(tile);
 }
@@ -171,13 +171,13 @@ void ScriptPlayer::placeBuilding(const std::string& building, const std::string&
 // Answers people who speak to the player, until all have finished.
 void ScriptPlayer::answerSpeakers() {
   if (isAnswering_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
-  const base::Hold heard([this] { isAnswering_ = false; });
+  const base::Hold cleanup([this] { isAnswering_ = false; });
   isAnswering_ = true;
   constexpr const char* kAnswerButtons[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
   for (double waited = 0; waited < 60; waited += 1.0 / 60) {
     const auto& world = run_.app().world();
     const auto answerButton = std::find_if(std::begin(kAnswerButtons), std::end(kAnswerButtons),
-                                           [&](const char* one) { return world.find(one); });
+                                           [&](const char* name) { return world.find(name); });
     const game::QuestStory* story = game::QuestStory::Instance();
     if (answerButton != std::end(kAnswerButtons)) {
       tap(find({*answerButton}, kPatienceSeconds));
@@ -216,11 +216,11 @@ void ScriptPlayer::follow(const std::string& quest, double seconds) {
   constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
   AutoPlayer autoPlayer([this](const Step& step) { runStep(step); });
   const auto now = [this] { return clock_->steady(); };
-  const auto ends = now() + base::TimeSpan::exactSeconds(seconds);
+  const auto deadline = now() + base::TimeSpan::exactSeconds(seconds);
   auto progressAt = now(), actedAt = now();
   int visit = 1;
   for (std::string reachedQuest; !AutoPlayer::hasComeTo(quest);) {
-    if (now() > ends) throw base::BadOperation("the story has only reached " + reachedQuest);
+    if (now() > deadline) throw base::BadOperation("the story has only reached " + reachedQuest);
     if (reachedQuest != AutoPlayer::currentQuest()) {
       reachedQuest = AutoPlayer::currentQuest(), progressAt = now();
       std::cout << reachedQuest << " on day " << state_.clock / base::TimeSpan::kDay << ", visit " << visit
@@ -330,7 +330,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
     {"film", [](ScriptPlayer& player, const Step& step) { player.filmIntervalSeconds_ = readSeconds(step.text(0)); }},
     {"picture",
      [](ScriptPlayer& player, const Step& step) {
-       if (player.notched_) showCutOuts();
+       if (player.hasNotch_) showCutOuts();
        player.saveScreenshot(step.text(0));
        if (player.checksTouchSizes_) player.checkTouchSizes();
      }},
@@ -339,9 +339,9 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
 
 void ScriptPlayer::runStep(const Step& step) {
   if (runTouchStep(step)) return;
-  const auto known = kSteps.find(step.verb);
-  if (known == kSteps.end()) throw base::BadFormat("unknown step \"" + step.verb + "\"");
-  known->second(*this, step);
+  const auto found = kSteps.find(step.verb);
+  if (found == kSteps.end()) throw base::BadFormat("unknown step \"" + step.verb + "\"");
+  found->second(*this, step);
 }
 
 ScriptPlayer::End ScriptPlayer::play(const std::vector<Step>& script) {

@@ -89,12 +89,12 @@ class ScriptPlayer {
   void moveTowards(glm::vec2 point);
   void bringIntoView(const std::string& tile, float edge = 0, bool holds = false);
   void tap(const Place& place);
-  void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
+  void drag(glm::vec2 from, glm::vec2 to, double holdSeconds, double restSeconds = 0);
   void catchMoving(const std::string& name);
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t seed);
-  void postTouch(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
+  void postTouch(engine::InputEvent::Kind kind, glm::vec2 position, int finger = 0);
 
   bool isAnswering_ = false;
   bool checksTouchSizes_ = false;   // each picture also checks the sizes of what can be touched
@@ -105,7 +105,7 @@ class ScriptPlayer {
   glm::vec2 fingerPosition_{0};  // its position during the steps down, to and up
   RehearsalState& state_;
   const std::string pictures_;
-  const bool notched_;
+  const bool hasNotch_;
   std::optional<PseudoLocalization> pseudoLocalization_;
   base::Subscription faults_;
   SoundLog soundLog_;

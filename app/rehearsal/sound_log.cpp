@@ -50,10 +50,10 @@ bool SoundLog::heard(const std::string& sound) const {
   return found != sounds_.end() && found->second.heard > 0;
 }
 
-void SoundLog::touched(const std::string& what, size_t countBefore) {
+void SoundLog::touched(const std::string& target, size_t countBefore) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   const bool audible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
-  if (audible && all_.size() == countBefore) ++silentTouches_[what];
+  if (audible && all_.size() == countBefore) ++silentTouches_[target];
 }
 
 void SoundLog::expectAnswers() const {
@@ -62,7 +62,7 @@ void SoundLog::expectAnswers() const {
 
 std::string SoundLog::unanswered() const {
   std::string names;
-  for (const auto& [what, times] : silentTouches_) names += " " + what + " " + std::to_string(times);
+  for (const auto& [target, times] : silentTouches_) names += " " + target + " " + std::to_string(times);
   return names;
 }
 
@@ -78,8 +78,8 @@ void SoundLog::writeReport(const std::string& folder) const {
     heardSounds += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
     unheardSounds += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
   }
-  const auto say = [](const char* what, const std::string& names) {
-    if (!names.empty()) std::cout << what << names << std::endl;
+  const auto say = [](const char* label, const std::string& names) {
+    if (!names.empty()) std::cout << label << names << std::endl;
   };
   say("Sounds heard:", heardSounds);
   say("Raised, but never heard:", unheardSounds);

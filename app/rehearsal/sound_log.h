@@ -15,7 +15,7 @@ class SoundLog {
   void listen(int64_t clock);  // after each frame, in ticks since the beginning
   bool heard(const std::string& sound) const;
   size_t count() const { return all_.size(); }
-  void touched(const std::string& what, size_t countBefore);
+  void touched(const std::string& target, size_t countBefore);
   void expectAnswers() const;  // throws with the names of touched things that made no sound
   void expectSilence() const;  // throws with the name of a sound that is playing
   // How often each sound was heard since the program's start. The folder gets a list of all of them with their times.

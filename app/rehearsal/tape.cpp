@@ -46,9 +46,9 @@ void Tape::advance(double seconds) {
   dueSamples_ += seconds * kSamplesPerSecond;
   const auto count = static_cast<size_t>(dueSamples_);
   dueSamples_ -= static_cast<double>(count);
-  const engine::Stereo heard = mixdown_.mix(count);
+  const engine::Stereo sound = mixdown_.mix(count);
   for (size_t i = 0; i < count; ++i) {
-    for (const float sample : {heard.left[i], heard.right[i]}) {
+    for (const float sample : {sound.left[i], sound.right[i]}) {
       peak_ = std::max(peak_, std::abs(sample));
       if (samplesLeft_ > 0) writeNumber(file_, static_cast<int16_t>(std::lround(sample * 32767)));
     }

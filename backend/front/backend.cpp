@@ -7,13 +7,13 @@
 namespace backend {
 
 void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
-  std::erase_if(allowed_, [now = base::utcNow().unixSeconds()](const auto& one) { return one.second.until < now; });
+  std::erase_if(allowed_, [now = base::utcNow().unixSeconds()](const auto& entry) { return entry.second.until < now; });
   allowed_[token] = {player, until};
 }
 
-void Tokens::expireBy(const std::string& token, int64_t at) {
+void Tokens::expireBy(const std::string& token, int64_t until) {
   if (const auto found = allowed_.find(token); found != allowed_.end())
-    found->second.until = std::min(found->second.until, at);
+    found->second.until = std::min(found->second.until, until);
 }
 
 const std::string* Tokens::playerOf(const std::string& token) const {
@@ -33,8 +33,8 @@ Backend::Backend(Options options)
 // After the other constructor, the destructor also runs if this one throws, as when the port is taken.
 Backend::Backend(Options options, const std::vector<MakeService>& services) : Backend(std::move(options)) {
   loop_.call([&] {
-    for (const MakeService make : services) {
-      if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing
+    for (const MakeService makeService : services) {
+      if (auto service = makeService(*this)) services_.push_back(std::move(service));  // null if options are missing
     }
   });
   server_ = std::make_unique<HttpServer>(

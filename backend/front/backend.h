@@ -39,7 +39,7 @@ class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
-  void expireBy(const std::string& token, int64_t at);              // only shortens its life
+  void expireBy(const std::string& token, int64_t until);           // only shortens its life
   // For a deleted player: only `ownerOf` still knows the tokens, old and new, so that the devices can be told.
   void close(const std::string& player) { closed_.insert(player); }
   void reopen(const std::string& player) { closed_.erase(player); }

@@ -80,10 +80,11 @@ void append(std::string& out, const Response& response, size_t from, size_t coun
   if (!response.file) return void(out.append(response.body, from, count));
   base::FileStream stream(response.file->path, base::FileOpen::Read);
   stream.seek(static_cast<int64_t>(response.file->from + from));
-  size_t at = out.size();
-  out.resize(at + count);
-  for (size_t got; at < out.size(); at += got) {
-    if ((got = stream.read(out.data() + at, out.size() - at)) == 0) throw base::BadFormat("The file has changed.");
+  size_t offset = out.size();
+  out.resize(offset + count);
+  for (size_t bytesRead; offset < out.size(); offset += bytesRead) {
+    if ((bytesRead = stream.read(out.data() + offset, out.size() - offset)) == 0)
+      throw base::BadFormat("The file has changed.");
   }
 }
 
@@ -104,18 +105,20 @@ Awaitable<> discard(Session& session) {
 
 // False: the connection is over.
 Awaitable<bool> send(Session& session, Response response, bool keep, bool withBody) {
-  const Delivery how = response.delivery;
-  const size_t size = std::min(withBody ? response.size() : 0, how.cutAfter.value_or(response.size()));
-  const size_t piece = how.pieceBytes ? how.pieceBytes : response.file ? kFilePieceBytes : std::max<size_t>(size, 1);
+  const Delivery delivery = response.delivery;
+  const size_t size = std::min(withBody ? response.size() : 0, delivery.cutAfter.value_or(response.size()));
+  const size_t piece = delivery.pieceBytes ? delivery.pieceBytes
+                       : response.file     ? kFilePieceBytes
+                                           : std::max<size_t>(size, 1);
   std::string out = headOf(response, keep);
-  for (size_t at = 0;; at += piece, out.clear()) {
-    append(out, response, at, std::min(piece, size - at));
+  for (size_t offset = 0;; offset += piece, out.clear()) {
+    append(out, response, offset, std::min(piece, size - offset));
     session.setTimeout(kReadSeconds);
     co_await asio::async_write(session.stream, asio::buffer(out), asio::use_awaitable);
-    if (at + piece >= size) break;
-    if (how.pieceSeconds > 0) co_await pause(how.pieceSeconds);
+    if (offset + piece >= size) break;
+    if (delivery.pieceSeconds > 0) co_await pause(delivery.pieceSeconds);
   }
-  if (keep && !how.cutAfter) co_return true;
+  if (keep && !delivery.cutAfter) co_return true;
   // Closing while the client is still sending would reset the connection, and the response would be lost.
   session.stream.socket().shutdown(tcp::socket::shutdown_send);
   session.setTimeout(kFarewellSeconds);
@@ -172,8 +175,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void close() {
     if (acceptor) acceptor->close();
     acceptor = nullptr;
-    for (const Sessions* all : {&guests, &callers}) {
-      for (const auto& session : *all) session->stream.close();
+    for (const Sessions* sessions : {&guests, &callers}) {
+      for (const auto& session : *sessions) session->stream.close();
     }
   }
 
@@ -264,8 +267,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
       if ((!admit || admit(head)) && session.isGuest) {
         if (callers.size() >= limits.connections) return Response{503, "There are too many connections.", "text/plain"};
         session.isGuest = false;
-        const auto place = std::ranges::find(guests, &session, &std::shared_ptr<Session>::get);
-        callers.splice(callers.end(), guests, place);
+        const auto found = std::ranges::find(guests, &session, &std::shared_ptr<Session>::get);
+        callers.splice(callers.end(), guests, found);
       }
     } catch (const Refusal& refusal) {
       return refusal.response;

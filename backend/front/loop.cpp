@@ -56,9 +56,9 @@ void Loop::after(double seconds, base::Job job) {
 void Loop::call(const std::function<void()>& work) {
   if (isCurrent() || !state_->thread.joinable()) return work();  // after the thread has stopped, it is safe to run here
   std::packaged_task<void()> task(work);
-  auto done = task.get_future();
+  auto future = task.get_future();
   post([&task] { task(); });
-  done.get();
+  future.get();
 }
 
 bool Loop::isCurrent() const { return std::this_thread::get_id() == state_->thread.get_id(); }

@@ -10,8 +10,8 @@ namespace backend {
 namespace {
 
 std::string_view find(const base::HttpHeaders& list, std::string_view name) {
-  for (const auto& [known, value] : list) {
-    if (base::equalIgnoringCase(known, name)) return value;
+  for (const auto& [headerName, value] : list) {
+    if (base::equalIgnoringCase(headerName, name)) return value;
   }
   return {};
 }
@@ -36,31 +36,31 @@ int64_t Request::queryNumber(std::string_view name, int64_t otherwise) const {
 std::string decodeUrl(std::string_view text) { return base::toValidUtf8(base::decodeUrlPart(text)); }
 std::string decodeForm(std::string_view text) { return base::toValidUtf8(base::decodeFormPart(text)); }
 
-Response cutToRange(Response whole, const Request& request) {
+Response cutToRange(Response response, const Request& request) {
   std::string_view range = request.header("Range");
   // If-Range continues only an unchanged file, named by an ETag or date; our responses have neither.
-  if (whole.status != 200 || !range.starts_with("bytes=") || !request.header("If-Range").empty()) return whole;
+  if (response.status != 200 || !range.starts_with("bytes=") || !request.header("If-Range").empty()) return response;
   range.remove_prefix(6);
   const size_t dash = range.find('-');
-  if (dash == std::string_view::npos) return whole;
+  if (dash == std::string_view::npos) return response;
   const auto from = number(range.substr(0, dash)), last = number(range.substr(dash + 1));
   // Ranges from the end and several ranges are not supported: clients of this server do not use them.
-  if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return whole;
-  const size_t size = whole.size();
+  if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return response;
+  const size_t size = response.size();
   if (*from >= size) {
-    Response none{416, "", "text/plain"};
-    none.headers.emplace_back("Content-Range", "bytes */" + std::to_string(size));
-    return none;
+    Response error{416, "", "text/plain"};
+    error.headers.emplace_back("Content-Range", "bytes */" + std::to_string(size));
+    return error;
   }
   const size_t end = last ? std::min(*last + 1, size) : size;
-  whole.status = 206;
-  whole.headers.emplace_back(
+  response.status = 206;
+  response.headers.emplace_back(
       "Content-Range", "bytes " + std::to_string(*from) + "-" + std::to_string(end - 1) + "/" + std::to_string(size));
-  if (whole.file)
-    whole.file->from += *from, whole.file->size = end - *from;
+  if (response.file)
+    response.file->from += *from, response.file->size = end - *from;
   else
-    whole.body = whole.body.substr(*from, end - *from);
-  return whole;
+    response.body = response.body.substr(*from, end - *from);
+  return response;
 }
 
 }  // namespace backend

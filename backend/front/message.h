@@ -53,7 +53,7 @@ struct Response {
 
 // Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole response without such a
 // header.
-Response cutToRange(Response whole, const Request& request);
+Response cutToRange(Response response, const Request& request);
 
 // Decode a part of a URL, or a form field, into well-formed text, as it may be returned in responses.
 std::string decodeUrl(std::string_view text);

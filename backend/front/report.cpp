@@ -19,14 +19,14 @@ struct Console {
   int64_t minute = 0;
   int count = 0;
 
-  void write(std::string_view what) {
+  void write(std::string_view message) {
     constexpr size_t kMaxText = 500;
     constexpr int kMaxReports = 200;
     const std::lock_guard guard(lock);
     const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
     if (now / 60 != minute / 60) written.clear();
     if (std::exchange(minute, now) != now) count = 0;
-    const std::string line = base::toValidUtf8(base::shortened(what, kMaxText));
+    const std::string line = base::toValidUtf8(base::shortened(message, kMaxText));
     if (count >= kMaxReports || (!repeats && !written.insert(line).second)) return;
     ++count;
     std::fprintf(file, "%s%s\n", begin, line.c_str());
@@ -35,13 +35,13 @@ struct Console {
 };
 }  // namespace
 
-void report(std::string_view what) {
+void report(std::string_view message) {
   static Console console{stderr, "backend: ", false};
-  console.write(what);
+  console.write(message);
 }
-void notice(std::string_view what) {
+void notice(std::string_view message) {
   static Console console{stdout, "", true};
-  console.write(what);
+  console.write(message);
 }
 
 }  // namespace backend

@@ -6,7 +6,7 @@
 
 namespace backend {
 
-void report(std::string_view what);  // an error; the same one at most once an hour
-void notice(std::string_view what);
+void report(std::string_view message);  // an error; the same one at most once an hour
+void notice(std::string_view message);
 
 }  // namespace backend

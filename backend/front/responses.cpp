@@ -33,13 +33,13 @@ Response statusError(int code, const std::string& message) {
   return plainResponse(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
 }
 
-const base::ValueList& limitedList(const Value& list, size_t most) {
-  if (list.asList().size() > most) throw base::BadArgument("The call contains too many items.");
+const base::ValueList& limitedList(const Value& list, size_t maxCount) {
+  if (list.asList().size() > maxCount) throw base::BadArgument("The call contains too many items.");
   return list.asList();
 }
 
-Response authError(Auth why) {
-  switch (why) {
+Response authError(Auth reason) {
+  switch (reason) {
     case Auth::Expired:
       return plainError(403, "pbr.auth.Expired", "The token has expired.");
     case Auth::NetworkTokenInvalid:

@@ -29,11 +29,11 @@ class Refusal : public base::Error {
 constexpr int kMaxJsonLevels = 64;
 
 // Checks the length of a list from a player, if something is done for each entry while all other calls wait.
-const base::ValueList& limitedList(const base::Value& list, size_t most = 1000);  // 400 if it is longer
-const base::ValueList& limitedList(const base::Value&& list, size_t most = 1000) = delete;
+const base::ValueList& limitedList(const base::Value& list, size_t maxCount = 1000);  // 400 if it is longer
+const base::ValueList& limitedList(const base::Value&& list, size_t maxCount = 1000) = delete;
 
 // Errors that change the game's login state, not just the result of a call.
 enum class Auth { Expired, NetworkTokenInvalid, AccountNotFound };
-Response authError(Auth why);
+Response authError(Auth reason);
 
 }  // namespace backend

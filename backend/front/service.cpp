@@ -48,8 +48,8 @@ bool matches(std::string_view pattern, std::string_view path, Parts* parts) {
 }  // namespace
 
 std::string_view Call::operator[](std::string_view name) const {
-  for (const auto& [known, value] : parts_) {
-    if (known == name) return value;
+  for (const auto& [partName, value] : parts_) {
+    if (partName == name) return value;
   }
   throw base::BadArgument("The path lacks the part " + std::string(name) + ".");
 }

@@ -40,10 +40,11 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   return response;
 }
 
-void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) {
-  if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
-  if (given.Blob->size() > kMaxSaveBytes) throw base::BadArgument("The save is too large.");
-  if (given.Settled.size() > game::SaveGivenBack::kMaxSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
+void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceSave) {
+  if (!deviceSave.Blob || !deviceSave.Cas) throw base::BadArgument("The request contains no save.");
+  if (deviceSave.Blob->size() > kMaxSaveBytes) throw base::BadArgument("The save is too large.");
+  if (deviceSave.Settled.size() > game::SaveGivenBack::kMaxSettledBytes ||
+      deviceSave.Settled.size() % sizeof(base::Guid) != 0)
     throw base::BadArgument("The list of settled batches is invalid.");
   StoredSave save;
   bool hasLostSave = options_.restored;
@@ -54,20 +55,20 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) 
     report(error.what());
     hasLostSave = true;
   }
-  if (save.Cas > given.Cas->Value || save.IsForgotten) return;
+  if (save.Cas > deviceSave.Cas->Value || save.IsForgotten) return;
   if (!hasLostSave) throw base::BadOperation("The server has not lost this save.");
-  if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMaxCities)
+  if (sdk::Json::Deserialize(*deviceSave.Blob)["Cities"].size() > kMaxCities)
     throw base::BadArgument("The save has too many cities.");
   game::PlayerBlob blob(player, definitions_.get(std::nullopt, save.Variants).get(),
                         std::make_shared<game::CompositePatcher>());
-  blob.Deserialize(given.Blob, true);
+  blob.Deserialize(deviceSave.Blob, true);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
   if (hasTooManyEntries(blob) || blob.Serialize().size() > kMaxSaveBytes)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::RemoveFutureTimes(blob);
   if (save.User) players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
-  save.SettledBefore.insert(save.SettledBefore.end(), given.Settled.begin(), given.Settled.end());
-  save.Cas = given.Cas->Value;
+  save.SettledBefore.insert(save.SettledBefore.end(), deviceSave.Settled.begin(), deviceSave.Settled.end());
+  save.Cas = deviceSave.Cas->Value;
   save.Purchases.clear();  // the goods may be only in the save that is set aside
   store(player, save, blob);
 }
@@ -122,7 +123,7 @@ void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
     remaining.clear();
     for (const auto& [tile, visits] : city->VisitData.Items()) {
       const auto others = std::make_shared<std::vector<game::TileVisit>>(*visits);
-      wasNamed |= std::erase_if(*others, [&](const auto& one) { return one.Visitor == visitor.Value(); }) > 0;
+      wasNamed |= std::erase_if(*others, [&](const auto& visit) { return visit.Visitor == visitor.Value(); }) > 0;
       if (!others->empty()) remaining.set(tile, others);
     }
     city->VisitData.ReplaceWith(remaining);

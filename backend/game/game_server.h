@@ -33,7 +33,7 @@ class GameServer {
   // A device has a newer save than this server, which has lost its own or was reset to an older one: the device's save
   // becomes valid, and the one here is set aside. Rejected if ours is newer, or if this server knows of no loss: the
   // state follows from the player's actions, not from what a device claims.
-  void restoreSave(sdk::Pid player, const game::SaveGivenBack& given);
+  void restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceSave);
   game::BatchResult batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
   base::OptText variantsOf(sdk::Pid player) const { return players_.readSave(player).Variants; }

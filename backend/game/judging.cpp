@@ -35,9 +35,9 @@ void addSettled(StoredSave& save, SettledBatch batch) {
 
 // The earlier result of a batch that is sent again because the response was lost. The batch's changes are kept.
 std::optional<game::BatchResult> earlierResult(const StoredSave& save, const game::TransactionBatch& batch) {
-  const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
+  const std::vector results(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
   const auto result = [&](BatchResultType verdict, int64_t cas) {
-    return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
+    return game::BatchResult{verdict, {}, {results.begin(), results.end()}, sdk::Cas{cas}};
   };
   if (save.IsForgotten) return result(BatchResultType::HandledCasMismatch, save.Cas);  // tells it of the deletion
   const std::string guid = batch.Guid.text();
@@ -45,8 +45,8 @@ std::optional<game::BatchResult> earlierResult(const StoredSave& save, const gam
     if (settled->Guid == guid) return result(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
   }
   const auto& before = save.SettledBefore;
-  for (size_t at = 0; at + batch.Guid.bytes.size() <= before.size(); at += batch.Guid.bytes.size()) {
-    if (std::ranges::equal(batch.Guid.bytes, std::span(before).subspan(at, batch.Guid.bytes.size())))
+  for (size_t offset = 0; offset + batch.Guid.bytes.size() <= before.size(); offset += batch.Guid.bytes.size()) {
+    if (std::ranges::equal(batch.Guid.bytes, std::span(before).subspan(offset, batch.Guid.bytes.size())))
       return result(BatchResultType::HandledCasMismatch, save.Cas);  // makes the device load the current save
   }
   return std::nullopt;
@@ -88,9 +88,9 @@ game::BatchResult Judging::run() {
 }
 
 void Judging::refuseFrom(size_t first) {
-  const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
+  const auto refusal = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
   for (size_t i = first; i < batch_.Transactions.size(); ++i) {
-    if (!refusals_.find(i)) refusals_.set(i, refused);
+    if (!refusals_.find(i)) refusals_.set(i, refusal);
   }
 }
 

@@ -51,52 +51,55 @@ class Town {
   explicit Town(const TownPlan& plan) : plan_(plan) {
     int32_t x = plan.west, z = plan.north;
     for (const char letter : plan.rows.substr(1)) {
-      const game::TileCoordinates at(x++, z);
+      const game::TileCoordinates coordinates(x++, z);
       if (letter == '\n')
         x = plan.west, --z;
       else
-        letters_[at.index] = letter;
-      if (letter == 'Q') square_ = at;
+        letters_[coordinates.index] = letter;
+      if (letter == 'Q') square_ = coordinates;
     }
   }
 
-  std::shared_ptr<game::TileData> tile(game::TileCoordinates at) const {
-    const Kind& kind = *std::ranges::find(kKinds, letter(at), &Kind::letter);
+  std::shared_ptr<game::TileData> tile(game::TileCoordinates coordinates) const {
+    const Kind& kind = *std::ranges::find(kKinds, letter(coordinates), &Kind::letter);
     std::string id(kind.building);
-    const int32_t level = std::min(kind.letter == 'P' ? at.index % 3 : levelAt(at), kind.levels - 1);
+    const int32_t level = std::min(kind.letter == 'P' ? coordinates.index % 3 : levelAt(coordinates), kind.levels - 1);
     if (kind.levels > 0) id += std::to_string(level);
     if (kind.letter == 'T') {
-      const int32_t part = isStadium(at, -1, 0) | isStadium(at, 0, -1) << 1;
+      const int32_t part = isStadium(coordinates, -1, 0) | isStadium(coordinates, 0, -1) << 1;
       if (part > 0) return std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part));
     }
-    const auto tile = std::make_shared<game::TileData>(id, at.index);
+    const auto tile = std::make_shared<game::TileData>(id, coordinates.index);
     if (kind.letter == 'H') tile->Population = kPeoplePerHome << level;  // a merged home keeps the people of both
-    while (tile->Rotation < 3 && game::TileData::PickRotation(streets(at), tile->Rotation) < 0) ++tile->Rotation;
+    while (tile->Rotation < 3 && game::TileData::PickRotation(streets(coordinates), tile->Rotation) < 0)
+      ++tile->Rotation;
     return tile;
   }
 
  private:
-  char planned(game::TileCoordinates at) const {
-    const auto found = letters_.find(at.index);
+  char planned(game::TileCoordinates coordinates) const {
+    const auto found = letters_.find(coordinates.index);
     return found == letters_.end() ? ' ' : found->second;
   }
-  char letter(game::TileCoordinates at) const {
+  char letter(game::TileCoordinates coordinates) const {
     constexpr std::string_view kMixOfZones = "HHSHOHHSHHOHS";
-    const char letter = planned(at);
+    const char letter = planned(coordinates);
     if (letter != 'o') return letter;
-    return streets(at) == 0 ? 'P' : kMixOfZones[static_cast<size_t>(at.index) % kMixOfZones.size()];
+    return streets(coordinates) == 0 ? 'P' : kMixOfZones[static_cast<size_t>(coordinates.index) % kMixOfZones.size()];
   }
-  bool isStadium(game::TileCoordinates at, int32_t x, int32_t z) const {
-    return planned(at + game::TileCoordinates(x, z)) == 'T';
+  bool isStadium(game::TileCoordinates coordinates, int32_t x, int32_t z) const {
+    return planned(coordinates + game::TileCoordinates(x, z)) == 'T';
   }
-  int32_t streets(game::TileCoordinates at) const {  // the directions that lead to one, as bits
+  int32_t streets(game::TileCoordinates coordinates) const {  // the directions that lead to one, as bits
     int32_t roads = 0;
-    for (size_t i = 0; i < 4; ++i) roads |= (planned(at + game::TileCoordinates::CardinalNeighbors[i]) == '#') << i;
+    for (size_t i = 0; i < 4; ++i)
+      roads |= (planned(coordinates + game::TileCoordinates::CardinalNeighbors[i]) == '#') << i;
     return roads;
   }
   // Some buildings are lower than those around them.
-  int32_t levelAt(game::TileCoordinates at) const {
-    const auto lower = static_cast<int32_t>((at - square_).magnitude() / plan_.slope) + (at.index % 7 == 0);
+  int32_t levelAt(game::TileCoordinates coordinates) const {
+    const auto lower =
+        static_cast<int32_t>((coordinates - square_).magnitude() / plan_.slope) + (coordinates.index % 7 == 0);
     return std::max(plan_.highest - lower, 0);
   }
 
@@ -128,8 +131,8 @@ void completeCity(game::PlayerBlob& blob) {
   }
   city.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);
   city.UnlockedSubdivisions.Clear();
-  const auto isBuiltOn = [&](const game::ProtoTileCoordinate& at) {
-    const auto* tile = city.TileDict.TryGetValue(at.GetIndex());
+  const auto isBuiltOn = [&](const game::ProtoTileCoordinate& coordinates) {
+    const auto* tile = city.TileDict.TryGetValue(coordinates.GetIndex());
     return tile && !(*tile)->IsEmptyPlot();
   };
   for (const game::ProtoSubdivision& area : db.GetDataByTypeAndId<game::ProtoCity>("city_0")->Subdivisions) {
@@ -155,7 +158,8 @@ void build(const Neighbour& neighbour, GameServer& server, bool isNew) {
 
 std::span<const Neighbour> neighbours() { return kNeighbours; }
 bool isNeighbour(std::string_view player) {
-  return std::ranges::any_of(kNeighbours, [&](const Neighbour& one) { return std::to_string(one.player) == player; });
+  return std::ranges::any_of(kNeighbours,
+                             [&](const Neighbour& neighbour) { return std::to_string(neighbour.player) == player; });
 }
 
 // Points in proportion to the contest's elapsed time. Each has better and worse contests, so others win, too.
@@ -212,9 +216,9 @@ void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& bl
   const int64_t visitor = kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player;
   for (const auto& [index, tile] : city.TileDict) {
     if (!tile->Id || !tile->Id->starts_with("BuildingHome")) continue;
-    const game::TileCoordinates at(index);
+    const game::TileCoordinates coordinates(index);
     const std::string entry =
-        game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{at.x, at.y, "like"}});
+        game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{coordinates.x, coordinates.y, "like"}});
     const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
                             secondsNow() + game::VisitText::kLifetimeSeconds};
     players.writeBlob(founder, sdk::BlobType::Append, visits);

@@ -115,8 +115,8 @@ bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
   int32_t checksum = blob().ComputeChecksum();
   for (size_t i = 0; i < batch.Transactions.size(); ++i) {
     const game::TransactionPtr& action = batch.Transactions[i];
-    if (const TransactionResultPtr* refused = refusals.find(i)) {
-      results.push_back(*refused);
+    if (const TransactionResultPtr* refusal = refusals.find(i)) {
+      results.push_back(*refusal);
       continue;
     }
     if (!action) {
@@ -175,8 +175,8 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   }
 }
 
-void Trial::compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when) {
-  if (theirs != ours && difference.empty()) difference = std::string(when) + " " + action.ToString();
+void Trial::compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* moment) {
+  if (theirs != ours && difference.empty()) difference = std::string(moment) + " " + action.ToString();
 }
 
 }  // namespace backend

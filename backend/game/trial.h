@@ -43,7 +43,7 @@ class Trial {
   game::TransactionResultPtr findRefusal(const game::Transaction& action);
   void createMissingCity();
   game::TransactionResultPtr run(game::Transaction& action);
-  void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
+  void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* moment);
 
   const TrialSetup& setup_;
   const game::Observable<sdk::Pid> player_;

@@ -21,9 +21,9 @@ std::string newDigits() {
 
 // Seconds: a minute after ten wrong guesses, and twice as long after each five more.
 int64_t lockSecondsAfter(int64_t wrong) {
-  const int64_t more = wrong - kFreeGuesses;
-  if (more < 0 || more % kGuessesPerCode != 0) return 0;
-  return std::min(kMaxLockSeconds, kMinLockSeconds << std::min<int64_t>(more / kGuessesPerCode, 20));
+  const int64_t excess = wrong - kFreeGuesses;
+  if (excess < 0 || excess % kGuessesPerCode != 0) return 0;
+  return std::min(kMaxLockSeconds, kMinLockSeconds << std::min<int64_t>(excess / kGuessesPerCode, 20));
 }
 // Wrong guesses are forgotten a day after their lock has ended. A lock that ends later than in a day is from a clock
 // that was wrong.
@@ -38,11 +38,11 @@ std::shared_ptr<const StoredInstall> installIn(const StoredShelf& shelf, int64_t
   const auto found = std::ranges::find(shelf.Installs, id, [](const auto& install) { return install->Id; });
   return found == shelf.Installs.end() ? nullptr : *found;
 }
-bool areSame(const StoredLogin& one, const StoredLogin& other) {  // whether verified or not
-  return one.Type == other.Type && one.Id == other.Id && one.Player == other.Player;
+bool areSame(const StoredLogin& login, const StoredLogin& other) {  // whether verified or not
+  return login.Type == other.Type && login.Id == other.Id && login.Player == other.Player;
 }
-Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins, const StoredLogin& like) {
-  const auto found = std::ranges::find_if(logins, [&](const auto& one) { return areSame(*one, like); });
+Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins, const StoredLogin& wanted) {
+  const auto found = std::ranges::find_if(logins, [&](const auto& login) { return areSame(*login, wanted); });
   return found == logins.end() ? nullptr : *found;
 }
 
@@ -86,10 +86,10 @@ void Accounts::importOldList() {
     copyOldListTo(shelves_);
     shelves_.write();
   } else {
-    AccountShelves all(shelves_.folder() + ".new", true);
-    all.open(stored_.Salt, true);
-    copyOldListTo(all);
-    all.writeAs(shelves_.folder());
+    AccountShelves newShelves(shelves_.folder() + ".new", true);
+    newShelves.open(stored_.Salt, true);
+    copyOldListTo(newShelves);
+    newShelves.writeAs(shelves_.folder());
     shelves_.open(stored_.Salt, false);
   }
   stored_.Installs.clear();
@@ -150,12 +150,12 @@ std::shared_ptr<const StoredInstall> Accounts::findInstall(int64_t id, const std
 // The last player who has verified a login owns it, but only with the login on their own shelf.
 Accounts::Login Accounts::findLogin(const std::string& type, const std::string& id) const {
   std::vector<Login> owners;
-  for (const auto& one : shelves_.get(keyOf(type, id)).Owners) {
-    if (one->Type == type && one->Id == id) owners.push_back(one);
+  for (const auto& login : shelves_.get(keyOf(type, id)).Owners) {
+    if (login->Type == type && login->Id == id) owners.push_back(login);
   }
   for (const Login& owner : owners) {
-    const Login own = loginIn(shelves_.get(keyOf(sdk::Pid(owner->Player))).Logins, *owner);
-    if (own && own->Verified) return own;
+    const Login ownLogin = loginIn(shelves_.get(keyOf(sdk::Pid(owner->Player))).Logins, *owner);
+    if (ownLogin && ownLogin->Verified) return ownLogin;
   }
   return nullptr;
 }
@@ -165,15 +165,15 @@ std::vector<Accounts::Login> Accounts::loginsOf(sdk::Pid player) const {
   for (const auto& login : shelves_.get(keyOf(player)).Logins) {
     if (login->Player == player.Value()) found.push_back(login);
   }
-  std::erase_if(found, [&](const Login& one) {  // another player has verified it since
-    const Login owner = findLogin(one->Type, one->Id);
+  std::erase_if(found, [&](const Login& login) {  // another player has verified it since
+    const Login owner = findLogin(login->Type, login->Id);
     return owner && owner->Player != player.Value();
   });
   return found;
 }
 Accounts::Login Accounts::loginOf(sdk::Pid player) const {
-  const auto all = loginsOf(player);
-  return all.empty() ? nullptr : all.front();
+  const auto logins = loginsOf(player);
+  return logins.empty() ? nullptr : logins.front();
 }
 
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
@@ -185,23 +185,23 @@ void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid
   std::vector<Login> replaced;
   if (verified) {
     shelves_.change(keyOf(type, id), [&](StoredShelf& shelf) {
-      std::erase_if(shelf.Owners, [&](const auto& one) { return areSame(*one, *newLogin); });
-      for (const auto& one : shelf.Owners) {
-        if (one->Type == type && one->Id == id) replaced.push_back(one);
+      std::erase_if(shelf.Owners, [&](const auto& login) { return areSame(*login, *newLogin); });
+      for (const auto& login : shelf.Owners) {
+        if (login->Type == type && login->Id == id) replaced.push_back(login);
       }
       shelf.Owners.insert(shelf.Owners.begin(), newLogin);
     });
   }
   shelves_.change(keyOf(player), [&](StoredShelf& shelf) {
-    std::erase_if(shelf.Logins, [&](const auto& one) {
-      if (one->Player != player.Value() || one->Type != type) return false;
-      if (one->Id != id) replaced.push_back(one);
+    std::erase_if(shelf.Logins, [&](const auto& login) {
+      if (login->Player != player.Value() || login->Type != type) return false;
+      if (login->Id != id) replaced.push_back(login);
       return true;
     });
     shelf.Logins.push_back(newLogin);
   });
   try {
-    for (const Login& one : replaced) removeLogin(*one);
+    for (const Login& login : replaced) removeLogin(*login);
   } catch (const base::IoError&) {  // what is left of them gives no access
   }
 }
@@ -211,7 +211,7 @@ void Accounts::removeLogin(const StoredLogin& login) {
   const auto removeFrom = [&](const std::string& key, auto list) {
     if (!loginIn(shelves_.get(key).*list, login)) return;
     shelves_.change(key, [&](StoredShelf& shelf) {
-      std::erase_if(shelf.*list, [&](const auto& one) { return areSame(*one, login); });
+      std::erase_if(shelf.*list, [&](const auto& entry) { return areSame(*entry, login); });
     });
   };
   removeFrom(keyOf(login.Type, login.Id), &StoredShelf::Owners);
@@ -232,29 +232,29 @@ void Accounts::forgetPlayer(const std::string& player) {
 // The guesses are counted on the disk, so that a restart allows no further ones.
 bool Accounts::isLocked(const std::string& guessKey) const {
   const int64_t now = secondsNow();
-  return std::ranges::any_of(shelves_.get(guessKey).Guesses, [&](const auto& one) {
-    return one->At == guessKey && isRecent(*one, now) && one->Until > now;
+  return std::ranges::any_of(shelves_.get(guessKey).Guesses, [&](const auto& guess) {
+    return guess->At == guessKey && isRecent(*guess, now) && guess->Until > now;
   });
 }
 void Accounts::countWrongGuess(const std::string& guessKey) {
   const int64_t now = secondsNow();
   shelves_.change(guessKey, [&](StoredShelf& shelf) {
-    std::erase_if(shelf.Guesses, [&](const auto& one) { return !isRecent(*one, now); });
-    auto guesses = std::ranges::find(shelf.Guesses, guessKey, [](const auto& one) { return one->At; });
+    std::erase_if(shelf.Guesses, [&](const auto& guess) { return !isRecent(*guess, now); });
+    auto guesses = std::ranges::find(shelf.Guesses, guessKey, [](const auto& guess) { return guess->At; });
     if (guesses == shelf.Guesses.end())
       guesses = shelf.Guesses.insert(guesses, std::make_shared<StoredGuesses>(StoredGuesses{.At = guessKey}));
     (*guesses)->Until = now + lockSecondsAfter(++(*guesses)->Wrong);
   });
 }
 void Accounts::forgetWrongGuesses(const std::string& guessKey) {
-  const auto isOwn = [&](const auto& one) { return one->At == guessKey; };
+  const auto isOwn = [&](const auto& guess) { return guess->At == guessKey; };
   if (std::ranges::none_of(shelves_.get(guessKey).Guesses, isOwn)) return;
   shelves_.change(guessKey, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
 }
 
 std::string Accounts::newCode(const std::string& id) {
   const int64_t now = secondsNow();
-  std::erase_if(codes_, [&](const auto& one) { return one.second.until < now; });
+  std::erase_if(codes_, [&](const auto& entry) { return entry.second.until < now; });
   if (isLocked(hashOf("code " + id))) return {};
   return (codes_[id] = {newDigits(), now + kCodeSeconds, kGuessesPerCode}).digits;
 }

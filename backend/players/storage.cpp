@@ -90,8 +90,8 @@ sdk::AppendResult Storage::append(const sdk::BlobId& id, const std::string& text
   if (blob.Text.size() + text.size() > kMaxListBytes) return Result::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;
-  const int64_t until = expiry(ttl);  // must not shorten the life of what others added
-  blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
+  const int64_t newExpiry = expiry(ttl);  // must not shorten the life of what others added
+  blob.Expires = newExpiry == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, newExpiry);
   players_.writeBlob(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
 }
@@ -122,12 +122,12 @@ sdk::Result<StorageError> Storage::erase(const sdk::BlobId& id, BlobType type, s
 base::Task<sdk::MultiBlobDataResult> Storage::GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,
                                                        bool deleteOnGet) {
   const BlobType type = isAppend ? BlobType::Append : BlobType::Regular;
-  sdk::BlobDataResults all;
+  sdk::BlobDataResults results;
   for (const sdk::BlobId& id : blobIds) {
-    all.set(id, read(id, type));
+    results.set(id, read(id, type));
     if (deleteOnGet) sdk::ResultHelper::DropErrors(erase(id, type, std::nullopt));
   }
-  return base::finished(sdk::MultiBlobDataResult::Success(std::move(all)));
+  return base::finished(sdk::MultiBlobDataResult::Success(std::move(results)));
 }
 base::Task<sdk::BlobDataResult> Storage::GetBlob(sdk::BlobId blobId, BlobType type,
                                                  std::optional<sdk::Cas> ifCasDiffer) {

@@ -24,7 +24,7 @@ class Compliance : public Service {
       if (players_.isForgotten(sdk::Pid(player)))
         return plainResponse(
             Value::map({{"success", false}, {"http_code", 410}, {"status_code", kAccountDeletedCode}}));
-      std::erase_if(pins_, [&](const auto& one) { return one.second == player; });  // replaces earlier ones
+      std::erase_if(pins_, [&](const auto& entry) { return entry.second == player; });  // replaces earlier ones
       const std::string pin = base::Guid::random().text();
       pins_[pin] = player;
       return envelopeResponse(

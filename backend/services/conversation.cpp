@@ -161,10 +161,10 @@ class Conversation : public Service, public Chat {
     return room.shownTo(player, body["filters"], settings(player)["ignored"]);
   }
   void notify(const std::vector<std::string>& players, const char* type, const Room& room, const std::string& actor,
-              const Value& more = Value::map()) {
+              const Value& details = Value::map()) {
     Value event = Value::map(
         {{"type", type}, {"conversationID", room.id()}, {"actor", actor}, {"timestamp", base::utcNow().unixSeconds()}});
-    for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
+    for (const auto& [key, value] : details.asMap()) event.asMap().set(key, value);
     realtime_.push(players, "conversation", event);
   }
 
@@ -179,13 +179,13 @@ class Conversation : public Service, public Chat {
   Value get(const std::string& player, const Value& body) {
     const Value& ids = body["ids"];
     if (ids.isText()) return roomView(readableRoom(player, Value::map({{"id", ids}})), player, body);
-    Value all = Value::map();
+    Value views = Value::map();
     for (const Value& id : limitedList(ids, kMaxShown)) {
       Room* room = find(id);
       const bool visible = room && (room->isPublic() || room->isSubscribed(player));
-      all.asMap().set(id.asText(), visible ? roomView(*room, player, body) : Value());
+      views.asMap().set(id.asText(), visible ? roomView(*room, player, body) : Value());
     }
-    return all;
+    return views;
   }
   Value join(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
@@ -291,8 +291,8 @@ class Conversation : public Service, public Chat {
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
-    const auto kept = players_.readBlob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
-    return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+    const auto blob = players_.readBlob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
+    return settings_[player] = blob ? base::parseJson(blob->Text) : Value::map({{"ignored", Value::map()}});
   }
   bool ignores(const std::string& player, const std::string& other) {
     try {
@@ -366,16 +366,16 @@ class Conversation : public Service, public Chat {
     const int64_t skip =
         size * std::max<int64_t>(filters["pageNumber"].isNull() ? 0 : filters["pageNumber"].asInt(), 0);
     Value info = Value::list();
-    int64_t at = 0;
+    int64_t index = 0;
     for (const auto& [id, room] : rooms_.all()) {
-      if (!room.isSubscribed(player) || at++ < skip || info.asList().size() >= static_cast<size_t>(size)) continue;
-      const Value all = room.shownTo(player, Value::map({{"range", Value::map({{"limit", 1}})}}), {});
+      if (!room.isSubscribed(player) || index++ < skip || info.asList().size() >= static_cast<size_t>(size)) continue;
+      const Value view = room.shownTo(player, Value::map({{"range", Value::map({{"limit", 1}})}}), {});
       Value summary = Value::map({{"convId", id},
-                                  {"creationTime", all["creationTime"]},
-                                  {"modifiedTime", all["modifiedTime"]},
+                                  {"creationTime", view["creationTime"]},
+                                  {"modifiedTime", view["modifiedTime"]},
                                   {"unreadMsgCount", room.unreadBy(player)},
-                                  {"meta", all["meta"]}});
-      for (const auto& [number, last] : all["messages"].asMap()) {
+                                  {"meta", view["meta"]}});
+      for (const auto& [number, last] : view["messages"].asMap()) {
         const Value message = last.clone();
         message.asMap().set("messageID", numberIn(number).value_or(0));
         summary.asMap().set("lastMessage", message);
@@ -449,16 +449,16 @@ class Conversation : public Service, public Chat {
   Value decline(const std::string& player, const Value& body) { return answerInvite(player, body, false); }
   Value pendingInvites(
       const std::function<std::optional<std::string>(const std::string& invited, const Value& invite)>& partnerOf) {
-    Value all = Value::map();
+    Value invites = Value::map();
     for (auto& [id, room] : rooms_.all()) {
       Value players = Value::map();
       for (const auto& [invited, invite] : room.part("invites").asMap()) {
         if (const auto other = partnerOf(std::string(std::string_view(invited)), invite))
           players.asMap().set(*other, invite["time"]);
       }
-      if (!players.asMap().empty()) all.asMap().set(id, players);
+      if (!players.asMap().empty()) invites.asMap().set(id, players);
     }
-    return Value::map({{"pendingInvites", all}});
+    return Value::map({{"pendingInvites", invites}});
   }
   Value incomingInvites(const std::string& player, const Value&) {
     return pendingInvites([&](const std::string& invited, const Value& invite) {

@@ -44,7 +44,8 @@ std::string Experiments::payloadFor(const std::string& player, std::string_view 
 Response Experiments::assign(const Call& call) const {
   const std::string player = call.player();
   std::vector<std::string> names;
-  for (const Value& one : limitedList(call.json()["assignments"])) names.emplace_back(one["experiment"].asText());
+  for (const Value& assignment : limitedList(call.json()["assignments"]))
+    names.emplace_back(assignment["experiment"].asText());
   if (call.json()["includeGamewideExperiments"] == Value(true)) {
     for (const auto& [name, experiment] : experiments_.asMap()) names.emplace_back(std::string_view(name));
   }
@@ -71,9 +72,9 @@ Response Experiments::log(const Call& call) {
     const std::string_view name = event["experiment"].asText();
     const bool isGenuine = event["eventPayload"].isText() && event["eventPayload"].asText() == payloadFor(player, name);
     if (isGenuine) backend_.recordReceived(this->name(), event);
-    Value one = Value::map({{"experiment", name}, {"success", isGenuine}});
-    if (!isGenuine) one.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
-    list.asList().push_back(one);
+    Value result = Value::map({{"experiment", name}, {"success", isGenuine}});
+    if (!isGenuine) result.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
+    list.asList().push_back(result);
   }
   return plainResponse(Value::map({{"data", list}}));
 }

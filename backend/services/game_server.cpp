@@ -122,8 +122,8 @@ class GameService : public Service {
 
   // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
   void catchUpWithContests() {
-    const int64_t passed = std::abs(secondsNow() - scoresUpdatedAt_);
-    if (updateContests_ && (contest_ != contestNow() || passed >= kNewScoresSeconds)) updateContests_();
+    const int64_t elapsed = std::abs(secondsNow() - scoresUpdatedAt_);
+    if (updateContests_ && (contest_ != contestNow() || elapsed >= kNewScoresSeconds)) updateContests_();
   }
   void scheduleContests(Backend& backend) {
     backend.loop().after(kNewScoresSeconds, [this, &backend, alive = std::weak_ptr(alive_)] {
@@ -206,10 +206,10 @@ class GameService : public Service {
     game::BatchEndpointArgs args = unpack(call);
     const std::string guid = args.Batch->Guid.text();
     if (takeFault("rollback")) {  // as if everything had been refused
-      const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
+      const auto refusal = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
       return judged(guid, {BatchResultType::TransactionFailure,
                            {},
-                           std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
+                           std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refusal)});
     }
     if (takeFault("late")) {
       delayedBatches_.emplace_back(player, std::move(args));
@@ -219,7 +219,7 @@ class GameService : public Service {
   }
 
   Response judged(const Value& question, game::BatchResult result) {
-    for (const auto& [sender, late] : std::exchange(delayedBatches_, {})) server_.batch(sender, late);
+    for (const auto& [sender, delayedBatch] : std::exchange(delayedBatches_, {})) server_.batch(sender, delayedBatch);
     if (takeFault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = takeFault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (takeFault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);

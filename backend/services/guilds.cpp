@@ -117,31 +117,31 @@ class Guilds final : public Service, Teams {
 
   // ---- output ----
   static Value selectValues(const Value& values, const Call& call, const char* names = "names") {
-    std::string_view wanted;
+    std::string_view wantedNames;
     try {
-      wanted = call[names];
+      wantedNames = call[names];
     } catch (const base::BadArgument&) {
       return values.isMap() ? values : Value::map();  // without names, return all
     }
-    Value some = Value::map();
-    for (const std::string& name : base::split(wanted, ","))
-      if (const Value* value = values.find(name)) some.asMap().set(name, *value);
-    return some;
+    Value selection = Value::map();
+    for (const std::string& name : base::split(wantedNames, ","))
+      if (const Value* value = values.find(name)) selection.asMap().set(name, *value);
+    return selection;
   }
 
   // ---- players ----
   Response start(const Call& call) {
     const std::string id(call["player"]);
-    const auto in = teamOf_.find(id);
+    const auto found = teamOf_.find(id);
     Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
-    if (in != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[in->second]));
+    if (found != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[found->second]));
     return accepted(data);
   }
   Response getPlayer(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
   Response guildId(const Call& call) {
-    const auto in = teamOf_.find(std::string(call["player"]));
-    if (in == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
-    return accepted(Value::map({{"guildId", in->second}}));
+    const auto found = teamOf_.find(std::string(call["player"]));
+    if (found == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
+    return accepted(Value::map({{"guildId", found->second}}));
   }
   Response getPlayers(const Call& call) {
     Value list = Value::list();
@@ -151,8 +151,8 @@ class Guilds final : public Service, Teams {
   Response guildIds(const Call& call) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json())) {
-      const auto in = teamOf_.find(textOf(id));
-      const Value ids = in == teamOf_.end() ? Value::list() : Value::list({in->second});
+      const auto found = teamOf_.find(textOf(id));
+      const Value ids = found == teamOf_.end() ? Value::list() : Value::list({found->second});
       list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
     }
     return accepted(Value::map({{"playerGuildIds", list}}));
@@ -177,9 +177,9 @@ class Guilds final : public Service, Teams {
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
     if (base::writeJson(body["meta"]).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
-    Value& made = createTeam(attributes, body["meta"]);
-    join(made, founder, {"MEMBER", "OWNER", "CREATOR"});
-    return accepted(teamView(made));
+    Value& newTeam = createTeam(attributes, body["meta"]);
+    join(newTeam, founder, {"MEMBER", "OWNER", "CREATOR"});
+    return accepted(teamView(newTeam));
   }
   Response dissolve(const Call& call) {
     const Value guild = team(call);
@@ -207,7 +207,7 @@ class Guilds final : public Service, Teams {
     addToList(guild, "requests", player);
     writeTeam(guild);
     std::vector<std::string> leaders = keysOf(guild["members"]);
-    std::erase_if(leaders, [&](const std::string& one) { return !hasRole(guild, one, {"OWNER", "LEADER"}); });
+    std::erase_if(leaders, [&](const std::string& memberId) { return !hasRole(guild, memberId, {"OWNER", "LEADER"}); });
     notify(leaders, "requestJoinGuild", guild, player);
     return accepted({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
@@ -345,20 +345,21 @@ class Guilds final : public Service, Teams {
     return accepted(teamView(guild));
   }
   Response search(const Call& call) {
-    const std::string wanted = base::lowerInvariant(call.request.queryValue("search"));
+    const std::string searchText = base::lowerInvariant(call.request.queryValue("search"));
     const auto number = [&](const char* name, int64_t otherwise) {
       return std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, 100000);
     };
     const int64_t limit = std::min<int64_t>(number("limit", 20), 100), offset = number("offset", 0);
     const bool recommends = call.request.method == "POST";
     Value list = Value::list();
-    int64_t at = 0;
+    int64_t index = 0;
     for (const auto& [id, team] : teams_) {
       const Value& attributes = team["attributes"];
       const std::string name = base::lowerInvariant(attributes["name"].asText());
-      const bool fits = wanted.empty() || wanted == "*" || name.find(wanted) != std::string::npos;
+      const bool fits = searchText.empty() || searchText == "*" || name.find(searchText) != std::string::npos;
       if (attributes["inviteStatus"].asText() == "SECRET" || !fits) continue;
-      if (at++ >= offset && static_cast<int64_t>(list.asList().size()) < limit) list.asList().push_back(teamView(team));
+      if (index++ >= offset && static_cast<int64_t>(list.asList().size()) < limit)
+        list.asList().push_back(teamView(team));
     }
     return accepted(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
   }
@@ -425,8 +426,9 @@ class Guilds final : public Service, Teams {
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     if (role != "LEADER" && role != "OWNER") refuse("GUILD_INVALID_ROLE");
     if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "First make another member the owner.");
-    const auto drop = [&](const std::string& of) {
-      std::erase_if(guild["members"][of]["roles"].asList(), [&](const Value& one) { return one.asText() == role; });
+    const auto drop = [&](const std::string& memberId) {
+      std::erase_if(guild["members"][memberId]["roles"].asList(),
+                    [&](const Value& heldRole) { return heldRole.asText() == role; });
     };
     drop(player);
     if (adds) guild["members"][player]["roles"].asList().push_back(role);
@@ -446,7 +448,7 @@ class Guilds final : public Service, Teams {
     std::string player;  // the owning player; empty if it belongs to the whole team
   };
   Owned owned(const Call& call, std::string_view path) {
-    const std::string asking = call.player();
+    const std::string caller = call.player();
     const bool reads = call.request.method == "GET";
     const bool hasTeam = path.find("{guild}") != std::string_view::npos;
     const bool hasPlayer = path.find("{player}") != std::string_view::npos;
@@ -458,35 +460,35 @@ class Guilds final : public Service, Teams {
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return {guild["members"][player], guild, player};
   }
-  Response saveAndRespond(const Owned& of) {
-    of.team.isNull() ? writePlayer(of.player) : writeTeam(of.team);
-    return accepted(of.player.empty() ? teamView(of.team) : playerView(of.player));
+  Response saveAndRespond(const Owned& target) {
+    target.team.isNull() ? writePlayer(target.player) : writeTeam(target.team);
+    return accepted(target.player.empty() ? teamView(target.team) : playerView(target.player));
   }
-  Response values(const Call& call, const Owned& of, const char* kind) {
-    return accepted(selectValues(of.holder[kind], call));
+  Response values(const Call& call, const Owned& target, const char* kind) {
+    return accepted(selectValues(target.holder[kind], call));
   }
-  Response setValues(const Call& call, const Owned& of, const char* kind) {
-    Value& current = part(of.holder, kind);
+  Response setValues(const Call& call, const Owned& target, const char* kind) {
+    Value& current = part(target.holder, kind);
     const Value changed = current.clone();
     const bool isCurrency = std::string_view(kind) == "currencies";
     for (const auto& [name, value] : call.json().asMap()) {
-      const Value one = isCurrency ? Value(value.asInt()) : value;
-      changed.asMap().set(name, one);
+      const Value newValue = isCurrency ? Value(value.asInt()) : value;
+      changed.asMap().set(name, newValue);
     }
     if (base::writeJson(changed).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     current = changed;
-    if (of.player.empty())
-      isCurrency ? notifyAll("currency", of.team, call.player(), Value::map({{"currencies", current}}))
-                 : notifyAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
-    return saveAndRespond(of);
+    if (target.player.empty())
+      isCurrency ? notifyAll("currency", target.team, call.player(), Value::map({{"currencies", current}}))
+                 : notifyAll("guildMeta", target.team, call.player(), Value::map({{"settings", call.json()}}));
+    return saveAndRespond(target);
   }
-  Response removeValues(const Call& call, const Owned& of, const char* kind) {
-    for (const std::string& name : base::split(call["names"], ",")) part(of.holder, kind).asMap().remove(name);
-    return saveAndRespond(of);
+  Response removeValues(const Call& call, const Owned& target, const char* kind) {
+    for (const std::string& name : base::split(call["names"], ",")) part(target.holder, kind).asMap().remove(name);
+    return saveAndRespond(target);
   }
-  Response transact(const Call& call, const Owned& of, const char* kind) {
+  Response transact(const Call& call, const Owned& target, const char* kind) {
     Value results = Value::list();
-    const Value balances = part(of.holder, kind).clone();
+    const Value balances = part(target.holder, kind).clone();
     for (const Value& change : limitedList(call.json())) {
       const std::string name = textOf(change["name"]);
       const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();
@@ -502,11 +504,11 @@ class Guilds final : public Service, Teams {
                                              {"resultingBalance", applied ? after : before}}));
     }
     if (base::writeJson(balances).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
-    part(of.holder, kind) = balances;
-    const Response response = saveAndRespond(of);
-    if (!of.player.empty()) return response;
-    notifyAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
-    const Value object = Value::map({{"id", of.team["guildId"]}, {"location", ""}, {"object", results}});
+    part(target.holder, kind) = balances;
+    const Response response = saveAndRespond(target);
+    if (!target.player.empty()) return response;
+    notifyAll("currency", target.team, call.player(), Value::map({{"currencies", balances}}));
+    const Value object = Value::map({{"id", target.team["guildId"]}, {"location", ""}, {"object", results}});
     return accepted(Value::map({{"objects", Value::list({object})}}));
   }
 

@@ -109,8 +109,8 @@ class Identity : public Service {
     if (parsed.type == "SSO") {  // valid for any verified login of its player
       const sdk::Pid player(numberIn(parsed.secret.substr(0, parsed.secret.find('.'))).value_or(0));
       if (accounts_.signOnToken(player) != parsed.secret) return parsed;
-      for (const auto& own : accounts_.loginsOf(player)) {
-        if (own->Verified) return {own->Type, own->Id, parsed.secret, true};
+      for (const auto& ownLogin : accounts_.loginsOf(player)) {
+        if (ownLogin->Verified) return {ownLogin->Type, ownLogin->Id, parsed.secret, true};
       }
     }
     return parsed;
@@ -173,17 +173,17 @@ class Identity : public Service {
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
   }
   void refuseOthers(const Login& login, sdk::Pid player) {
-    const auto known = accounts_.findLogin(login.type, login.id);
-    if (!known || known->Player == player.Value()) return;
+    const auto storedLogin = accounts_.findLogin(login.type, login.id);
+    if (!storedLogin || storedLogin->Player == player.Value()) return;
     const bool isOwner = login.proved || (!login.secret.empty() && accounts_.tryCode(login.id, login.secret));
     refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
-           isOwner ? Value::map({{"game_account_id", std::to_string(known->Player)}}) : Value());
+           isOwner ? Value::map({{"game_account_id", std::to_string(storedLogin->Player)}}) : Value());
   }
 
   // Otherwise the login that leads to the city would be lost. An email address can be changed instead.
   void refuseSecond(const Login& login, sdk::Pid player) {
-    for (const auto& own : accounts_.loginsOf(player)) {
-      if (own->Verified && own->Type == login.type && own->Id != login.id)
+    for (const auto& ownLogin : accounts_.loginsOf(player)) {
+      if (ownLogin->Verified && ownLogin->Type == login.type && ownLogin->Id != login.id)
         refuse("qis.account.sameProviderExtLoginAlreadyAttached", "The player already has another such login.");
     }
   }
@@ -207,10 +207,10 @@ class Identity : public Service {
 
   Value recover(const Value& body, const Call&) {
     const Login login = loginIn(body);
-    const auto known = accounts_.findLogin(login.type, login.id);
-    if (!known) refuse("qis.account.accountNotFound", "There is no account with this login.");
+    const auto storedLogin = accounts_.findLogin(login.type, login.id);
+    if (!storedLogin) refuse("qis.account.accountNotFound", "There is no account with this login.");
     checkProof(login);
-    return openNewInstall(sdk::Pid(known->Player));
+    return openNewInstall(sdk::Pid(storedLogin->Player));
   }
 
   Value refresh(const Value& body, const Call&) {
@@ -218,8 +218,10 @@ class Identity : public Service {
     if (!body[kChallenge].isNull()) {
       const Login login = loginIn(body, kChallenge);
       checkProof(login);
-      const auto own = accounts_.loginsOf(player);
-      if (std::ranges::any_of(own, [&](const auto& one) { return one->Type == login.type && one->Id == login.id; })) {
+      const auto ownLogins = accounts_.loginsOf(player);
+      if (std::ranges::any_of(ownLogins, [&](const auto& ownLogin) {
+            return ownLogin->Type == login.type && ownLogin->Id == login.id;
+          })) {
         refuseOthers(login, player);
         accounts_.addLogin(login.type, login.id, player, true);
       }
@@ -284,8 +286,9 @@ class Identity : public Service {
   Value accountsOf(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     Value list = Value::list();
-    for (const Value& wanted : limitedList(body["logins"])) {
-      auto login = accounts_.findLogin(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
+    for (const Value& wantedLogin : limitedList(body["logins"])) {
+      auto login =
+          accounts_.findLogin(std::string(wantedLogin["type"].asText()), std::string(wantedLogin["id"].asText()));
       if (login && login->Type != "FB" && login->Player != player.Value())
         login = nullptr;  // player ids are only visible to friends
       list.asList().push_back(login ? account(sdk::Pid(login->Player)) : Value());
@@ -323,9 +326,9 @@ class Identity : public Service {
     const auto opened = impersonate(backend_, sdk::Pid(call.json()["qid"].asText()));
     if (!opened.IsSuccessful()) refuse("qis.request.denied", opened.ErrorValue());
     const auto& [account, token] = opened.SuccessValue();
-    const std::string until = std::to_string(static_cast<int64_t>(token.ExpiresAt.unixSeconds()));
+    const std::string expiry = std::to_string(static_cast<int64_t>(token.ExpiresAt.unixSeconds()));
     return Value::map({{"account", Value::map({{"app_id", account.AppId}, {"id", account.PlayerId.ToString()}})},
-                       {"token", Value::map({{"token", token.Token}, {"expires_at", until}})}});
+                       {"token", Value::map({{"token", token.Token}, {"expires_at", expiry}})}});
   }
 
   Backend& backend_;

@@ -68,12 +68,12 @@ class Leaderboards : public Service {
     const bool adds = change == Change::Add;
     const std::string name = ownBoard(call);
     const Value& body = call.json();
-    const Value& given = body[adds ? "incr" : "score"];
-    if (given.isNull()) refuse(adds ? 307 : 308, "score", "none");
+    const Value& points = body[adds ? "incr" : "score"];
+    if (points.isNull()) refuse(adds ? 307 : 308, "score", "none");
     Value score = boards_[name][call.player()].clone();
     const bool isNew = score.isNull();
     if (isNew) score = Value::map({{"score", 0}, {"extra", ""}, {"tier", ""}});
-    score.asMap().set("score", (adds ? score["score"].asInt() : 0) + given.asInt());
+    score.asMap().set("score", (adds ? score["score"].asInt() : 0) + points.asInt());
     const auto setText = [&](const char* part, const Value& text) {
       if (!text.isText()) return;
       if (text.asText().size() > kMaxExtra) refuse(320, "score", "The extra text is too long.");
@@ -98,9 +98,9 @@ class Leaderboards : public Service {
                        {"tier", score["tier"].isText() ? score["tier"] : Value("")}});
   }
   const Value& scoresOf(const std::string& name) const {
-    static const Value none = Value::map();
+    static const Value noScores = Value::map();
     const auto found = boards_.find(name);
-    return found == boards_.end() ? none : found->second;
+    return found == boards_.end() ? noScores : found->second;
   }
   Response scoresOfPlayers(const Call& call) {
     call.player();
@@ -115,28 +115,28 @@ class Leaderboards : public Service {
 
   // Highest score first; with equal scores, the earlier entry stays first.
   std::vector<std::pair<std::string, Value>> rankingOf(const std::string& name) {
-    std::vector<std::pair<std::string, Value>> all;
-    for (const auto& [player, score] : scoresOf(name).asMap()) all.emplace_back(std::string_view(player), score);
+    std::vector<std::pair<std::string, Value>> ranking;
+    for (const auto& [player, score] : scoresOf(name).asMap()) ranking.emplace_back(std::string_view(player), score);
     std::ranges::stable_sort(
-        all, [](const auto& a, const auto& b) { return a.second["score"].asInt() > b.second["score"].asInt(); });
-    return all;
+        ranking, [](const auto& a, const auto& b) { return a.second["score"].asInt() > b.second["score"].asInt(); });
+    return ranking;
   }
 
   Response scoresOnAllBoards(const Call& call) {
     call.player();
     const std::string player(call["player"]);
-    Value all = Value::map();
+    Value results = Value::map();
     for (const auto& [name, scores] : boards_) {
       if (!scores[player].isMap()) continue;
       const auto ranking = rankingOf(name);
-      const auto place = std::ranges::find(ranking, player, [](const auto& one) { return one.first; });
+      const auto found = std::ranges::find(ranking, player, [](const auto& item) { return item.first; });
       const Value entry = withDefaults(scores[player]);
       entry.asMap().set("period_offset", 0);
-      entry.asMap().set("rank", place - ranking.begin() + 1);
+      entry.asMap().set("rank", found - ranking.begin() + 1);
       entry.asMap().set("bucket", "0");
-      all.asMap().set(name, Value::list({entry}));
+      results.asMap().set(name, Value::list({entry}));
     }
-    return respond(player, all);
+    return respond(player, results);
   }
 
   Response page(const Call& call, Centre centre) {
@@ -147,7 +147,7 @@ class Leaderboards : public Service {
     int64_t centreRank = call.request.queryNumber("rank", 1);
     const std::string player(around ? call["player"] : "");
     if (around && call.request.queryValue("rank").empty()) {
-      const auto found = std::ranges::find(ranking, player, [](const auto& one) { return one.first; });
+      const auto found = std::ranges::find(ranking, player, [](const auto& item) { return item.first; });
       if (found == ranking.end()) refuse(303, "score", "none");
       centreRank = found - ranking.begin() + 1;
     }

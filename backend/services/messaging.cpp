@@ -34,11 +34,11 @@ class Messaging : public Service {
     });
     on("POST", path("address/{address}/backoff"), [this](const Call& call) {
       call.player();
-      Value asked = consents(call).read();
-      if (!asked.isMap()) asked = Value::map();
-      if (asked.size() >= kMaxAddresses) asked.asMap().remove(asked.asMap().begin()->first);
-      asked.asMap().set(call["address"], true);
-      write(consents(call), asked);
+      Value addresses = consents(call).read();
+      if (!addresses.isMap()) addresses = Value::map();
+      if (addresses.size() >= kMaxAddresses) addresses.asMap().remove(addresses.asMap().begin()->first);
+      addresses.asMap().set(call["address"], true);
+      write(consents(call), addresses);
       return statusResponse();
     });
     on("POST", path("id/{player}/optouts"), [this](const Call& call) {
@@ -47,7 +47,7 @@ class Messaging : public Service {
       Value choices = file.read();
       if (choices.isNull()) choices = Value::map({{"global", Value::map({{"opt_out", 0}})}});
       for (const char* part : {"global", "apps"}) {
-        if (const Value& given = call.json()[part]; !given.isNull()) choices.asMap().set(part, given);
+        if (const Value& choice = call.json()[part]; !choice.isNull()) choices.asMap().set(part, choice);
       }
       write(std::move(file), choices);
       return statusResponse();

@@ -116,7 +116,7 @@ class Network : public Service {
   }
   // A known token is not checked again: its name may be locked since.
   std::string userOf(const std::string& token) {
-    if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
+    if (const auto found = ids_.find(token); found != ids_.end()) return found->second;
     const auto id = accounts_.identifyNetworkUser(token);
     if (!id) throw Refusal(plainResponse(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     return ids_[token] = *id;
@@ -150,8 +150,8 @@ class Network : public Service {
     return plainResponse(Value::map({{"data", list}}));
   }
   Response friends(const Call& call, Value& self) {
-    const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t most) {
-      return static_cast<size_t>(std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, most));
+    const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t maximum) {
+      return static_cast<size_t>(std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, maximum));
     };
     const size_t limit = clampedQuery("limit", 50, 500),
                  after = clampedQuery("after", 0, static_cast<int64_t>(users_.size()));
@@ -175,7 +175,7 @@ class Network : public Service {
     if (body["message"].asText().size() > kMaxNote || body["data"].asText().size() > kMaxNote)
       return plainError(400, "network.invalid", "The message is too long.");
     std::set<std::string_view> requestedIds;
-    for (const Value& one : limitedList(body["to"])) requestedIds.insert(one.asText());
+    for (const Value& recipient : limitedList(body["to"])) requestedIds.insert(recipient.asText());
     std::vector<std::string> recipients;
     bool isRefused = false;
     for (const auto& [id, user] : users_) {
@@ -189,19 +189,19 @@ class Network : public Service {
     const Value letter = Value::map({{"message", body["message"]},
                                      {"data", body["data"]},
                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
-    const Value reached = Value::list();
+    const Value reachedIds = Value::list();
     for (const std::string& id : recipients) {
       const Value delivered = letter.clone();
       delivered.asMap().set("id", newSecret() + "_" + id);
       users_[id]["requests"].asList().push_back(delivered);
       saveUser(users_[id]);
-      reached.asList().push_back(id);
+      reachedIds.asList().push_back(id);
     }
-    return plainResponse(Value::map({{"to", reached}}));
+    return plainResponse(Value::map({{"to", reachedIds}}));
   }
   Response remove(const Call& call, Value& self) {
-    const size_t removed = std::erase_if(self["requests"].asList(),
-                                         [&](const Value& one) { return one["id"].asText() == call["request"]; });
+    const size_t removed = std::erase_if(
+        self["requests"].asList(), [&](const Value& request) { return request["id"].asText() == call["request"]; });
     if (removed > 0) saveUser(self);
     return plainResponse(Value::map({{"success", removed > 0}}));
   }

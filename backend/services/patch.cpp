@@ -31,17 +31,17 @@ struct Place {
 
   bool isEnd() const { return name == "-"; }
   size_t index(size_t count) const {  // `count` itself means appending
-    int64_t at = 0;
+    int64_t position = 0;
     if (isEnd()) return count;
-    base::parse(name, at);  // "+1" and "01" are not valid
-    if (base::toText(at) != name || at < 0 || at > static_cast<int64_t>(count))
+    base::parse(name, position);  // "+1" and "01" are not valid
+    if (base::toText(position) != name || position < 0 || position > static_cast<int64_t>(count))
       throw base::NotFound("There is no element " + name + ".");
-    return static_cast<size_t>(at);
+    return static_cast<size_t>(position);
   }
   const Value& get() const {
     if (holder.isList()) {
-      const size_t at = index(holder.asList().size());
-      if (at < holder.asList().size()) return holder.asList()[at];
+      const size_t position = index(holder.asList().size());
+      if (position < holder.asList().size()) return holder.asList()[position];
     } else if (const Value* found = holder.find(name)) {
       return *found;
     }
@@ -101,9 +101,9 @@ Value patched(const Value& document, const Value& operations) {
       const Place from = placeIn(root, operation["from"]);
       copied += base::writeJson(from.get()).size();
       if (copied > kMaxCopiedBytes) throw base::BadFormat("The patch copies too much.");
-      const Value moved = from.get().clone();
+      const Value value = from.get().clone();
       if (kind == "move") from.remove();
-      placeIn(root, operation["path"]).put(moved);
+      placeIn(root, operation["path"]).put(value);
     } else if (kind == "test") {
       if (!(to.get() == valueOf(operation))) throw base::BadOperation("The test in the patch has failed.");
     } else {

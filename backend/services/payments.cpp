@@ -49,9 +49,10 @@ Payments::Payments(Backend& backend)
     const std::string player = call.player();
     if (call.request.queryValue("store") != "simulator") return emptyResponse(403);
     Value open = Value::list();
-    for (const auto& [id, one] : purchases_) {
-      if (textIn(one, "player_id") == player && textIn(one, "store") == "simulator" && one["consumed"].isNull())
-        open.asList().push_back(one);
+    for (const auto& [id, purchase] : purchases_) {
+      if (textIn(purchase, "player_id") == player && textIn(purchase, "store") == "simulator" &&
+          purchase["consumed"].isNull())
+        open.asList().push_back(purchase);
     }
     return plainResponse(Value::map({{"transactions", open}}));
   });
@@ -83,8 +84,8 @@ Payments::Payments(Backend& backend)
   });
   on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
     call.player();
-    for (const Value& one : limitedList(call.json()["receipts"])) {
-      if (sign(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
+    for (const Value& receipt : limitedList(call.json()["receipts"])) {
+      if (sign(backend_.options().storeKey, textIn(receipt, "receipt_data")) != textIn(receipt, "receipt_signature"))
         return emptyResponse(422);
     }
     return emptyResponse(200);
@@ -142,9 +143,11 @@ Response Payments::create(const Call& call) {
   const std::string id(textIn(body, "transaction_identifier"));
   if (id.empty() || id.size() > kMaxReceiptBytes || !isGenuine(body)) return emptyResponse(kRefusedStatus);
   if (pendingResponses_ > 0) return --pendingResponses_, emptyResponse(202);
-  if (const Value* known = purchases_.find(id)) {
+  if (const Value* storedPurchase = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.
-    return emptyResponse(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);
+    return emptyResponse(textIn(*storedPurchase, "player_id") == player && (*storedPurchase)["refunded"].isNull()
+                             ? 200
+                             : kRefusedStatus);
   }
   const Value purchase = Value::map({{"transaction_id", id},
                                      {"transaction_date", body["transaction_date"]},
@@ -162,11 +165,11 @@ Response Payments::create(const Call& call) {
 // The purchase stays, or another player could claim it with the same receipt.
 void Payments::forgetPlayer(const std::string& player) {
   for (const std::string& id : purchases_.keys()) {
-    const Value one = purchases_.at(id).clone();
-    if (textIn(one, "player_id") != player) continue;
-    one.asMap().set("player_id", "");
-    one.asMap().remove("custom_attributes");
-    writePurchase(one);
+    const Value purchase = purchases_.at(id).clone();
+    if (textIn(purchase, "player_id") != player) continue;
+    purchase.asMap().set("player_id", "");
+    purchase.asMap().remove("custom_attributes");
+    writePurchase(purchase);
   }
 }
 
@@ -176,9 +179,9 @@ void Payments::writePurchase(const Value& purchase) {
   JsonFile(folder_, kPurchases, id).write(purchase);
   purchases_.set(id, purchase);
 }
-void Payments::markPurchase(const Value& purchase, const char* how) {
+void Payments::markPurchase(const Value& purchase, const char* mark) {
   const Value marked = purchase.clone();
-  marked.asMap().set(how, true);
+  marked.asMap().set(mark, true);
   writePurchase(marked);
 }
 
@@ -192,13 +195,14 @@ Value Payments::find(std::string_view transactionId) const {
 Response Payments::history(const Call& call) const {
   const std::string& player = call.player();
   std::vector<Value> purchases;
-  for (const auto& [id, one] : purchases_) {
-    if (textIn(one, "player_id") == player) purchases.push_back(one);
+  for (const auto& [id, purchase] : purchases_) {
+    if (textIn(purchase, "player_id") == player) purchases.push_back(purchase);
   }
-  std::ranges::stable_sort(purchases, std::greater(), [](const Value& one) { return textIn(one, "occurred_at"); });
-  const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t most) {
+  std::ranges::stable_sort(purchases, std::greater(),
+                           [](const Value& purchase) { return textIn(purchase, "occurred_at"); });
+  const auto clampedQuery = [&](const char* name, int64_t otherwise, int64_t maximum) {
     const int64_t number = call.request.queryNumber(name, 0);
-    return static_cast<size_t>(number > 0 ? std::min(number, most) : otherwise);
+    return static_cast<size_t>(number > 0 ? std::min(number, maximum) : otherwise);
   };
   const size_t size = clampedQuery("per_page", 100, 100), first = (clampedQuery("page", 1, 1'000'000) - 1) * size;
   Value list = Value::list();

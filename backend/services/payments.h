@@ -29,7 +29,7 @@ class Payments : public Service {
   Response history(const Call& call) const;
   bool isGenuine(const base::Value& body) const;
   void writePurchase(const base::Value& purchase);
-  void markPurchase(const base::Value& purchase, const char* how);
+  void markPurchase(const base::Value& purchase, const char* mark);
 
   Backend& backend_;
   const std::string folder_;

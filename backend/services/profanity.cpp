@@ -47,7 +47,8 @@ class Profanity : public Service {
   static Response each(const Call& call, F check) {
     call.player();
     Value results = Value::list();
-    for (const Value& one : limitedList(call.json()["data"])) results.asList().push_back(check(one["text"].asText()));
+    for (const Value& entry : limitedList(call.json()["data"]))
+      results.asList().push_back(check(entry["text"].asText()));
     return plainResponse(Value::map({{"data", results}}));
   }
 };

@@ -50,8 +50,8 @@ Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
 }
 
 Realtime::~Realtime() {
-  const Connections all = std::exchange(connections_, {});
-  for (const auto& [peer, connection] : all) peer->abort();
+  const Connections connections = std::exchange(connections_, {});
+  for (const auto& [peer, connection] : connections) peer->abort();
 }
 
 // Connections may briefly outlive this service.
@@ -70,8 +70,8 @@ PeerHandlers Realtime::handlers(bool knowSecret) {
 
 bool Realtime::setFault(const std::string& name, const Value& detail) {
   if (name == "drop") {
-    const Connections all = connections_;
-    for (const auto& [peer, connection] : all) peer->abort();
+    const Connections connections = connections_;
+    for (const auto& [peer, connection] : connections) peer->abort();
   } else if (name == "noPong") {
     unansweredPings_ = detail.isNull() ? 1 : detail.asInt();
   } else if (name == "refuseSession") {

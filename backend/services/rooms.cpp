@@ -72,16 +72,16 @@ int64_t Room::latestIdOf(std::string_view text) const {
 }
 
 std::string Room::lastSender() const {
-  const Value* said = message(state_["lastMessage"].asInt());
-  return said ? std::string((*said)["qid"].asText()) : "";
+  const Value* lastMessage = message(state_["lastMessage"].asInt());
+  return lastMessage ? std::string((*lastMessage)["qid"].asText()) : "";
 }
 
 bool Room::hasRecentMessageFrom(const std::string& player) const {
   constexpr int64_t kLatestMessages = 50;  // games ask for a few more
   const int64_t last = state_["lastMessage"].asInt();
   for (int64_t id = last; id > last - kLatestMessages; --id) {
-    const Value* said = message(id);
-    if (said && (*said)["qid"].asText() == player) return true;
+    const Value* recentMessage = message(id);
+    if (recentMessage && (*recentMessage)["qid"].asText() == player) return true;
   }
   return false;
 }
@@ -99,11 +99,11 @@ bool Room::forget(const std::string& player) {
   for (const char* name : {"subscribers", "read", "invites", "owners", "hidden", "blocked"})
     hasRemoved |= part(name).asMap().remove(player);
   for (const auto& [name, author] : {std::pair("messages", "qid"), std::pair("invites", "by")}) {
-    std::vector<std::string> own;
-    for (const auto& [id, one] : part(name).asMap()) {
-      if (one[author].asText() == player) own.emplace_back(std::string_view(id));
+    std::vector<std::string> ownIds;
+    for (const auto& [id, entry] : part(name).asMap()) {
+      if (entry[author].asText() == player) ownIds.emplace_back(std::string_view(id));
     }
-    for (const std::string& id : own) hasRemoved |= part(name).asMap().remove(id);
+    for (const std::string& id : ownIds) hasRemoved |= part(name).asMap().remove(id);
   }
   if (creator() != player) return hasRemoved;
   state_.asMap().set("creator", "");
@@ -122,10 +122,10 @@ int64_t Room::unreadBy(const std::string& player) const {
 }
 
 Value Room::shownTo(const std::string& player, const Value& filters, const Value& ignored) const {
-  Value shown = Value::map();
+  Value view = Value::map();
   for (const char* name :
        {"conversationID", "snid", "gameID", "creator", "creationTime", "modifiedTime", "meta", "subscribers"})
-    shown.asMap().set(name, state_[name]);
+    view.asMap().set(name, state_[name]);
 
   const Value& range = filters["range"];
   const auto bound = [&](const char* name, int64_t otherwise) {
@@ -138,13 +138,13 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
     if (id < begin || id > end) continue;
     Value visibleMessage = message;
     const std::string_view sender = message["qid"].asText();
-    const char* why = ignored.find(sender)             ? "UserIgnored"
-                      : state_["hidden"].find(sender)  ? "UserHidden"
-                      : state_["blocked"].find(sender) ? "UserBlocked"
-                                                       : nullptr;
-    if (why) {
+    const char* reason = ignored.find(sender)             ? "UserIgnored"
+                         : state_["hidden"].find(sender)  ? "UserHidden"
+                         : state_["blocked"].find(sender) ? "UserBlocked"
+                                                          : nullptr;
+    if (reason) {
       visibleMessage = message.clone();
-      visibleMessage.asMap().set("visibility", why);
+      visibleMessage.asMap().set("visibility", reason);
     }
     selected.emplace(id, visibleMessage);
   }
@@ -152,9 +152,9 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
   Value messages = Value::map();
   while (selected.size() > limit) selected.erase(selected.begin());
   for (const auto& [id, message] : selected) messages.asMap().set(std::to_string(id), message);
-  shown.asMap().set("messages", messages);
-  shown.asMap().set("unread", Value::map({{player, unreadBy(player)}}));
-  return shown;
+  view.asMap().set("messages", messages);
+  view.asMap().set("unread", Value::map({{player, unreadBy(player)}}));
+  return view;
 }
 
 // ---- all of them ----
@@ -173,8 +173,8 @@ Room* Rooms::find(std::string_view id) {
 
 void Rooms::forget(const std::string& player) {
   for (auto next = rooms_.begin(); next != rooms_.end();) {
-    const auto at = next++;
-    Room& room = at->second;
+    const auto it = next++;
+    Room& room = it->second;
     const bool isFounder = room.creator() == player;
     if (!room.forget(player)) continue;
     if (!isFounder || !room.subscribers().empty()) {
@@ -183,7 +183,7 @@ void Rooms::forget(const std::string& player) {
     }
     JsonFile(folder_, kConversations, room.id()).remove();
     delayedWrites_.remove(room.id());
-    rooms_.erase(at);
+    rooms_.erase(it);
   }
 }
 

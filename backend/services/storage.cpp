@@ -107,8 +107,8 @@ class StorageService : public Service {
   // failed as a whole is sent again, and would add everything twice.
   template <class F>
   static Value oneOfMany(F&& work) {
-    const auto error = [](const char* why) {
-      return errorEntry(sdk::ErrorInfo<StorageError>(StorageError::InternalError, why));
+    const auto error = [](const char* message) {
+      return errorEntry(sdk::ErrorInfo<StorageError>(StorageError::InternalError, message));
     };
     try {
       return work();
@@ -133,8 +133,8 @@ class StorageService : public Service {
     const sdk::BlobId id = idIn(call);
     checkWriter(call.player(), id, type);
     const Value& payload = call.json()["payload"];
-    const std::optional<sdk::Cas> none = sdk::Cas{-1};  // differs from every one there is
-    return written(storage_.write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
+    const std::optional<sdk::Cas> impossibleCas = sdk::Cas{-1};  // differs from every one there is
+    return written(storage_.write(id, type, textOf(payload["value"]), impossibleCas, ttlOf(payload), true));
   }
 
   Value write(const Call& call, const sdk::BlobId& id, BlobType type, const Value& value) {

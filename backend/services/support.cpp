@@ -24,7 +24,7 @@ class Support : public Service {
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       std::string metadata = base::writeJson(call.json()["metadata"]);
       if (metadata.size() > kMaxMetadata) return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
-      std::erase_if(pages_, [&](const auto& one) { return one.second.player == call.player(); });
+      std::erase_if(pages_, [&](const auto& entry) { return entry.second.player == call.player(); });
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), std::move(metadata)};
       return envelopeResponse(Value::map({{"page", "help?key=" + key}}));
@@ -58,12 +58,12 @@ class Support : public Service {
                       "<p><button>Send</button></p></form>");
     });
     on("POST", "help/write", [this, &backend, isAtHome](const Call& call) {
-      const auto asked = pages_.find(std::string(call.request.queryValue("key")));
-      if (asked == pages_.end()) return page("Help", kExpired);
-      backend.recordReceived(name(), Value::map({{"player", asked->second.player},
-                                                 {"metadata", base::parseJson(asked->second.metadata)},
+      const auto found = pages_.find(std::string(call.request.queryValue("key")));
+      if (found == pages_.end()) return page("Help", kExpired);
+      backend.recordReceived(name(), Value::map({{"player", found->second.player},
+                                                 {"metadata", base::parseJson(found->second.metadata)},
                                                  {"words", call.request.body}}));
-      pages_.erase(asked);
+      pages_.erase(found);
       return page("Help", isAtHome ? "<p>Your message is saved in the folder of the game.</p>"
                                    : "<p>Thank you! Somebody will read your message and reply.</p>");
     });

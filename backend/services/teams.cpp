@@ -42,9 +42,9 @@ void Teams::write(const char* kind, const std::string& id, const Value& record) 
 
 base::Value& Teams::createTeam(const Value& attributes, const Value& meta) {
   const std::string id = std::to_string(lastTeam_ + 1);
-  const Value made = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
-  if (meta.isMap()) made.asMap().set("meta", meta);
-  add(made);
+  const Value newTeam = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
+  if (meta.isMap()) newTeam.asMap().set("meta", meta);
+  add(newTeam);
   return teams_[id];
 }
 
@@ -54,7 +54,8 @@ void Teams::removePlayer(const std::string& player) {
     for (const char* list : {"requests", "invites", "banned"}) isNamed |= part(team, list).asMap().remove(player);
     if (isNamed) writeTeam(team);
   }
-  if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
+  if (const auto found = teamOf_.find(player); found != teamOf_.end())
+    leave(teams_[found->second], player, "leaveGuild");
   players_.erase(player);
   JsonFile(folder_, "teamplayers", player).remove();
 }
@@ -95,18 +96,18 @@ bool Teams::hasRole(const Value& team, const std::string& player, std::initializ
 }
 
 void Teams::notify(const std::vector<std::string>& players, const char* type, const Value& team,
-                   const std::string& actor, const Value& more) {
+                   const std::string& actor, const Value& details) {
   Value event = Value::map({{"type", type},
                             {"timestamp", secondsNow()},
                             {"appid", 1},
                             {"guildId", numberIn(team["guildId"].asText()).value_or(0)},
                             {"playerId", numberIn(actor).value_or(0)}});
-  for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
+  for (const auto& [key, value] : details.asMap()) event.asMap().set(key, value);
   realtime_.push(players, "guilds", event);
 }
 
-void Teams::notifyAll(const char* type, const Value& team, const std::string& actor, const Value& more) {
-  notify(keysOf(team["members"]), type, team, actor, more);
+void Teams::notifyAll(const char* type, const Value& team, const std::string& actor, const Value& details) {
+  notify(keysOf(team["members"]), type, team, actor, details);
 }
 
 base::Value Teams::teamView(const Value& team) {
@@ -160,8 +161,8 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
 base::Value Teams::playerView(const std::string& id) {
   const Value record = storedPlayer(id);
   Value guilds = Value::list();
-  if (const auto in = teamOf_.find(id); in != teamOf_.end())
-    guilds.asList().push_back(membership(teams_[in->second], id));
+  if (const auto found = teamOf_.find(id); found != teamOf_.end())
+    guilds.asList().push_back(membership(teams_[found->second], id));
   return Value::map({{"playerId", id},
                      {"currencies", part(record, "currencies")},
                      {"meta", part(record, "meta")},
@@ -171,9 +172,9 @@ base::Value Teams::playerView(const std::string& id) {
 
 void Teams::join(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
   if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
-  const int64_t more =
+  const int64_t extraMembers =
       team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
-  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMaxMembers + more) refuse("GUILD_IS_FULL");
+  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMaxMembers + extraMembers) refuse("GUILD_IS_FULL");
   Value names = Value::list();
   for (const char* role : roles) names.asList().push_back(role);
   part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", secondsNow()}}));
@@ -184,16 +185,17 @@ void Teams::join(Value& team, const std::string& player, std::initializer_list<c
   notifyAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
 }
 
-void Teams::leave(Value& team, const std::string& player, const char* how) {
-  notifyAll(how, team, player);
+void Teams::leave(Value& team, const std::string& player, const char* type) {
+  notifyAll(type, team, player);
   const bool owner = hasRole(team, player, {"OWNER"});
   part(team, "members").asMap().remove(player);
   teamOf_.erase(player);
-  const std::vector<std::string> rest = keysOf(team["members"]);
-  if (rest.empty()) return deleteTeam(textOf(team["guildId"]));
+  const std::vector<std::string> members = keysOf(team["members"]);
+  if (members.empty()) return deleteTeam(textOf(team["guildId"]));
   if (owner) {  // a team always has an owner: the first leader, else the longest member
-    const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
-    const std::string next = leader == rest.end() ? rest.front() : *leader;
+    const auto leader =
+        std::ranges::find_if(members, [&](const auto& member) { return hasRole(team, member, {"LEADER"}); });
+    const std::string next = leader == members.end() ? members.front() : *leader;
     team["members"][next]["roles"].asList().push_back("OWNER");
     notifyAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
   }

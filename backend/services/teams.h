@@ -23,13 +23,13 @@ class Teams {
 
   static bool hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles);
   void join(Value& team, const std::string& player, std::initializer_list<const char*> roles);
-  void leave(Value& team, const std::string& player, const char* how);  // the last one's leaving deletes the team
+  void leave(Value& team, const std::string& player, const char* type);  // the last one's leaving deletes the team
   void deleteTeam(const std::string& id);
   void removePlayer(const std::string& player);
 
   void notify(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
-              const Value& more = Value::map());
-  void notifyAll(const char* type, const Value& team, const std::string& actor, const Value& more = Value::map());
+              const Value& details = Value::map());
+  void notifyAll(const char* type, const Value& team, const std::string& actor, const Value& details = Value::map());
 
   // ---- output ----
   static Value teamView(const Value& team);

@@ -152,9 +152,9 @@ class Town : public Service {
   // Sends a neighbour's name again once so many messages have followed that games no longer load it.
   void tellNames() {
     willTellNames_ = false;
-    for (const Neighbour& one : neighbours()) {
-      if (!chat_.hasRecentMessageFrom(std::to_string(one.player), kNameChanges))
-        say(one, kNameChanges, "NameChange", 0);
+    for (const Neighbour& neighbour : neighbours()) {
+      if (!chat_.hasRecentMessageFrom(std::to_string(neighbour.player), kNameChanges))
+        say(neighbour, kNameChanges, "NameChange", 0);
     }
   }
   void answer() {

@@ -50,19 +50,19 @@ class Tracking : public Service {
     const auto& batches = body["batches"].asList();
     for (const Value& batch : batches) {
       const std::string_view uuid = batch["batchUuid"].asText();
-      const auto refused = std::exchange(refusedRecord_, std::nullopt);
-      if (refused == -1) {
+      const auto refusedIndex = std::exchange(refusedRecord_, std::nullopt);
+      if (refusedIndex == -1) {
         results.asList().push_back(
             Value::map({{"batchUuid", uuid}, {"httpCode", 500}, {"errorCode", 7}, {"errorMsg", "refused"}}));
         continue;
       }
       for (const Value& record : batch["records"].asList()) {
-        if (refused && record["index"].asInt() == *refused) continue;
+        if (refusedIndex && record["index"].asInt() == *refusedIndex) continue;
         if (rememberIfNew(std::string(uuid) + "/" + std::to_string(record["index"].asInt())))
           backend_.recordReceived(name(), record);
       }
-      if (refused) {
-        const Value record = Value::map({{"index", *refused}, {"httpCode", 400}, {"errorCode", 7}});
+      if (refusedIndex) {
+        const Value record = Value::map({{"index", *refusedIndex}, {"httpCode", 400}, {"errorCode", 7}});
         results.asList().push_back(
             Value::map({{"batchUuid", uuid}, {"httpCode", 200}, {"records", Value::list({record})}}));
       }

@@ -61,22 +61,22 @@ std::vector<Piece> piecesOf(std::string_view text) {
   const auto inWord = [](char c) { return isLetter(c) || isHigh(c) || letterFor(c) || c == '\''; };
   std::vector<Piece> pieces;
   bool spelled = false;
-  for (size_t at = 0; at < text.size();) {
-    size_t end = at;
+  for (size_t begin = 0; begin < text.size();) {
+    size_t end = begin;
     while (end < text.size() && inWord(text[end])) ++end;
-    if (end == at) {
-      ++at;
+    if (end == begin) {
+      ++begin;
       continue;
     }
     const size_t next = end;
-    while (end > at + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // at the end it is punctuation
-    const bool isSingle = end == at + 1;
-    if (isSingle && spelled && at == pieces.back().end + 1)
+    while (end > begin + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // at the end it is punctuation
+    const bool isSingle = end == begin + 1;
+    if (isSingle && spelled && begin == pieces.back().end + 1)
       pieces.back().end = end;
     else
-      pieces.push_back({at, end});
+      pieces.push_back({begin, end});
     spelled = isSingle;
-    at = next;
+    begin = next;
   }
   return pieces;
 }
@@ -97,14 +97,14 @@ std::vector<std::string> profaneIn(std::string_view text) {
 
 std::string replaceProfane(std::string_view text, std::string (*instead)(std::string_view word)) {
   std::string out;
-  size_t done = 0;
+  size_t copied = 0;
   for (const auto& [begin, end] : piecesOf(text)) {
     const std::string_view word = text.substr(begin, end - begin);
     if (!isProfane(word)) continue;
-    out.append(text.substr(done, begin - done)).append(instead(word));
-    done = end;
+    out.append(text.substr(copied, begin - copied)).append(instead(word));
+    copied = end;
   }
-  return out.append(text.substr(done));
+  return out.append(text.substr(copied));
 }
 
 std::string starsFor(std::string_view word) { return std::string(word.size(), '*'); }

@@ -8,14 +8,15 @@ std::string_view Type::shortName() const {
   return colon == std::string_view::npos ? name : name.substr(colon + 2);
 }
 
-Record Record::joined(const Type& type, const Record* base, std::ptrdiff_t baseOffset, std::span<const Entry> own) {
+Record Record::joined(const Type& type, const Record* base, std::ptrdiff_t baseOffset,
+                      std::span<const Entry> ownEntries) {
   Record record;
   record.type = &type;
   record.base = base;
   if (base) {
     for (const Member& member : base->members) record.members.push_back({member.entry, member.offset + baseOffset});
   }
-  for (const Entry& entry : own) record.members.push_back({&entry, 0});
+  for (const Entry& entry : ownEntries) record.members.push_back({&entry, 0});
   for (size_t i = 0; i < record.members.size(); ++i) record.byName[record.members[i].entry->name] = i;
   return record;
 }

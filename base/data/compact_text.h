@@ -71,8 +71,8 @@ class CompactText {
   // Reads whole words that may overlap, and stores whole words: a call with a length is slower, and so is reading a
   // word again just after parts of it were stored.
   void keepInside(const char* from, size_t size) {
-    const auto word = [from](auto word, size_t at) -> uint64_t {
-      std::memcpy(&word, from + at, sizeof word);
+    const auto word = [from](auto word, size_t offset) -> uint64_t {
+      std::memcpy(&word, from + offset, sizeof word);
       return word;
     };
     high_ = static_cast<uint64_t>(size) << 56;

@@ -84,7 +84,9 @@ class [[nodiscard]] Subscription {
 // Several subscriptions that end together.
 class Subscriptions {
  public:
-  Subscriptions& operator+=(Subscription one) { return subscriptions_.push_back(std::move(one)), *this; }
+  Subscriptions& operator+=(Subscription subscription) {
+    return subscriptions_.push_back(std::move(subscription)), *this;
+  }
   void end() { subscriptions_.clear(); }
   bool empty() const { return subscriptions_.empty(); }
 
@@ -183,9 +185,9 @@ class Event {
   Core& ensureCore() {
     auto* core = core_.load(std::memory_order_acquire);
     if (!core) {
-      auto* fresh = new Core(std::make_shared<detail::EventCore>());
-      if (core_.compare_exchange_strong(core, fresh)) return *fresh;
-      delete fresh;  // another thread created it first
+      auto* newCore = new Core(std::make_shared<detail::EventCore>());
+      if (core_.compare_exchange_strong(core, newCore)) return *newCore;
+      delete newCore;  // another thread created it first
     }
     return *core;
   }

@@ -278,14 +278,14 @@ Value parseJson(std::string_view text, const JsonLimits& limits) { return Reader
     const auto c = static_cast<unsigned char>(text[i]);
     if (c >= 0x20 && c != '"' && c != '\\' && c != 0xED) continue;
     if (c == 0xED) {  // perhaps a lone surrogate half, which only an escape can carry
-      size_t at = i;
-      const char32_t code = nextCode(text, at);
+      size_t next = i;
+      const char32_t code = nextCode(text, next);
       if (code < 0xD800 || code > 0xDFFF) continue;
       char escape[8];
       std::snprintf(escape, sizeof escape, "\\u%04x", static_cast<unsigned>(code));
       out.append(text, from, i - from).append(escape);
-      i = at - 1;
-      from = at;
+      i = next - 1;
+      from = next;
       continue;
     }
     out.append(text, from, i - from);

@@ -34,9 +34,9 @@ class JsonCache {
     if (text.size() <= CompactText::kInlineBytes) return text;
     uint64_t end;  // the last bytes, where ids and dates differ
     std::memcpy(&end, text.data() + text.size() - sizeof end, sizeof end);
-    CompactText& known = texts_[end * 0x9E3779B97F4A7C15ull >> 58];
-    if (known != text) known = text;
-    return known;
+    CompactText& cached = texts_[end * 0x9E3779B97F4A7C15ull >> 58];
+    if (cached != text) cached = text;
+    return cached;
   }
 
   // The size of the last map at this depth: how much to reserve for the next one. Capped, so that a small map after a

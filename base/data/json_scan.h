@@ -15,29 +15,29 @@ constexpr bool isJsonDigit(char c) { return c >= '0' && c <= '9'; }
 
 // Finds the next quote or backslash, eight bytes at a time; with `strict` also the next control character.
 template <bool strict = false>
-inline const char* endOfPlainJson(const char* at, const char* end) {
+inline const char* endOfPlainJson(const char* next, const char* end) {
   constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
   const auto zeros = [](uint64_t word) { return (word - ones) & ~word & tops; };
-  for (; end - at >= 8; at += 8) {
+  for (; end - next >= 8; next += 8) {
     uint64_t word;
-    std::memcpy(&word, at, 8);
+    std::memcpy(&word, next, 8);
     uint64_t hits = zeros(word ^ ones * '"') | zeros(word ^ ones * '\\');
     if constexpr (strict) hits |= (word - ones * 0x20) & ~word & tops;
-    if (hits) return at + (std::countr_zero(hits) >> 3);
+    if (hits) return next + (std::countr_zero(hits) >> 3);
   }
-  while (at < end && *at != '"' && *at != '\\' && !(strict && static_cast<unsigned char>(*at) < 0x20)) ++at;
-  return at;
+  while (next < end && *next != '"' && *next != '\\' && !(strict && static_cast<unsigned char>(*next) < 0x20)) ++next;
+  return next;
 }
 
 // Numbers, "true" and the like reach to the next blank, bracket, comma, colon or quote.
-inline const char* endOfJsonWord(const char* at, const char* end) {
+inline const char* endOfJsonWord(const char* next, const char* end) {
   static constexpr auto breaks = [] {
     std::array<bool, 256> breaks{};
     for (const char c : std::string_view(" \t\n\r{}[],:\"")) breaks[static_cast<unsigned char>(c)] = true;
     return breaks;
   }();
-  while (at < end && !breaks[static_cast<unsigned char>(*at)]) ++at;
-  return at;
+  while (next < end && !breaks[static_cast<unsigned char>(*next)]) ++next;
+  return next;
 }
 
 // The UTF-16 unit that an escape means. `from` is just after the backslash.

@@ -45,8 +45,8 @@ class OrderedMap {
 
  private:
   static constexpr int32_t kEnd = -1;
-  static constexpr int32_t kFreeEnd = -2;  // free places are chained through `next`, as -3 - place
-  static constexpr size_t kIndexFrom = 9;  // smaller maps are searched linearly
+  static constexpr int32_t kFreeEnd = -2;       // free places are chained through `next`, as -3 - place
+  static constexpr size_t kMinIndexedSize = 9;  // smaller maps are searched linearly
 
   struct Slot {
     int32_t next = kFreeEnd;
@@ -79,7 +79,7 @@ class OrderedMap {
     using iterator_category = std::forward_iterator_tag;
 
     Walk() = default;
-    Walk(Map* map, size_t at) : map_(map), at_(at), version_(map->version_) { settle(); }
+    Walk(Map* map, size_t index) : map_(map), at_(index), version_(map->version_) { settle(); }
     reference operator*() const { return map_->slots_[at_].item; }
     pointer operator->() const { return &map_->slots_[at_].item; }
     Walk& operator++() {
@@ -149,8 +149,8 @@ class OrderedMap {
   // Pointers and references are valid until the next insertion: write m.set("b", m.at("a")), not m["b"] = m["a"].
   template <class Q>
   V* find(const Q& key) {
-    const int32_t at = locate(key);
-    return at < 0 ? nullptr : &slots_[at].item.second;
+    const int32_t index = locate(key);
+    return index < 0 ? nullptr : &slots_[index].item.second;
   }
   template <class Q>
   const V* find(const Q& key) const {
@@ -180,8 +180,8 @@ class OrderedMap {
   template <class Q, class T>
   bool set(Q&& key, T&& value) {
     ++version_;
-    if (const int32_t at = locate(key); at >= 0) {
-      slots_[at].item.second = std::forward<T>(value);
+    if (const int32_t index = locate(key); index >= 0) {
+      slots_[index].item.second = std::forward<T>(value);
       return false;
     }
     insert(std::forward<Q>(key), std::forward<T>(value));
@@ -204,23 +204,23 @@ class OrderedMap {
   template <class Q>
   V& operator[](Q&& key) {
     ++version_;
-    int32_t at = locate(key);
-    if (at < 0) at = insert(std::forward<Q>(key), V());
-    return slots_[at].item.second;
+    int32_t index = locate(key);
+    if (index < 0) index = insert(std::forward<Q>(key), V());
+    return slots_[index].item.second;
   }
 
   template <class Q>
   bool remove(const Q& key) {
-    const int32_t at = locate(key);
-    if (at < 0) return false;
+    const int32_t index = locate(key);
+    if (index < 0) return false;
     ++version_;
-    unlink(at);
-    Slot& slot = slots_[at];
+    unlink(index);
+    Slot& slot = slots_[index];
     // Destroyed last, once the map is consistent again: the destructor may change this map.
     const value_type removed(std::move(const_cast<K&>(slot.item.first)), std::move(slot.item.second));
     slot.item.~value_type();
     slot.next = free_ == kEnd ? kFreeEnd : -3 - free_;
-    free_ = at;
+    free_ = index;
     --count_;
     return true;
   }
@@ -234,11 +234,11 @@ class OrderedMap {
   void reserve(size_t count) { slots_.reserve(count); }
 
   std::vector<K> keys() const {
-    std::vector<K> all;
-    all.reserve(count_);
+    std::vector<K> result;
+    result.reserve(count_);
     for (const auto& slot : slots_)
-      if (slot.used()) all.push_back(slot.item.first);
-    return all;
+      if (slot.used()) result.push_back(slot.item.first);
+    return result;
   }
 
   // The same entries, in any order.
@@ -261,23 +261,23 @@ class OrderedMap {
       return kEnd;
     }
     const auto hash = static_cast<uint32_t>(Hash()(key));
-    for (int32_t at = index_[hash & (index_.size() - 1)]; at != kEnd; at = slots_[at].next)
-      if (slots_[at].hash == hash && slots_[at].item.first == key) return at;
+    for (int32_t index = index_[hash & (index_.size() - 1)]; index != kEnd; index = slots_[index].next)
+      if (slots_[index].hash == hash && slots_[index].item.first == key) return index;
     return kEnd;
   }
 
   template <class Q, class T>
   int32_t insert(Q&& key, T&& value) {
-    int32_t at = free_;
-    if (at != kEnd) {
-      Slot& slot = slots_[at];
+    int32_t index = free_;
+    if (index != kEnd) {
+      Slot& slot = slots_[index];
       const int32_t next = slot.next == kFreeEnd ? kEnd : -3 - slot.next;
       new (&slot.item) value_type(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
                                   std::forward_as_tuple(std::forward<T>(value)));
       free_ = next;
     } else {
-      at = static_cast<int32_t>(slots_.size());
-      if (at == static_cast<int32_t>(slots_.capacity())) {
+      index = static_cast<int32_t>(slots_.size());
+      if (index == static_cast<int32_t>(slots_.capacity())) {
         // Built before the slots are moved: key and value may refer into this map.
         value_type item(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
                         std::forward_as_tuple(std::forward<T>(value)));
@@ -294,28 +294,28 @@ class OrderedMap {
         }
       }
     }
-    slots_[at].next = kEnd;
+    slots_[index].next = kEnd;
     ++count_;
-    if (slots_.size() > index_.size() && slots_.size() >= kIndexFrom) {
+    if (slots_.size() > index_.size() && slots_.size() >= kMinIndexedSize) {
       reindex();
     } else if (!index_.empty()) {
-      link(at);
+      link(index);
     }
-    return at;
+    return index;
   }
 
-  void link(int32_t at) {
-    Slot& slot = slots_[at];
+  void link(int32_t index) {
+    Slot& slot = slots_[index];
     slot.hash = static_cast<uint32_t>(Hash()(slot.item.first));
     int32_t& head = index_[slot.hash & (index_.size() - 1)];
     slot.next = head;
-    head = at;
+    head = index;
   }
-  void unlink(int32_t at) {
+  void unlink(int32_t index) {
     if (index_.empty()) return;
-    int32_t* link = &index_[slots_[at].hash & (index_.size() - 1)];
-    while (*link != at) link = &slots_[*link].next;
-    *link = slots_[at].next;
+    int32_t* link = &index_[slots_[index].hash & (index_.size() - 1)];
+    while (*link != index) link = &slots_[*link].next;
+    *link = slots_[index].next;
   }
   void reindex() {
     size_t size = 16;
@@ -350,7 +350,7 @@ class OrderedSet {
     using difference_type = std::ptrdiff_t;
     using iterator_category = std::forward_iterator_tag;
     const_iterator() = default;
-    explicit const_iterator(typename Map::const_iterator at) : at_(at) {}
+    explicit const_iterator(typename Map::const_iterator it) : at_(it) {}
     const K& operator*() const { return at_->first; }
     const K* operator->() const { return &at_->first; }
     const_iterator& operator++() { return ++at_, *this; }

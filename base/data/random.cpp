@@ -8,7 +8,7 @@
 namespace base {
 namespace {
 
-uint64_t rotated(uint64_t x, int by) { return x << by | x >> (64 - by); }
+uint64_t rotated(uint64_t x, int bits) { return x << bits | x >> (64 - bits); }
 
 }  // namespace
 

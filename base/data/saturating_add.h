@@ -9,10 +9,10 @@
 namespace base {
 
 template <std::integral Int>
-constexpr Int saturatingAdd(Int amount, Int more) {
-  Int all = 0;
-  if (!__builtin_add_overflow(amount, more, &all)) return all;
-  return more < 0 ? std::numeric_limits<Int>::min() : std::numeric_limits<Int>::max();
+constexpr Int saturatingAdd(Int amount, Int increase) {
+  Int sum = 0;
+  if (!__builtin_add_overflow(amount, increase, &sum)) return sum;
+  return increase < 0 ? std::numeric_limits<Int>::min() : std::numeric_limits<Int>::max();
 }
 
 }  // namespace base

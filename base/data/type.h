@@ -274,7 +274,8 @@ struct Record {
     return found == byName.end() ? nullptr : &members[found->second];
   }
 
-  static Record joined(const Type& type, const Record* base, std::ptrdiff_t baseOffset, std::span<const Entry> own);
+  static Record joined(const Type& type, const Record* base, std::ptrdiff_t baseOffset,
+                       std::span<const Entry> ownEntries);
 };
 
 template <HasFields T>
@@ -369,9 +370,9 @@ constexpr Container containerOf() {
     h.adopt = [](void* s, void* object) { static_cast<T*>(s)->reset(static_cast<V*>(object)); };
     if constexpr (std::is_default_constructible_v<V> && !std::is_abstract_v<V>) {
       h.add = [](void* s) -> void* {
-        auto* made = new std::remove_const_t<V>();
-        static_cast<T*>(s)->reset(made);
-        return made;
+        auto* created = new std::remove_const_t<V>();
+        static_cast<T*>(s)->reset(created);
+        return created;
       };
     }
   } else if constexpr (isOrderedSet<T>) {

@@ -50,8 +50,8 @@ void Value::release() noexcept {
 }
 
 namespace {
-[[noreturn]] void throwKind(Kind wanted, Kind found) {
-  throw WrongType("Expected " + std::string(kindName(wanted)) + ", found " + std::string(kindName(found)) + ".");
+[[noreturn]] void throwKind(Kind expected, Kind found) {
+  throw WrongType("Expected " + std::string(kindName(expected)) + ", found " + std::string(kindName(found)) + ".");
 }
 }  // namespace
 

@@ -18,9 +18,9 @@ std::string demangled(const char* name) {
 }
 
 std::string shortName(const std::type_info& type) {
-  const std::string whole = demangled(type.name());
-  const size_t last = whole.substr(0, whole.find('<')).rfind("::");
-  return last == std::string::npos ? whole : whole.substr(last + 2);
+  const std::string fullName = demangled(type.name());
+  const size_t last = fullName.substr(0, fullName.find('<')).rfind("::");
+  return last == std::string::npos ? fullName : fullName.substr(last + 2);
 }
 
 namespace {
@@ -90,7 +90,7 @@ std::string messageOf(const std::exception_ptr& error) {
 
 std::string describe(const std::exception_ptr& error) { return nameOf(error) + ": " + messageOf(error); }
 
-IoError IoError::fromErrno(int code, const std::string& what) {
+IoError IoError::fromErrno(int code, const std::string& message) {
   IoKind kind = IoKind::Other;
   switch (code) {
     case ENOENT:
@@ -115,7 +115,7 @@ IoError IoError::fromErrno(int code, const std::string& what) {
     default:
       break;
   }
-  return IoError(kind, what + ": " + std::strerror(code));
+  return IoError(kind, message + ": " + std::strerror(code));
 }
 
 }  // namespace base

@@ -68,7 +68,7 @@ enum class IoKind { Other, NotFound, NoSpace, Denied, Exists, TimedOut, Closed }
 class IoError : public Error {
  public:
   IoError(IoKind kind, std::string message) : Error(std::move(message)), kind_(kind) {}
-  static IoError fromErrno(int code, const std::string& what);
+  static IoError fromErrno(int code, const std::string& message);
   IoKind kind() const { return kind_; }
   std::string_view name() const noexcept override { return "IoError"; }
 

@@ -13,8 +13,8 @@ const E* errorAs(const std::exception_ptr& error) {
   if (!error) return nullptr;
   try {
     std::rethrow_exception(error);
-  } catch (const E& known) {
-    return &known;
+  } catch (const E& match) {
+    return &match;
   } catch (...) {
     return nullptr;
   }

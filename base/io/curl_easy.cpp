@@ -12,9 +12,9 @@ namespace {
 std::mutex authorityLock;
 std::string authority;
 
-void refuseControlCharacters(std::string_view text, const char* what) {
+void refuseControlCharacters(std::string_view text, const char* part) {
   if (text.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos) {
-    throw BadArgument(std::string("The ") + what + " of a request contains a line break or a null character.");
+    throw BadArgument(std::string("The ") + part + " of a request contains a line break or a null character.");
   }
 }
 
@@ -23,7 +23,7 @@ const std::string& hostsWithoutProxy() {
   static const std::string hosts = [] {
     std::string list = "localhost,127.0.0.1,::1";
     for (const char* name : {"no_proxy", "NO_PROXY"}) {
-      if (const char* more = std::getenv(name)) list += std::string(",") + more;
+      if (const char* moreHosts = std::getenv(name)) list += std::string(",") + moreHosts;
     }
     return list;
   }();
@@ -50,8 +50,8 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
     refuseControlCharacters(value, "header");
   }
   static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
-  easy_ = started == CURLE_OK ? curl_easy_init() : nullptr;
-  if (!easy_) throw BadOperation("Cannot create a web request.");
+  handle_ = started == CURLE_OK ? curl_easy_init() : nullptr;
+  if (!handle_) throw BadOperation("Cannot create a web request.");
 
   set(CURLOPT_URL, url.c_str());
   set(CURLOPT_NOSIGNAL, 1L);
@@ -106,7 +106,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
 }
 
 CurlEasy::~CurlEasy() {
-  curl_easy_cleanup(easy_);
+  curl_easy_cleanup(handle_);
   curl_slist_free_all(lines_);
 }
 
@@ -121,8 +121,8 @@ void ResponseHead::add(std::string_view line) {
   if (colon == std::string_view::npos) return;
   std::string name(line.substr(0, colon));
   const std::string_view value = trim(line.substr(colon + 1));
-  for (auto& [known, text] : headers) {
-    if (known == name) {  // repeated headers are joined into one list
+  for (auto& [headerName, text] : headers) {
+    if (headerName == name) {  // repeated headers are joined into one list
       text.append(", ").append(value);
       return;
     }
@@ -174,9 +174,9 @@ std::string transportError(CURLcode code) {
   }
 }
 
-int64_t statusOf(CURL* easy) {
+int64_t statusOf(CURL* handle) {
   long status = 0;
-  curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+  curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
   return status;
 }
 

@@ -17,14 +17,14 @@ class CurlEasy {
            std::string_view body);  // throws BadArgument
   ~CurlEasy();
   CurlEasy(const CurlEasy&) = delete;
-  CURL* get() const { return easy_; }
+  CURL* get() const { return handle_; }
   template <class T>
   void set(CURLoption option, T value) {
-    curl_easy_setopt(easy_, option, value);
+    curl_easy_setopt(handle_, option, value);
   }
 
  private:
-  CURL* easy_;
+  CURL* handle_;
   curl_slist* lines_ = nullptr;
 };
 
@@ -36,6 +36,6 @@ struct ResponseHead {
 };
 
 std::string transportError(CURLcode code);  // "-1004,Could not connect to the server."
-int64_t statusOf(CURL* easy);
+int64_t statusOf(CURL* handle);
 
 }  // namespace base

@@ -49,18 +49,18 @@ class Descriptor {
   int id_;
 };
 
-void check(const std::error_code& error, const std::string& what) {
-  if (error) throw IoError::fromErrno(error.value(), what);
+void check(const std::error_code& error, const std::string& message) {
+  if (error) throw IoError::fromErrno(error.value(), message);
 }
 
 enum class Entries { Files, Folders };
 
-std::vector<std::string> list(const std::string& folder, Entries wanted) {
+std::vector<std::string> list(const std::string& folder, Entries kind) {
   std::vector<std::string> names;
   std::error_code error;
-  for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
     std::error_code ignored;
-    if (at->is_directory(ignored) == (wanted == Entries::Folders)) names.push_back(at->path().filename().string());
+    if (it->is_directory(ignored) == (kind == Entries::Folders)) names.push_back(it->path().filename().string());
   }
   if (error && error.value() != ENOENT) check(error, "Cannot list " + folder);
   std::sort(names.begin(), names.end());
@@ -93,13 +93,13 @@ std::string readFile(const std::string& path) {
     throw IoError::fromErrno(EISDIR, "Cannot read " + path);
   std::string bytes;
   bytes.resize(facts.st_size > 0 ? static_cast<size_t>(facts.st_size) + 1 : 4096);
-  for (size_t at = 0;;) {
-    const ssize_t count = ::read(file.id(), bytes.data() + at, bytes.size() - at);
+  for (size_t length = 0;;) {
+    const ssize_t count = ::read(file.id(), bytes.data() + length, bytes.size() - length);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) throw IoError::fromErrno(errno, "Cannot read " + path);
-    if (count == 0) return bytes.resize(at), bytes;
-    at += static_cast<size_t>(count);
-    if (at == bytes.size()) bytes.resize(bytes.size() * 2);
+    if (count == 0) return bytes.resize(length), bytes;
+    length += static_cast<size_t>(count);
+    if (length == bytes.size()) bytes.resize(bytes.size() * 2);
   }
 }
 
@@ -177,14 +177,14 @@ void removeFolder(const std::string& path) {
   if (path.empty()) throw BadArgument("Refusing to delete a folder without a name.");
   std::error_code error;
   if (fs::is_symlink(path, error)) throw BadArgument("Refusing to follow the link " + path);
-  const fs::path real = fs::canonical(path, error);
+  const fs::path realPath = fs::canonical(path, error);
   if (error.value() == ENOENT) return;
   check(error, "Cannot delete " + path);
   const char* home = std::getenv("HOME");
-  if (real == real.root_path() || (home && *home && fs::equivalent(real, home, error))) {
-    throw BadArgument("Refusing to delete " + real.string());
+  if (realPath == realPath.root_path() || (home && *home && fs::equivalent(realPath, home, error))) {
+    throw BadArgument("Refusing to delete " + realPath.string());
   }
-  fs::remove_all(real, error);
+  fs::remove_all(realPath, error);
   check(error, "Cannot delete " + path);
 }
 

@@ -38,11 +38,11 @@ void makeWritable(const fs::path& folder) {
 
 void tidyUp(const std::string& folder) {
   std::error_code error, ignored;
-  for (fs::recursive_directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
-    if (at->is_directory(ignored)) {
-      if (!at->is_symlink(ignored)) makeWritable(at->path());
-    } else if (isUnfinished(at->path().filename().string())) {
-      fs::remove(at->path(), ignored);
+  for (fs::recursive_directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
+    if (it->is_directory(ignored)) {
+      if (!it->is_symlink(ignored)) makeWritable(it->path());
+    } else if (isUnfinished(it->path().filename().string())) {
+      fs::remove(it->path(), ignored);
     }
   }
 }

@@ -36,8 +36,8 @@ std::vector<Address> lookUp(const std::string& host) {
   const int code = ::getaddrinfo(host.c_str(), nullptr, &hints, &list);
   if (code != 0) throw IoError(IoKind::NotFound, "Cannot find the host " + host + ": " + gai_strerror(code));
   std::vector<Address> found;
-  for (const addrinfo* at = list; at; at = at->ai_next) {
-    if (auto address = toAddress(at->ai_addr);
+  for (const addrinfo* record = list; record; record = record->ai_next) {
+    if (auto address = toAddress(record->ai_addr);
         address && std::find(found.begin(), found.end(), *address) == found.end()) {
       found.push_back(std::move(*address));
     }
@@ -73,18 +73,20 @@ std::vector<NetworkInterface> networkInterfaces() {
   std::vector<NetworkInterface> found;
   ifaddrs* list = nullptr;
   if (::getifaddrs(&list) != 0) return found;
-  for (const ifaddrs* at = list; at; at = at->ifa_next) {
-    auto entry = std::find_if(found.begin(), found.end(), [&](const auto& one) { return one.name == at->ifa_name; });
+  for (const ifaddrs* record = list; record; record = record->ifa_next) {
+    auto entry = std::find_if(found.begin(), found.end(),
+                              [&](const auto& interface) { return interface.name == record->ifa_name; });
     if (entry == found.end()) {
-      NetworkInterface one;
-      one.name = at->ifa_name;
-      one.up = at->ifa_flags & IFF_UP && at->ifa_flags & IFF_RUNNING;  // an interface stays up when its cable is pulled
-      one.loopback = at->ifa_flags & IFF_LOOPBACK;
-      one.tunnel = at->ifa_flags & IFF_POINTOPOINT;
-      one.wireless = folderExists("/sys/class/net/" + one.name + "/wireless");
-      entry = found.insert(found.end(), std::move(one));
+      NetworkInterface interface;
+      interface.name = record->ifa_name;
+      interface.up = record->ifa_flags & IFF_UP &&
+                     record->ifa_flags & IFF_RUNNING;  // an interface stays up when its cable is pulled
+      interface.loopback = record->ifa_flags & IFF_LOOPBACK;
+      interface.tunnel = record->ifa_flags & IFF_POINTOPOINT;
+      interface.wireless = folderExists("/sys/class/net/" + interface.name + "/wireless");
+      entry = found.insert(found.end(), std::move(interface));
     }
-    if (auto address = toAddress(at->ifa_addr)) entry->addresses.push_back(std::move(*address));
+    if (auto address = toAddress(record->ifa_addr)) entry->addresses.push_back(std::move(*address));
   }
   ::freeifaddrs(list);
   return found;

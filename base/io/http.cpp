@@ -48,8 +48,8 @@ class CountedRequest {
     return *lock;
   }
   static std::set<const CountedRequest*>& counted() {
-    static auto* counted = new std::set<const CountedRequest*>;
-    return *counted;
+    static auto* requests = new std::set<const CountedRequest*>;
+    return *requests;
   }
 };
 
@@ -59,7 +59,7 @@ int openHttpRequests() { return CountedRequest::count(); }
 void ignoreOpenHttpRequests() { CountedRequest::forgetAll(); }
 
 struct HttpRequest::State {
-  explicit State(HttpCall given) : call(std::move(given)), curl(call.method, call.url, call.headers, call.body) {}
+  explicit State(HttpCall request) : call(std::move(request)), curl(call.method, call.url, call.headers, call.body) {}
 
   HttpCall call;
   CurlEasy curl;
@@ -158,31 +158,31 @@ class HttpLoop {
     const TimeSpan now = steadyNow();
     double soonest = 1;
     std::vector<CURL*> expired;
-    for (const auto& [easy, state] : active_) {
+    for (const auto& [handle, state] : active_) {
       if (state->deadline.ticks == 0) continue;
       const double secondsLeft = (state->deadline - now).totalSeconds();
-      if (secondsLeft <= 0) expired.push_back(easy);
+      if (secondsLeft <= 0) expired.push_back(handle);
       soonest = std::min(soonest, secondsLeft);
     }
-    for (CURL* easy : expired) detach(easy)->finish(CURLE_OPERATION_TIMEDOUT);
+    for (CURL* handle : expired) detach(handle)->finish(CURLE_OPERATION_TIMEDOUT);
     return expired.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
   }
 
   void execute(Command command) {
-    CURL* easy = command.state->curl.get();
+    CURL* handle = command.state->curl.get();
     if (!command.add) {
-      detach(easy);
-    } else if (curl_multi_add_handle(multi_, easy) == CURLM_OK) {
-      active_.emplace(easy, std::move(command.state));
+      detach(handle);
+    } else if (curl_multi_add_handle(multi_, handle) == CURLM_OK) {
+      active_.emplace(handle, std::move(command.state));
     } else {
       command.state->finish(CURLE_FAILED_INIT);
     }
   }
 
-  std::shared_ptr<State> detach(CURL* easy) {
-    const auto found = active_.find(easy);
+  std::shared_ptr<State> detach(CURL* handle) {
+    const auto found = active_.find(handle);
     if (found == active_.end()) return nullptr;
-    curl_multi_remove_handle(multi_, easy);
+    curl_multi_remove_handle(multi_, handle);
     auto state = std::move(found->second);
     active_.erase(found);
     return state;

@@ -207,8 +207,8 @@ std::string httpStatusText(int status) {
                                                           {502, "BadGateway"},
                                                           {503, "ServiceUnavailable"}};
   const std::string number = std::to_string(status);
-  for (const auto& [known, name] : names) {
-    if (known == status) return std::string(name) + " (" + number + ")";
+  for (const auto& [code, name] : names) {
+    if (code == status) return std::string(name) + " (" + number + ")";
   }
   return number + " (" + number + ")";
 }
@@ -251,9 +251,9 @@ void HttpStream::request(int64_t from) {
 
 size_t HttpStream::read(char* to, size_t count) {
   if (!response_) request(at_);
-  const size_t got = response_->read(to, count);
-  at_ += static_cast<int64_t>(got);
-  return got;
+  const size_t bytesRead = response_->read(to, count);
+  at_ += static_cast<int64_t>(bytesRead);
+  return bytesRead;
 }
 
 void HttpStream::seek(int64_t position) {

@@ -19,11 +19,11 @@ void check(bool done, const char* verb, const std::string& path) {
 // Calls `move(bytes done so far)` until everything is done; false if it makes no progress.
 template <class Move>
 bool transferAll(size_t size, const Move& move) {
-  for (size_t done = 0; done < size;) {
-    const ssize_t count = move(done);
+  for (size_t offset = 0; offset < size;) {
+    const ssize_t count = move(offset);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) return false;
-    done += static_cast<size_t>(count);
+    offset += static_cast<size_t>(count);
   }
   return true;
 }
@@ -43,8 +43,8 @@ InPlaceWrite::InPlaceWrite(const std::string& path, std::string_view bytes, size
   const off_t size = ::lseek(file_.id, 0, SEEK_END);
   wasEmpty_ = size == 0;
   if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " is shorter than expected.");
-  const auto put = [&](size_t done) {
-    return ::pwrite(file_.id, bytes.data() + done, bytes.size() - done, static_cast<off_t>(start + done));
+  const auto put = [&](size_t offset) {
+    return ::pwrite(file_.id, bytes.data() + offset, bytes.size() - offset, static_cast<off_t>(start + offset));
   };
   check(transferAll(bytes.size(), put), "write", path);
   // Truncating to the current length would still cost a disk write.
@@ -54,8 +54,8 @@ InPlaceWrite::InPlaceWrite(const std::string& path, std::string_view bytes, size
 
 bool InPlaceWrite::readsBack() const {
   const auto buffer = std::make_unique_for_overwrite<char[]>(bytes_.size());
-  const auto get = [&](size_t done) {
-    return ::pread(file_.id, buffer.get() + done, bytes_.size() - done, static_cast<off_t>(start_ + done));
+  const auto get = [&](size_t offset) {
+    return ::pread(file_.id, buffer.get() + offset, bytes_.size() - offset, static_cast<off_t>(start_ + offset));
   };
   return transferAll(bytes_.size(), get) && std::string_view(buffer.get(), bytes_.size()) == bytes_;
 }

@@ -65,9 +65,9 @@ std::string_view takeSealed(std::string_view& files) {
     uint32_t size = 0;
     if (parse(takeWord(line), size) == Parse::Ok) length = std::min(length, lineEnd + 1 + size + kSealEnd.size());
   }
-  const std::string_view taken = files.substr(0, length);
+  const std::string_view file = files.substr(0, length);
   files.remove_prefix(length);
-  return taken;
+  return file;
 }
 
 std::optional<SealedFile::Version> SealedFile::newest() {
@@ -79,9 +79,9 @@ std::optional<SealedFile::Version> SealedFile::newest() {
   trouble_.clear();
   std::optional<IoError> readError;
   std::string missing;
-  const auto skipFile = [this](const std::string& path, const std::string& why) {
+  const auto skipFile = [this](const std::string& path, const std::string& reason) {
     damaged_.push_back(path);
-    trouble_ += (trouble_.empty() ? "" : " ") + path + " " + why + ".";
+    trouble_ += (trouble_.empty() ? "" : " ") + path + " " + reason + ".";
   };
   for (const std::string& path : {path_, path_ + ".twin"}) {
     std::string file;

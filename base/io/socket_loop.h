@@ -33,9 +33,10 @@ class SocketLoop {
   std::thread thread_;
 };
 
-inline std::exception_ptr socketError(const std::string& what, const boost::system::error_code& code) {
+inline std::exception_ptr socketError(const std::string& message, const boost::system::error_code& code) {
   const bool timedOut = code == boost::system::errc::timed_out;
-  return std::make_exception_ptr(IoError(timedOut ? IoKind::TimedOut : IoKind::Closed, what + ": " + code.message()));
+  return std::make_exception_ptr(
+      IoError(timedOut ? IoKind::TimedOut : IoKind::Closed, message + ": " + code.message()));
 }
 
 }  // namespace base

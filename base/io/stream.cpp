@@ -22,11 +22,11 @@ std::string readAll(Stream& stream, size_t limit) {
   const bool known = left > 0 && static_cast<size_t>(left) <= limit;
   bytes.reserve(known ? static_cast<size_t>(left) + 1 : 64 << 10);  // the spare byte detects the end
   for (;;) {
-    const size_t at = bytes.size();
-    if (at == bytes.capacity()) bytes.reserve(2 * at);
-    bytes.resize(std::min(bytes.capacity(), at + kPieceBytes));
-    const size_t count = stream.read(bytes.data() + at, bytes.size() - at);
-    bytes.resize(at + count);
+    const size_t length = bytes.size();
+    if (length == bytes.capacity()) bytes.reserve(2 * length);
+    bytes.resize(std::min(bytes.capacity(), length + kPieceBytes));
+    const size_t count = stream.read(bytes.data() + length, bytes.size() - length);
+    bytes.resize(length + count);
     if (bytes.size() > limit) throw BadFormat("More than " + std::to_string(limit) + " bytes.");
     if (count == 0) return bytes;
   }
@@ -53,12 +53,12 @@ void MemoryStream::seek(int64_t position) {
 
 FileStream::FileStream(const std::string& path, FileOpen open, FileAccess access)
     : path_(path), access_(open == FileOpen::Read ? FileAccess::Read : access) {
-  const int use = !canWrite() ? O_RDONLY : !canRead() ? O_WRONLY : O_RDWR;
-  const int how = open == FileOpen::Read        ? 0
-                  : open == FileOpen::Create    ? O_CREAT | O_TRUNC
-                  : open == FileOpen::CreateNew ? O_CREAT | O_EXCL
-                                                : O_CREAT;
-  id_ = openOwnFile(path, use | how);
+  const int accessFlags = !canWrite() ? O_RDONLY : !canRead() ? O_WRONLY : O_RDWR;
+  const int openFlags = open == FileOpen::Read        ? 0
+                        : open == FileOpen::Create    ? O_CREAT | O_TRUNC
+                        : open == FileOpen::CreateNew ? O_CREAT | O_EXCL
+                                                      : O_CREAT;
+  id_ = openOwnFile(path, accessFlags | openFlags);
   if (id_ < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
 }
 
@@ -66,11 +66,11 @@ FileStream::~FileStream() { ::close(id_); }
 
 size_t FileStream::read(char* to, size_t count) {
   for (;;) {
-    const ssize_t got = ::pread(id_, to, count, at_);
-    if (got < 0 && errno == EINTR) continue;
-    if (got < 0) throw IoError::fromErrno(errno, "Cannot read " + path_);
-    at_ += got;
-    return static_cast<size_t>(got);
+    const ssize_t bytesRead = ::pread(id_, to, count, at_);
+    if (bytesRead < 0 && errno == EINTR) continue;
+    if (bytesRead < 0) throw IoError::fromErrno(errno, "Cannot read " + path_);
+    at_ += bytesRead;
+    return static_cast<size_t>(bytesRead);
   }
 }
 

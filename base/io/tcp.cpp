@@ -36,8 +36,8 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
     asio::post(SocketLoop::get(), [self = shared_from_this(), work = std::move(work)]() mutable { work(*self); });
   }
 
-  void connect(const std::vector<Address>& addresses, int port, const TaskSource<>& done) {
-    if (closed) return (void)done.tryDone();
+  void connect(const std::vector<Address>& addresses, int port, const TaskSource<>& source) {
+    if (closed) return (void)source.tryDone();
     auto endpoints = std::make_shared<std::vector<tcp::endpoint>>();
     for (const auto& address : addresses) {
       boost::system::error_code bad;
@@ -45,32 +45,32 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
       if (!bad) endpoints->emplace_back(parsed, static_cast<unsigned short>(port));
     }
     asio::async_connect(socket, *endpoints,
-                        [self = shared_from_this(), endpoints, done](const auto& code, const tcp::endpoint&) {
-                          if (self->closed) return (void)done.tryDone();
-                          if (code) return (void)done.tryFault(socketError("Cannot connect", code));
+                        [self = shared_from_this(), endpoints, source](const auto& code, const tcp::endpoint&) {
+                          if (self->closed) return (void)source.tryDone();
+                          if (code) return (void)source.tryFault(socketError("Cannot connect", code));
                           boost::system::error_code ignored;
                           if (self->noDelay) self->socket.set_option(tcp::no_delay(true), ignored);
                           self->connected = true;
-                          done.tryDone();
+                          source.tryDone();
                         });
   }
 
-  void read(size_t maxBytes, const TaskSource<std::string>& done) {
-    if (closed || ended) return (void)done.tryDone();
+  void read(size_t maxBytes, const TaskSource<std::string>& source) {
+    if (closed || ended) return (void)source.tryDone();
     auto room = std::make_shared<std::string>(maxBytes, '\0');
     socket.async_read_some(asio::buffer(*room),
-                           [self = shared_from_this(), room, done](const auto& code, size_t count) {
+                           [self = shared_from_this(), room, source](const auto& code, size_t count) {
                              if (self->closed || code == asio::error::eof) {
                                self->ended = true;
                                self->connected = false;
-                               return (void)done.tryDone();
+                               return (void)source.tryDone();
                              }
                              if (code) {
                                self->connected = false;
-                               return (void)done.tryFault(socketError("Cannot read", code));
+                               return (void)source.tryFault(socketError("Cannot read", code));
                              }
                              room->resize(count);
-                             done.tryDone(std::move(*room));
+                             source.tryDone(std::move(*room));
                            });
   }
 
@@ -82,14 +82,14 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
 
   void writeFirst() {
     asio::async_write(socket, asio::buffer(queue.front().bytes), [self = shared_from_this()](const auto& code, size_t) {
-      const auto done = std::move(self->queue.front().written);
+      const auto source = std::move(self->queue.front().written);
       self->queue.pop_front();
       if (!self->queue.empty()) self->writeFirst();
       if (code && !self->closed) {
         self->connected = false;
-        done.tryFault(socketError("Cannot write", code));
+        source.tryFault(socketError("Cannot write", code));
       } else {
-        done.tryDone();
+        source.tryDone();
       }
     });
   }
@@ -99,28 +99,28 @@ TcpClient::TcpClient(bool noDelay) : state_(std::make_shared<State>(noDelay)) {}
 TcpClient::~TcpClient() { close(); }
 
 Task<> TcpClient::connect(std::string host, int port) {
-  TaskSource<> done;
+  TaskSource<> source;
   if (!isPort(port)) {
-    done.tryFault(std::make_exception_ptr(OutOfRange("There is no port " + std::to_string(port) + ".")));
-    return done.task();
+    source.tryFault(std::make_exception_ptr(OutOfRange("There is no port " + std::to_string(port) + ".")));
+    return source.task();
   }
-  state_->run([done](State& self) { self.connecting = done; });
+  state_->run([source](State& self) { self.connecting = source; });
   const auto addresses = resolveHost(std::move(host));
-  addresses.onEnd([addresses, state = state_, port, done] {
+  addresses.onEnd([addresses, state = state_, port, source] {
     if (!addresses.succeeded()) {
       const auto errors = addresses.errors();
-      if (state->closed) return (void)done.tryDone();
-      return (void)done.tryFault(std::vector(errors.begin(), errors.end()));
+      if (state->closed) return (void)source.tryDone();
+      return (void)source.tryFault(std::vector(errors.begin(), errors.end()));
     }
-    state->run([addresses, port, done](State& self) { self.connect(addresses.value(), port, done); });
+    state->run([addresses, port, source](State& self) { self.connect(addresses.value(), port, source); });
   });
-  return done.task();
+  return source.task();
 }
 
 Task<std::string> TcpClient::read(size_t maxBytes) {
-  TaskSource<std::string> done;
-  state_->run([maxBytes, done](State& self) { self.read(maxBytes, done); });
-  return done.task();
+  TaskSource<std::string> source;
+  state_->run([maxBytes, source](State& self) { self.read(maxBytes, source); });
+  return source.task();
 }
 
 Task<> TcpClient::write(std::string bytes) {

@@ -54,17 +54,17 @@ static std::string decoded(std::string_view text, char plus) {
   const auto digit = [](char c) {
     return c >= '0' && c <= '9' ? c - '0' : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10 : -1;
   };
-  std::string plain;
+  std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
     const bool escape = text[i] == '%' && i + 2 < text.size() && digit(text[i + 1]) >= 0 && digit(text[i + 2]) >= 0;
     if (escape) {
-      plain += static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2]));
+      result += static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2]));
       i += 2;
     } else {
-      plain += text[i] == '+' ? plus : text[i];
+      result += text[i] == '+' ? plus : text[i];
     }
   }
-  return plain;
+  return result;
 }
 
 std::string decodeUrlPart(std::string_view text) { return decoded(text, '+'); }

@@ -96,9 +96,9 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
     if (state.exchange(SocketState::Closed) == SocketState::Closed) return;
     callHandler(&WebSocketHandlers::close, code, std::move(reason), clean);
   }
-  void failed(const std::string& what) {
+  void failed(const std::string& message) {
     if (state == SocketState::Closed) return;
-    callHandler(&WebSocketHandlers::error, what);
+    callHandler(&WebSocketHandlers::error, message);
     finish(1006, "", false);
   }
 

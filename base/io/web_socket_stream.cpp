@@ -78,12 +78,12 @@ class Transport {
 
  private:
   template <class Buffer, class Buffers>
-  void move(const Buffers& buffers, TransferEnded ended) {
+  void move(const Buffers& buffers, TransferEnded onEnd) {
     std::vector<Buffer> pieces(asio::buffer_sequence_begin(buffers), asio::buffer_sequence_end(buffers));
     if constexpr (std::is_same_v<Buffer, asio::mutable_buffer>) {
-      std::visit([&](auto& stream) { stream.async_read_some(pieces, std::move(ended)); }, stream_);
+      std::visit([&](auto& stream) { stream.async_read_some(pieces, std::move(onEnd)); }, stream_);
     } else {
-      std::visit([&](auto& stream) { stream.async_write_some(pieces, std::move(ended)); }, stream_);
+      std::visit([&](auto& stream) { stream.async_write_some(pieces, std::move(onEnd)); }, stream_);
     }
   }
 
@@ -92,10 +92,10 @@ class Transport {
 
 template <class Handler>
 void async_teardown(beast::role_type role, Transport& transport, Handler&& handler) {
-  const auto ended = Transport::shared<WebSocketStream::Ended>(std::forward<Handler>(handler));
+  const auto onEnd = Transport::shared<WebSocketStream::Ended>(std::forward<Handler>(handler));
   using websocket::async_teardown;
-  if (transport.secure()) return async_teardown(role, *transport.secure(), ended);
-  async_teardown(role, transport.next_layer(), ended);
+  if (transport.secure()) return async_teardown(role, *transport.secure(), onEnd);
+  async_teardown(role, transport.next_layer(), onEnd);
 }
 
 }  // namespace
@@ -122,50 +122,50 @@ WebSocketStream::WebSocketStream(tcp::socket socket, size_t maxMessageBytes)
 
 WebSocketStream::~WebSocketStream() = default;
 
-void WebSocketStream::connect(const std::vector<tcp::endpoint>& ends, Ended ended) {
+void WebSocketStream::connect(const std::vector<tcp::endpoint>& endpoints, Ended onEnd) {
   Plain& plain = beast::get_lowest_layer(parts_->stream);
   plain.expires_after(std::chrono::seconds(30));
-  plain.async_connect(ends, [ended = std::move(ended)](const Code& code, const tcp::endpoint&) { ended(code); });
+  plain.async_connect(endpoints, [onEnd = std::move(onEnd)](const Code& code, const tcp::endpoint&) { onEnd(code); });
 }
 
-void WebSocketStream::secure(const std::string& host, Ended ended) {
+void WebSocketStream::secure(const std::string& host, Ended onEnd) {
   Secure* transport = parts_->stream.next_layer().secure();
-  if (!transport) return ended({});
+  if (!transport) return onEnd({});
   SSL_set_tlsext_host_name(transport->native_handle(), host.c_str());
   transport->set_verify_callback(asio::ssl::host_name_verification(host));
-  transport->async_handshake(asio::ssl::stream_base::client, std::move(ended));
+  transport->async_handshake(asio::ssl::stream_base::client, std::move(onEnd));
 }
 
 void WebSocketStream::handshake(const std::string& host, const std::string& path, const std::string& protocols,
-                                Ended ended) {
+                                Ended onEnd) {
   beast::get_lowest_layer(parts_->stream).expires_never();
   parts_->stream.set_option(websocket::stream_base::decorator([protocols](websocket::request_type& request) {
     if (!protocols.empty()) request.set(beast::http::field::sec_websocket_protocol, protocols);
   }));
-  parts_->stream.async_handshake(host, path, std::move(ended));
+  parts_->stream.async_handshake(host, path, std::move(onEnd));
 }
 
-void WebSocketStream::accept(const std::shared_ptr<const Request>& request, Ended ended) {
-  parts_->stream.async_accept(*request, Ended([request, ended = std::move(ended)](const Code& code) { ended(code); }));
+void WebSocketStream::accept(const std::shared_ptr<const Request>& request, Ended onEnd) {
+  parts_->stream.async_accept(*request, Ended([request, onEnd = std::move(onEnd)](const Code& code) { onEnd(code); }));
 }
 
-void WebSocketStream::read(Read ended) {
-  parts_->stream.async_read(parts_->buffer, TransferEnded([this, ended = std::move(ended)](const Code& code, size_t) {
-                              if (code) return ended(code, {}, false);
+void WebSocketStream::read(Read onEnd) {
+  parts_->stream.async_read(parts_->buffer, TransferEnded([this, onEnd = std::move(onEnd)](const Code& code, size_t) {
+                              if (code) return onEnd(code, {}, false);
                               std::string data = beast::buffers_to_string(parts_->buffer.data());
                               parts_->buffer.clear();
-                              ended(code, std::move(data), parts_->stream.got_binary());
+                              onEnd(code, std::move(data), parts_->stream.got_binary());
                             }));
 }
 
-void WebSocketStream::write(std::string_view data, bool binary, Ended ended) {
+void WebSocketStream::write(std::string_view data, bool binary, Ended onEnd) {
   parts_->stream.binary(binary);
   parts_->stream.async_write(asio::buffer(data),
-                             TransferEnded([ended = std::move(ended)](const Code& code, size_t) { ended(code); }));
+                             TransferEnded([onEnd = std::move(onEnd)](const Code& code, size_t) { onEnd(code); }));
 }
 
-void WebSocketStream::close(uint16_t code, const std::string& reason, Ended ended) {
-  parts_->stream.async_close({static_cast<websocket::close_code>(code), reason}, std::move(ended));
+void WebSocketStream::close(uint16_t code, const std::string& reason, Ended onEnd) {
+  parts_->stream.async_close({static_cast<websocket::close_code>(code), reason}, std::move(onEnd));
 }
 
 void WebSocketStream::abort() {
@@ -178,8 +178,8 @@ void WebSocketStream::abort() {
 bool WebSocketStream::isNormalClose(const Code& code) { return code == websocket::error::closed; }
 
 std::pair<uint16_t, std::string> WebSocketStream::reason() const {
-  const auto& given = parts_->stream.reason();
-  return {static_cast<uint16_t>(given.code), std::string(given.reason.data(), given.reason.size())};
+  const auto& closeReason = parts_->stream.reason();
+  return {static_cast<uint16_t>(closeReason.code), std::string(closeReason.reason.data(), closeReason.reason.size())};
 }
 
 }  // namespace base

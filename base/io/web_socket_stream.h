@@ -27,16 +27,16 @@ class WebSocketStream {
   ~WebSocketStream();
 
   // ---- client: call these in order ----
-  void connect(const std::vector<boost::asio::ip::tcp::endpoint>& ends, Ended ended);
-  void secure(const std::string& host, Ended ended);  // verifies the certificate; does nothing on a plain connection
-  void handshake(const std::string& host, const std::string& path, const std::string& protocols, Ended ended);
+  void connect(const std::vector<boost::asio::ip::tcp::endpoint>& endpoints, Ended onEnd);
+  void secure(const std::string& host, Ended onEnd);  // verifies the certificate; does nothing on a plain connection
+  void handshake(const std::string& host, const std::string& path, const std::string& protocols, Ended onEnd);
 
   // ---- server: answers the client's upgrade request ----
-  void accept(const std::shared_ptr<const Request>& request, Ended ended);
+  void accept(const std::shared_ptr<const Request>& request, Ended onEnd);
 
-  void read(Read ended);
-  void write(std::string_view data, bool binary, Ended ended);  // one at a time; keep `data` until it has ended
-  void close(uint16_t code, const std::string& reason, Ended ended);
+  void read(Read onEnd);
+  void write(std::string_view data, bool binary, Ended onEnd);  // one at a time; keep `data` until it has ended
+  void close(uint16_t code, const std::string& reason, Ended onEnd);
   void abort();  // closes without a handshake
 
   // Whether an error is the other side's normal close, and its close code; 0 if none was given.

@@ -40,13 +40,13 @@ struct Source {
         stream->seek(0);
         return 0;
       case ZIP_SOURCE_READ: {
-        zip_uint64_t got = 0;  // libzip takes a short read for the end
-        while (got < length) {
-          const size_t count = stream->read(static_cast<char*>(data) + got, length - got);
+        zip_uint64_t bytesRead = 0;  // libzip takes a short read for the end
+        while (bytesRead < length) {
+          const size_t count = stream->read(static_cast<char*>(data) + bytesRead, length - bytesRead);
           if (count == 0) break;
-          got += count;
+          bytesRead += count;
         }
-        return static_cast<zip_int64_t>(got);
+        return static_cast<zip_int64_t>(bytesRead);
       }
       case ZIP_SOURCE_CLOSE:
         return 0;
@@ -90,9 +90,9 @@ struct ZipReader::Archive {
   ~Archive() {
     if (zip) zip_discard(zip);
   }
-  [[noreturn]] void fail(const std::string& what, const std::string& cause) {
+  [[noreturn]] void fail(const std::string& message, const std::string& cause) {
     if (source.failure) std::rethrow_exception(std::exchange(source.failure, nullptr));
-    throw BadFormat(what + ": " + cause);
+    throw BadFormat(message + ": " + cause);
   }
 };
 
@@ -108,11 +108,11 @@ class ZipReader::EntryStream : public Stream {
 
   size_t read(char* to, size_t count) override {
     if (!file_) seek(at_);  // an earlier backward seek failed: try again
-    const zip_int64_t got = zip_fread(file_, to, count);
-    if (got < 0)
+    const zip_int64_t bytesRead = zip_fread(file_, to, count);
+    if (bytesRead < 0)
       archive_->fail("The entry " + entry_.name + " is damaged", zip_error_strerror(zip_file_get_error(file_)));
-    at_ += got;
-    return static_cast<size_t>(got);
+    at_ += bytesRead;
+    return static_cast<size_t>(bytesRead);
   }
   void seek(int64_t position) override {
     if (position < 0) throw OutOfRange("The position is before the beginning of " + entry_.name);
@@ -196,7 +196,7 @@ void ZipWriter::finish(Stream& target) {
   zip_source_t* buffer = zip_source_buffer_create(nullptr, 0, 0, &error);
   if (!buffer) throw IoError(IoKind::Other, "Cannot make an archive: " + textOf(error));
   zip_source_keep(buffer);  // keeps the result after the archive is closed
-  const std::unique_ptr<zip_source_t, void (*)(zip_source_t*)> kept(buffer, zip_source_free);
+  const std::unique_ptr<zip_source_t, void (*)(zip_source_t*)> cleanup(buffer, zip_source_free);
   zip_t* zip = zip_open_from_source(buffer, ZIP_CREATE | ZIP_TRUNCATE, &error);
   if (!zip) {
     zip_source_free(buffer);

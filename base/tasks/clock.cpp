@@ -41,9 +41,9 @@ struct TimeSource {
 
 TimeSource& source() {
   static TimeSource* source = [] {
-    TimeSource* made = new TimeSource;
-    made->sync();
-    return made;
+    TimeSource* newSource = new TimeSource;
+    newSource->sync();
+    return newSource;
   }();
   return *source;
 }
@@ -130,9 +130,9 @@ class Timers {
     std::shared_ptr<Timer::Entry> removed;
     std::lock_guard guard(lock_);
     if (!entry.place) return;
-    const auto place = *std::exchange(entry.place, std::nullopt);
-    removed = std::move(place->second);
-    due_.erase(place);
+    const auto it = *std::exchange(entry.place, std::nullopt);
+    removed = std::move(it->second);
+    due_.erase(it);
   }
 
   // Takes the lock, so that the timer thread cannot miss the notice between reading the clock and waiting.
@@ -142,9 +142,9 @@ class Timers {
   }
 
   // The next entry due at `now`, with its time; a repeating one is queued again.
-  std::shared_ptr<Timer::Entry> next(int64_t now, int64_t* at = nullptr) {
+  std::shared_ptr<Timer::Entry> next(int64_t now, int64_t* dueTime = nullptr) {
     std::lock_guard guard(lock_);
-    return take(now, at);
+    return take(now, dueTime);
   }
 
  private:
@@ -153,7 +153,7 @@ class Timers {
     waiting.place = due_.emplace(due, std::move(entry));
   }
 
-  std::shared_ptr<Timer::Entry> take(int64_t now, int64_t* at) {
+  std::shared_ptr<Timer::Entry> take(int64_t now, int64_t* dueTime) {
     if (due_.empty() || due_.begin()->first > now) return nullptr;
     const int64_t due = due_.begin()->first;
     auto entry = std::move(due_.begin()->second);
@@ -161,10 +161,10 @@ class Timers {
     entry->place.reset();
     if (entry->period.ticks > 0) {
       // If late by several periods, it runs once and keeps its schedule.
-      const int64_t missed = at ? 0 : (now - due) / entry->period.ticks;
+      const int64_t missed = dueTime ? 0 : (now - due) / entry->period.ticks;
       put(due + (missed + 1) * entry->period.ticks, entry);
     }
-    if (at) *at = due;
+    if (dueTime) *dueTime = due;
     return entry;
   }
 
@@ -211,9 +211,9 @@ std::shared_ptr<Timer::Entry> startTimer(TimeSpan delay, TimeSpan period, std::f
 
 void ManualClock::advance(TimeSpan span) {
   const int64_t target = passed_ + span.ticks;
-  int64_t at = 0;
-  while (auto entry = timers().next(target, &at)) {
-    if (at > passed_) passed_ = at;
+  int64_t dueTime = 0;
+  while (auto entry = timers().next(target, &dueTime)) {
+    if (dueTime > passed_) passed_ = dueTime;
     if (!entry->stopped) entry->call();
   }
   passed_ = target;

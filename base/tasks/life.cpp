@@ -84,8 +84,8 @@ void LifeCore::end() {
     alive_.store(false, std::memory_order_release);
     parked.swap(parked_);
   }
-  for (const auto& one : parked) {
-    if (const auto waiting = one.lock()) waiting->destroy();
+  for (const auto& entry : parked) {
+    if (const auto waiting = entry.lock()) waiting->destroy();
   }
 }
 

@@ -56,7 +56,7 @@ bool TaskState::add(Job& job) {
   if (!first_) {
     first_ = std::move(job);
   } else {
-    more_.push_back(std::move(job));
+    otherJobs_.push_back(std::move(job));
   }
   return true;
 }
@@ -71,7 +71,7 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
       if (!first_) {
         first_ = Job(std::move(waiter));
       } else {
-        more_.push_back(Job(std::move(waiter)));
+        otherJobs_.push_back(Job(std::move(waiter)));
       }
       return true;
     }
@@ -83,12 +83,12 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
 
 void TaskState::publish(Outcome end) {
   Job first;
-  std::vector<Job> more;
+  std::vector<Job> others;
   {
     std::lock_guard guard(lock_);
     outcome_.store(end, std::memory_order_release);
     first = std::move(first_);
-    more.swap(more_);
+    others.swap(otherJobs_);
   }
   const auto run = [](Job& job) {
     try {
@@ -98,18 +98,18 @@ void TaskState::publish(Outcome end) {
     }
   };
   if (first) run(first);
-  for (Job& job : more) run(job);
+  for (Job& job : others) run(job);
 }
 
 void TaskState::dropSource() {
   if (sources_.fetch_sub(1, std::memory_order_acq_rel) != 1 || outcome() != Outcome::Pending) return;
   Job first;
-  std::vector<Job> more;
+  std::vector<Job> others;
   {
     std::lock_guard guard(lock_);
     abandoned_ = true;
     first = std::move(first_);
-    more.swap(more_);
+    others.swap(otherJobs_);
   }
 }
 

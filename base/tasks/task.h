@@ -85,7 +85,7 @@ class TaskState {
   SpinLock lock_;
   bool abandoned_ = false;  // its last source has gone: it never ends
   Job first_;
-  std::vector<Job> more_;
+  std::vector<Job> otherJobs_;
   std::vector<std::exception_ptr> errors_;
 };
 
@@ -358,9 +358,9 @@ Task<> allOf(std::vector<Task<T>> tasks) {
       if (join->open.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
       std::vector<std::exception_ptr> errors;
       bool cancelled = false;
-      for (const auto& ended : join->tasks) {
-        for (const auto& error : ended.errors()) errors.push_back(error);
-        cancelled |= ended.outcome() == Outcome::Cancelled;
+      for (const auto& endedTask : join->tasks) {
+        for (const auto& error : endedTask.errors()) errors.push_back(error);
+        cancelled |= endedTask.outcome() == Outcome::Cancelled;
       }
       join->tasks.clear();
       if (!errors.empty()) {

@@ -213,15 +213,15 @@ std::unique_ptr<icu::Calendar> calendarFor(const icu::Locale& locale, std::strin
 }
 
 bool isKnown(const icu::Locale& locale) {
-  const auto listed = [](const char* const* codes, const char* code) {
+  const auto isListed = [](const char* const* codes, const char* code) {
     for (; *codes; ++codes) {
       if (std::strcmp(*codes, code) == 0) return true;
     }
     return false;
   };
-  return !locale.isBogus() && listed(icu::Locale::getISOLanguages(), locale.getLanguage()) &&
+  return !locale.isBogus() && isListed(icu::Locale::getISOLanguages(), locale.getLanguage()) &&
          (locale.getCountry()[0] == 0 || std::isdigit(static_cast<unsigned char>(locale.getCountry()[0])) ||
-          listed(icu::Locale::getISOCountries(), locale.getCountry()));
+          isListed(icu::Locale::getISOCountries(), locale.getCountry()));
 }
 
 struct Cultures {
@@ -231,8 +231,8 @@ struct Cultures {
 };
 
 Cultures& cultures() {
-  static auto* all = new Cultures;  // never destroyed: texts are also formatted while the program exits
-  return *all;
+  static auto* instance = new Cultures;  // never destroyed: texts are also formatted while the program exits
+  return *instance;
 }
 
 }  // namespace
@@ -240,16 +240,16 @@ Cultures& cultures() {
 Culture::Culture() : data_(invariant().data_) {}
 
 const Culture& Culture::invariant() {
-  static const Culture* one =
+  static const Culture* instance =
       new Culture(std::make_shared<Data>("", icu::Locale::getRoot(), invariantNumbers(), invariantDates(), nullptr));
-  return *one;
+  return *instance;
 }
 
 Culture Culture::named(std::string_view name) {
   if (name.empty()) return {};
-  Cultures& all = cultures();
-  const std::lock_guard guard(all.mutex);
-  if (const auto found = all.byName.find(name); found != all.byName.end()) return found->second;
+  Cultures& shared = cultures();
+  const std::lock_guard guard(shared.mutex);
+  if (const auto found = shared.byName.find(name); found != shared.byName.end()) return found->second;
   const icu::Locale locale(replaceAll(name, "-", "_").c_str());
   if (!isKnown(locale) || name.size() > 64) throw NotFound("Unknown culture \"" + std::string(name) + "\".");
   UErrorCode status = U_ZERO_ERROR;
@@ -258,20 +258,20 @@ Culture Culture::named(std::string_view name) {
   dated.setKeywordValue("calendar", calendar, status);
   const Culture culture(std::make_shared<Data>(locale.toLanguageTag<std::string>(status), locale, numbersOf(locale),
                                                datesOf(dated), calendarFor(dated, calendar)));
-  all.byName.emplace(name, culture);
+  shared.byName.emplace(name, culture);
   return culture;
 }
 
 Culture Culture::current() {
-  Cultures& all = cultures();
-  const std::lock_guard guard(all.mutex);
-  return all.current;
+  Cultures& shared = cultures();
+  const std::lock_guard guard(shared.mutex);
+  return shared.current;
 }
 
 void Culture::setCurrent(const Culture& culture) {
-  Cultures& all = cultures();
-  const std::lock_guard guard(all.mutex);
-  all.current = culture;
+  Cultures& shared = cultures();
+  const std::lock_guard guard(shared.mutex);
+  shared.current = culture;
 }
 
 const std::string& Culture::name() const { return data_->name; }

@@ -24,10 +24,10 @@ Wide join(uint32_t high, uint64_t low) { return static_cast<Wide>(high) << 64 | 
 
 // Converts digits to a number with as many decimal places as fit; false if even the integer part does not. Each try
 // rounds the original digits: rounding twice would turn 0.46 into 1.
-bool pack(const Figures& given, Wide& value, int& scale) {
-  for (scale = std::clamp(static_cast<int>(given.digits.size()) - given.point, 0, kDecimalPlaces); scale >= 0;
+bool pack(const Figures& original, Wide& value, int& scale) {
+  for (scale = std::clamp(static_cast<int>(original.digits.size()) - original.point, 0, kDecimalPlaces); scale >= 0;
        --scale) {
-    Figures figures = given;
+    Figures figures = original;
     figures.round(figures.point + scale);
     const int count = figures.digits.empty() ? 0 : figures.point + scale;
     if (count > 30) continue;

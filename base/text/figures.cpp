@@ -18,10 +18,10 @@ std::string formatFixed(const Figures& figures, int places, bool groups, const C
   if (figures.point > static_cast<int>(whole.size())) whole.append(figures.point - whole.size(), '0');
   if (groups) {
     const auto& sizes = culture.numbers().groupSizes;
-    size_t at = whole.size(), index = 0;
-    while (!sizes.empty() && sizes[index] > 0 && at > static_cast<size_t>(sizes[index])) {
-      at -= sizes[index];
-      whole.insert(at, culture.numbers().group);
+    size_t position = whole.size(), index = 0;
+    while (!sizes.empty() && sizes[index] > 0 && position > static_cast<size_t>(sizes[index])) {
+      position -= sizes[index];
+      whole.insert(position, culture.numbers().group);
       if (index + 1 < sizes.size()) ++index;
     }
   }
@@ -162,11 +162,11 @@ std::vector<std::string_view> sections(std::string_view form) {
 std::string formatCustom(Figures figures, std::string_view form, const Culture& culture) {
   const auto parts = sections(form);
   const bool negative = figures.negative;
-  const auto pick = [&](bool zero) -> size_t {
+  const auto sectionFor = [&](bool zero) -> size_t {
     if (zero) return parts.size() > 2 && !parts[2].empty() ? 2 : 0;
     return negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
   };
-  size_t section = pick(figures.digits.empty());
+  size_t section = sectionFor(figures.digits.empty());
   CustomFormat shape(parts[section]);
   Figures rounded = figures;
   if (shape.exponent) {
@@ -176,8 +176,8 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
     rounded.round(rounded.point + shape.after);
   }
   rounded.trim();
-  if (rounded.digits.empty() && !figures.digits.empty() && section != pick(true)) {  // became zero by rounding
-    section = pick(true);
+  if (rounded.digits.empty() && !figures.digits.empty() && section != sectionFor(true)) {  // became zero by rounding
+    section = sectionFor(true);
     shape = CustomFormat(parts[section]);
   }
   const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;
@@ -194,7 +194,7 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
 
   const Culture::Numbers& signs = culture.numbers();
   std::string out = rounded.negative && section == 0 ? signs.negative : std::string();
-  size_t place = shape.before;  // places still to come before the decimal sign
+  size_t placesLeft = shape.before;  // places still to come before the decimal sign
   size_t wholeWritten = 0, fractionWritten = 0;
   bool afterPoint = false;
   // Writes the next digits until only `left` remain.
@@ -219,7 +219,7 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
         if (fractionWritten < fraction.size()) out += fraction[fractionWritten++];
         continue;
       }
-      writeWhole(--place);
+      writeWhole(--placesLeft);
     } else if (c == '.') {
       writeWhole(0);
       if (!afterPoint && !fraction.empty()) out += signs.decimal;

@@ -137,21 +137,21 @@ std::string formatList(const Culture& culture, std::string_view pattern, const F
     int width = 0;
     const char* const stop = item.data() + item.size();
     const auto number = std::from_chars(item.data(), stop, index);
-    const char* at = number.ptr;
+    const char* next = number.ptr;
     const auto blanks = [&] {
-      while (at != stop && *at == ' ') ++at;
+      while (next != stop && *next == ' ') ++next;
     };
     if (number.ec != std::errc()) throwBadPattern(pattern);
     blanks();
-    if (at != stop && *at == ',') {
-      ++at;
+    if (next != stop && *next == ',') {
+      ++next;
       blanks();
-      const auto [widthEnd, widthError] = std::from_chars(at, stop, width);
+      const auto [widthEnd, widthError] = std::from_chars(next, stop, width);
       if (widthError != std::errc() || width <= -1'000'000 || width >= 1'000'000) throwBadPattern(pattern);
-      at = widthEnd;
+      next = widthEnd;
       blanks();
     }
-    if (at != stop || index >= count) throwBadPattern(pattern);
+    if (next != stop || index >= count) throwBadPattern(pattern);
     std::string text = args[index].text(form, culture);
     const size_t length = width == 0 ? 0 : utf16Length(text), wanted = std::abs(width);
     if (length < wanted) text.insert(width > 0 ? 0 : text.size(), wanted - length, ' ');

@@ -36,8 +36,8 @@ char* formatSignificant(char* out, T value, int digits) {
   std::from_chars(e + (e[1] == '+' ? 2 : 1), end, exponent);
   char figures[20];
   int count = 0;
-  for (const char* at = from; at < e; ++at) {
-    if (*at != '.') figures[count++] = *at;
+  for (const char* digit = from; digit < e; ++digit) {
+    if (*digit != '.') figures[count++] = *digit;
   }
   while (count > 1 && figures[count - 1] == '0') --count;
 
@@ -80,11 +80,11 @@ T readBack(const std::string& text) {
   return value;
 }
 
-std::string inCulture(std::string plain, const Culture& culture) {
+std::string inCulture(std::string number, const Culture& culture) {
   const Culture::Numbers& signs = culture.numbers();
-  if (culture == Culture::invariant()) return plain;
+  if (culture == Culture::invariant()) return number;
   std::string text;
-  for (const char c : plain) {
+  for (const char c : number) {
     if (c == '.') {
       text += signs.decimal;
     } else if (c == '-') {
@@ -113,9 +113,9 @@ template <class Int>
 Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture& culture) {
   if (style & kHex) return parseHex(text, value);
   if (!text.empty() && text[0] >= '0' && text[0] <= '9') {  // mostly there are only digits
-    Int whole = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), whole);
-    if (error == std::errc() && end == text.data() + text.size()) return value = whole, Parse::Ok;
+    Int number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error == std::errc() && end == text.data() + text.size()) return value = number, Parse::Ok;
   }
   Figures figures;
   if (const Parse result = scan(text, figures, style, culture); result != Parse::Ok) return result;
@@ -150,9 +150,9 @@ Parse parseReal(std::string_view text, Real& value, unsigned style, const Cultur
   }
   figures.trim();
   if (figures.digits.empty() || figures.point < -400) return value = figures.negative ? -Real(0) : Real(0), Parse::Ok;
-  const std::string plain = "0." + figures.digits + "e" + std::to_string(figures.point);
+  const std::string literal = "0." + figures.digits + "e" + std::to_string(figures.point);
   Real result = 0;
-  if (std::from_chars(plain.data(), plain.data() + plain.size(), result).ec != std::errc()) {
+  if (std::from_chars(literal.data(), literal.data() + literal.size(), result).ec != std::errc()) {
     if (figures.point > 0) return Parse::Overflow;
     result = 0;
   }

@@ -49,15 +49,15 @@ struct Pattern::Data {
 Pattern::Pattern(std::string_view expression, bool ignoreCase) {
   auto data = std::make_shared<Data>();
   data->expression = expression;
-  UParseError place{};
+  UParseError parseError{};
   UErrorCode status = U_ZERO_ERROR;
   const std::u16string wide = toUtf16(expression);
   data->compiled.reset(icu::RegexPattern::compile(icu::UnicodeString(wide.data(), static_cast<int32_t>(wide.size())),
-                                                  UREGEX_UNIX_LINES | (ignoreCase ? UREGEX_CASE_INSENSITIVE : 0), place,
-                                                  status));
+                                                  UREGEX_UNIX_LINES | (ignoreCase ? UREGEX_CASE_INSENSITIVE : 0),
+                                                  parseError, status));
   if (U_FAILURE(status)) {
-    throw BadFormat("The pattern \"" + data->expression + "\" is invalid at character " + std::to_string(place.offset) +
-                    ".");
+    throw BadFormat("The pattern \"" + data->expression + "\" is invalid at character " +
+                    std::to_string(parseError.offset) + ".");
   }
   data_ = std::move(data);
 }

@@ -15,38 +15,38 @@ bool isHalf(char32_t c) { return c >= 0xD800 && c <= 0xDFFF; }
 int unitsOf(char32_t c) { return c > 0xFFFF ? 2 : 1; }
 
 // Decodes one code point, surrogate halves included; `bad` tells malformed bytes from a written U+FFFD.
-char32_t decode(std::string_view text, size_t& at, bool& bad) {
+char32_t decode(std::string_view text, size_t& offset, bool& bad) {
   const auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
-  const unsigned char first = byte(at);
+  const unsigned char first = byte(offset);
   bad = false;
-  if (first < 0x80) return ++at, first;
+  if (first < 0x80) return ++offset, first;
   int length = first >= 0xF0 && first <= 0xF4  ? 4
                : first >= 0xE0 && first < 0xF0 ? 3
                : first >= 0xC2 && first < 0xE0 ? 2
                                                : 0;
-  if (length == 0 || at + length > text.size()) return ++at, bad = true, kReplacement;
+  if (length == 0 || offset + length > text.size()) return ++offset, bad = true, kReplacement;
   char32_t code = first & (0x7F >> length);
   for (int i = 1; i < length; ++i) {
-    if ((byte(at + i) & 0xC0) != 0x80) return ++at, bad = true, kReplacement;
-    code = code << 6 | (byte(at + i) & 0x3F);
+    if ((byte(offset + i) & 0xC0) != 0x80) return ++offset, bad = true, kReplacement;
+    code = code << 6 | (byte(offset + i) & 0x3F);
   }
   if ((length == 3 && code < 0x800) || (length == 4 && (code < 0x10000 || code > 0x10FFFF))) {
-    return ++at, bad = true, kReplacement;
+    return ++offset, bad = true, kReplacement;
   }
-  at += length;
+  offset += length;
   return code;
 }
 
 size_t asciiRun(std::string_view text, size_t from) {
-  size_t at = from;
-  while (at + 8 <= text.size()) {
+  size_t offset = from;
+  while (offset + 8 <= text.size()) {
     uint64_t block;
-    __builtin_memcpy(&block, text.data() + at, 8);
+    __builtin_memcpy(&block, text.data() + offset, 8);
     if (block & 0x8080808080808080ull) break;
-    at += 8;
+    offset += 8;
   }
-  while (at < text.size() && static_cast<unsigned char>(text[at]) < 0x80) ++at;
-  return at;
+  while (offset < text.size() && static_cast<unsigned char>(text[offset]) < 0x80) ++offset;
+  return offset;
 }
 
 icu::UnicodeString icuText(std::string_view text) {
@@ -68,31 +68,31 @@ char32_t nextCode(std::string_view text, size_t& byte) {
 }
 
 size_t utf16Length(std::string_view text) {
-  size_t at = asciiRun(text, 0), count = at;
-  while (at < text.size()) count += unitsOf(nextCode(text, at));
+  size_t offset = asciiRun(text, 0), count = offset;
+  while (offset < text.size()) count += unitsOf(nextCode(text, offset));
   return count;
 }
 
 size_t byteAt(std::string_view text, size_t unit) {
-  size_t at = 0;
-  while (at < text.size()) {
-    size_t next = at;
+  size_t offset = 0;
+  while (offset < text.size()) {
+    size_t next = offset;
     const size_t width = unitsOf(nextCode(text, next));
-    if (unit < width) return at;
+    if (unit < width) return offset;
     unit -= width;
-    at = next;
+    offset = next;
   }
-  return at;
+  return offset;
 }
 
 size_t unitAt(std::string_view text, size_t byte) {
-  size_t at = 0, count = 0;
-  while (at < text.size()) {
-    size_t next = at;
+  size_t offset = 0, count = 0;
+  while (offset < text.size()) {
+    size_t next = offset;
     const int width = unitsOf(nextCode(text, next));
     if (next > byte) return count;
     count += width;
-    at = next;
+    offset = next;
   }
   return count;
 }
@@ -106,15 +106,15 @@ std::string utf16Substring(std::string_view text, size_t from, size_t count) {
 }
 
 std::string_view shortened(std::string_view text, size_t count) {
-  size_t at = 0;
-  while (at < text.size()) {
-    size_t next = at;
+  size_t offset = 0;
+  while (offset < text.size()) {
+    size_t next = offset;
     const size_t width = unitsOf(nextCode(text, next));
     if (width > count) break;
     count -= width;
-    at = next;
+    offset = next;
   }
-  return text.substr(0, at);
+  return text.substr(0, offset);
 }
 
 void appendCode(std::string& text, char32_t code) {
@@ -137,9 +137,9 @@ void appendCode(std::string& text, char32_t code) {
 
 void appendUnit(std::string& text, char16_t unit) {
   if (isLow(unit) && text.size() >= 3) {
-    size_t at = text.size() - 3;
+    size_t offset = text.size() - 3;
     bool bad;
-    const char32_t before = static_cast<unsigned char>(text[at]) == 0xED ? decode(text, at, bad) : 0;
+    const char32_t before = static_cast<unsigned char>(text[offset]) == 0xED ? decode(text, offset, bad) : 0;
     if (isHigh(before)) {
       text.resize(text.size() - 3);
       appendCode(text, 0x10000 + ((before - 0xD800) << 10) + (unit - 0xDC00));
@@ -151,11 +151,11 @@ void appendUnit(std::string& text, char16_t unit) {
 
 void appendText(std::string& text, std::string_view piece) {
   if (piece.size() >= 3 && static_cast<unsigned char>(piece[0]) == 0xED) {
-    size_t at = 0;
-    const char32_t first = nextCode(piece, at);
+    size_t offset = 0;
+    const char32_t first = nextCode(piece, offset);
     if (isLow(first)) {
       appendUnit(text, static_cast<char16_t>(first));
-      piece.remove_prefix(at);
+      piece.remove_prefix(offset);
     }
   }
   text.append(piece);
@@ -164,8 +164,8 @@ void appendText(std::string& text, std::string_view piece) {
 std::u16string toUtf16(std::string_view text) {
   std::u16string wide;
   wide.reserve(text.size());
-  for (size_t at = 0; at < text.size();) {
-    const char32_t code = nextCode(text, at);
+  for (size_t offset = 0; offset < text.size();) {
+    const char32_t code = nextCode(text, offset);
     if (code > 0xFFFF) {
       wide += static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10));
       wide += static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF));
@@ -191,9 +191,9 @@ std::string fromUtf16(std::u16string_view text) {
 }
 
 bool isWellFormed(std::string_view text) {
-  for (size_t at = asciiRun(text, 0); at < text.size(); at = asciiRun(text, at)) {
+  for (size_t offset = asciiRun(text, 0); offset < text.size(); offset = asciiRun(text, offset)) {
     bool bad;
-    if (isHalf(decode(text, at, bad)) || bad) return false;
+    if (isHalf(decode(text, offset, bad)) || bad) return false;
   }
   return true;
 }
@@ -202,8 +202,8 @@ std::string toValidUtf8(std::string_view text) {
   if (isWellFormed(text)) return std::string(text);
   std::string clean;
   clean.reserve(text.size());
-  for (size_t at = 0; at < text.size();) {
-    const char32_t code = nextCode(text, at);
+  for (size_t offset = 0; offset < text.size();) {
+    const char32_t code = nextCode(text, offset);
     appendCode(clean, isHalf(code) ? kReplacement : code);
   }
   return clean;
@@ -244,12 +244,12 @@ bool isSpace(char32_t code) {
 std::string_view trim(std::string_view text) {
   size_t begin = 0, end = 0;
   bool found = false;
-  for (size_t at = 0; at < text.size();) {
-    const size_t start = at;
-    if (isSpace(nextCode(text, at))) continue;
+  for (size_t offset = 0; offset < text.size();) {
+    const size_t start = offset;
+    if (isSpace(nextCode(text, offset))) continue;
     if (!found) begin = start;
     found = true;
-    end = at;
+    end = offset;
   }
   return found ? text.substr(begin, end - begin) : std::string_view();
 }
@@ -274,14 +274,14 @@ std::string join(const std::vector<std::string>& parts, std::string_view separat
   return text;
 }
 
-std::string replaceAll(std::string_view text, std::string_view what, std::string_view with) {
-  if (what.empty()) return std::string(text);
+std::string replaceAll(std::string_view text, std::string_view piece, std::string_view with) {
+  if (piece.empty()) return std::string(text);
   std::string result;
   for (size_t from = 0;;) {
-    const size_t to = text.find(what, from);
+    const size_t to = text.find(piece, from);
     if (to == std::string_view::npos) return result.append(text.substr(from));
     result.append(text.substr(from, to - from)).append(with);
-    from = to + what.size();
+    from = to + piece.size();
   }
 }
 

@@ -52,6 +52,6 @@ bool isSpace(char32_t code);
 std::string_view trim(std::string_view text);
 std::vector<std::string> split(std::string_view text, std::string_view separator, bool dropEmpty = false);
 std::string join(const std::vector<std::string>& parts, std::string_view separator);
-std::string replaceAll(std::string_view text, std::string_view what, std::string_view with);
+std::string replaceAll(std::string_view text, std::string_view piece, std::string_view with);
 
 }  // namespace base

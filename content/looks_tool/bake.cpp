@@ -45,16 +45,16 @@ class WallGrid {
       each(low, high, [&](uint64_t field) { fields_[field].push_back(static_cast<uint32_t>(i)); });
     }
   }
-  void gather(const vec3& at, float reach, std::vector<const Wall*>& near) {
-    near.clear();
-    ++search_;
-    each(at - reach, at + reach, [&](uint64_t field) {
+  void gather(const vec3& position, float reach, std::vector<const Wall*>& nearWalls) {
+    nearWalls.clear();
+    ++searchNumber_;
+    each(position - reach, position + reach, [&](uint64_t field) {
       const auto found = fields_.find(field);
       if (found == fields_.end()) return;
       for (const uint32_t i : found->second) {
-        if (seen_[i] == search_) continue;
-        seen_[i] = search_;
-        if (glm::length(walls_[i].centre - at) < walls_[i].radius + reach) near.push_back(&walls_[i]);
+        if (seen_[i] == searchNumber_) continue;
+        seen_[i] = searchNumber_;
+        if (glm::length(walls_[i].centre - position) < walls_[i].radius + reach) nearWalls.push_back(&walls_[i]);
       }
     });
   }
@@ -62,9 +62,9 @@ class WallGrid {
  private:
   template <class F>
   void each(const vec3& low, const vec3& high, F&& visit) const {
-    const auto at = [this](float v) { return static_cast<int>(std::floor(v / cell_)); };
-    for (int x = at(low.x); x <= at(high.x); ++x) {
-      for (int z = at(low.z); z <= at(high.z); ++z)
+    const auto cellOf = [this](float v) { return static_cast<int>(std::floor(v / cell_)); };
+    for (int x = cellOf(low.x); x <= cellOf(high.x); ++x) {
+      for (int z = cellOf(low.z); z <= cellOf(high.z); ++z)
         visit(static_cast<uint64_t>(static_cast<uint32_t>(x)) << 32 | static_cast<uint32_t>(z));
     }
   }
@@ -72,12 +72,12 @@ class WallGrid {
   const float cell_;
   std::unordered_map<uint64_t, std::vector<uint32_t>> fields_;
   std::vector<uint32_t> seen_;
-  uint32_t search_ = 0;
+  uint32_t searchNumber_ = 0;
 };
 
 }  // namespace
 
-void bakeLight(Shape& shape, const Baking& how) {
+void bakeLight(Shape& shape, const Baking& baking) {
   if (shape.open) return;
   std::vector<Wall> walls;
   for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
@@ -89,37 +89,37 @@ void bakeLight(Shape& shape, const Baking& how) {
   }
   // The same directions for every corner, evenly spread and denser along the normal.
   std::vector<vec3> spread;
-  for (int i = 0; i < how.rays; ++i) {
-    const float r = std::sqrt((static_cast<float>(i) + 0.5f) / static_cast<float>(how.rays)),
+  for (int i = 0; i < baking.rays; ++i) {
+    const float r = std::sqrt((static_cast<float>(i) + 0.5f) / static_cast<float>(baking.rays)),
                 angle = 2.3999632f * static_cast<float>(i);
     spread.emplace_back(r * std::cos(angle), r * std::sin(angle), std::sqrt(std::max(0.0f, 1 - r * r)));
   }
   using Key = std::tuple<int, int, int, int, int, int>;
   const auto round = [](float v, float by) { return static_cast<int>(std::lround(v * by)); };
-  std::map<Key, float> known;
-  WallGrid grid(walls, how.reach / 2);
-  std::vector<const Wall*> near;
+  std::map<Key, float> bakedLight;
+  WallGrid grid(walls, baking.reach / 2);
+  std::vector<const Wall*> nearWalls;
   for (Corner& corner : shape.corners) {
     if (corner.clear > 0) continue;
     const vec3& normal = corner.normal;
     const Key key{round(corner.at.x, 2e3f), round(corner.at.y, 2e3f), round(corner.at.z, 2e3f),
                   round(normal.x, 20),      round(normal.y, 20),      round(normal.z, 20)};
-    const auto [entry, fresh] = known.emplace(key, 1.0f);
-    if (fresh) {
+    const auto [entry, isNew] = bakedLight.emplace(key, 1.0f);
+    if (isNew) {
       const vec3 from = corner.at + normal * 0.012f;
-      grid.gather(from, how.reach, near);
+      grid.gather(from, baking.reach, nearWalls);
       const vec3 side = glm::normalize(glm::cross(normal, std::abs(normal.y) > 0.9f ? vec3(1, 0, 0) : vec3(0, 1, 0))),
                  up = glm::cross(side, normal);
       float dark = 0;
       for (const vec3& ray : spread) {
         const vec3 dir = side * ray.x + up * ray.y + normal * ray.z;
-        float distance = how.reach;
-        if (how.ground && dir.y < -1e-3f && from.y > 0) distance = std::min(distance, from.y / -dir.y);
-        for (const Wall* wall : near) distance = std::min(distance, hit(*wall, from, dir, distance));
-        const float part = 1 - distance / how.reach;
+        float distance = baking.reach;
+        if (baking.ground && dir.y < -1e-3f && from.y > 0) distance = std::min(distance, from.y / -dir.y);
+        for (const Wall* wall : nearWalls) distance = std::min(distance, hit(*wall, from, dir, distance));
+        const float part = 1 - distance / baking.reach;
         dark += part * (2 - part);
       }
-      entry->second = std::clamp(1 - how.strength * dark / static_cast<float>(how.rays), 0.45f, 1.0f);
+      entry->second = std::clamp(1 - baking.strength * dark / static_cast<float>(baking.rays), 0.45f, 1.0f);
     }
     corner.light = entry->second;
   }
@@ -162,8 +162,8 @@ class Welder {
     vertex.uv = {static_cast<float>(corner.dye), corner.shine};
     vertex.uv1 = {corner.clear, corner.dye ? 1 - corner.tone : 0};
     const std::string_view bytes(reinterpret_cast<const char*>(&vertex), sizeof vertex);
-    const auto [entry, fresh] = known_.emplace(bytes, static_cast<uint32_t>(vertices.size() - 1));
-    if (!fresh) vertices.pop_back();
+    const auto [entry, isNew] = known_.emplace(bytes, static_cast<uint32_t>(vertices.size() - 1));
+    if (!isNew) vertices.pop_back();
     indices.push_back(entry->second);
   }
   std::unordered_map<std::string_view, uint32_t> known_;
@@ -177,16 +177,16 @@ static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vecto
   constexpr float kField = 24;
   std::map<std::tuple<bool, int, int>, std::vector<uint32_t>> fields;
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
-    const glm::vec3& at = welder.vertices[indices[i]].position;
+    const glm::vec3& position = welder.vertices[indices[i]].position;
     const bool isTransparent =
         std::any_of(&indices[i], &indices[i] + 3, [&](uint32_t corner) { return welder.vertices[corner].uv1.x > 0; });
-    auto& field = fields[{isTransparent, static_cast<int>(std::floor(at.x / kField)),
-                          static_cast<int>(std::floor(at.z / kField))}];
+    auto& field = fields[{isTransparent, static_cast<int>(std::floor(position.x / kField)),
+                          static_cast<int>(std::floor(position.z / kField))}];
     field.insert(field.end(), {indices[i], indices[i + 1], indices[i + 2]});
   }
   std::vector<engine::Mesh::Part> parts;
   indices.clear();
-  for (const auto& [place, field] : fields) {
+  for (const auto& [key, field] : fields) {
     parts.push_back({static_cast<uint32_t>(indices.size()), static_cast<uint32_t>(field.size())});
     indices.insert(indices.end(), field.begin(), field.end());
   }

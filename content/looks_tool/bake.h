@@ -15,7 +15,7 @@ struct Baking {
   bool ground = true;  // the ground below darkens, too
 };
 
-void bakeLight(Shape& shape, const Baking& how = {});
+void bakeLight(Shape& shape, const Baking& baking = {});
 // `far` is the simpler form; without one the mesh looks the same at any distance.
 std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const std::string& name);
 

@@ -11,30 +11,30 @@ namespace content {
 void LookBook::read(std::string_view text, const std::string& file) {
   base::JsonLimits limits;
   limits.comments = true;
-  base::Value all;
+  base::Value document;
   try {
-    all = base::parseJson(text, limits);
+    document = base::parseJson(text, limits);
   } catch (const base::Error& error) {
     throw base::BadFormat(file + ": " + error.message());
   }
   source_ += text;
-  if (const base::Value* colors = all.find("colors")) {
+  if (const base::Value* colors = document.find("colors")) {
     for (const auto& [name, value] : colors->asMap()) colors_[std::string(std::string_view(name))] = value.asText();
   }
-  if (const base::Value* ground = all.find("ground")) {
+  if (const base::Value* ground = document.find("ground")) {
     for (const base::Value& name : ground->asList()) ground_.emplace(name.asText());
   }
-  if (const base::Value* buildings = all.find("buildings")) {
+  if (const base::Value* buildings = document.find("buildings")) {
     for (const auto& [name, looks] : buildings->asMap()) {
       for (const base::Value& look : looks.asList())
         buildings_[std::string(std::string_view(name))].emplace_back(look.asText());
     }
   }
-  if (const base::Value* templates = all.find("templates")) {
+  if (const base::Value* templates = document.find("templates")) {
     for (const auto& [look, path] : templates->asMap()) templates_[std::string(std::string_view(look))] = path.asText();
   }
   const auto take = [&](std::string_view key, auto& into) {
-    const base::Value* found = all.find(key);
+    const base::Value* found = document.find(key);
     if (!found) return;
     for (const auto& [name, value] : found->asMap()) {
       if (!into.emplace(std::string_view(name), value).second)

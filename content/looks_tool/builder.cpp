@@ -48,13 +48,13 @@ Shape Builder::buildLook(const Value& look) {
   return out;
 }
 
-void Builder::addPieces(const Value& list, const Scope& scope, Shape& into) {
-  if (list.isMap()) return addPiece(list, scope, into);
+void Builder::addPieces(const Value& list, const Scope& scope, Shape& target) {
+  if (list.isMap()) return addPiece(list, scope, target);
   if (!list.isList()) throw BadFormat("a list of pieces is expected");
-  for (const Value& item : list.asList()) addPiece(item, scope, into);
+  for (const Value& item : list.asList()) addPiece(item, scope, target);
 }
 
-void Builder::addPiece(const Value& piece, const Scope& scope, Shape& into) {
+void Builder::addPiece(const Value& piece, const Scope& scope, Shape& target) {
   if (!piece.isMap()) throw BadFormat("a piece must be an object in braces");
   const int around = static_cast<int>(number(piece, "around", 0, scope));
   const int copies = around ? around : static_cast<int>(number(piece, "copies", 1, scope));
@@ -65,32 +65,34 @@ void Builder::addPiece(const Value& piece, const Scope& scope, Shape& into) {
     const Shape shape =
         buildPiece(piece, inner);  // also for left-out pieces: both forms must use the same random numbers
     if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < speck_))) continue;
-    glm::mat4 at = place(piece, inner);
+    glm::mat4 transform = place(piece, inner);
     if (around)
-      at = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),
-                       vec3(0, 1, 0)) *
-           at;
+      transform = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),
+                              vec3(0, 1, 0)) *
+                  transform;
     else if (i > 0 && piece.find("step"))
-      at = glm::translate(glm::mat4(1), vector(piece["step"], inner) * static_cast<float>(i)) * at;
-    into.add(shape, at);
+      transform = glm::translate(glm::mat4(1), vector(piece["step"], inner) * static_cast<float>(i)) * transform;
+    target.add(shape, transform);
     if (const Value* mirror = piece.find("mirror")) {
-      into.add(shape, glm::scale(glm::mat4(1), text(*mirror, inner) == "z" ? vec3(1, 1, -1) : vec3(-1, 1, 1)) * at);
+      target.add(shape,
+                 glm::scale(glm::mat4(1), text(*mirror, inner) == "z" ? vec3(1, 1, -1) : vec3(-1, 1, 1)) * transform);
     }
   }
 }
 
 glm::mat4 Builder::place(const Value& piece, const Scope& scope) {
-  glm::mat4 at(1);
-  if (const Value* value = piece.find("at")) at = glm::translate(at, vector(*value, scope));
+  glm::mat4 transform(1);
+  if (const Value* value = piece.find("at")) transform = glm::translate(transform, vector(*value, scope));
   if (const Value* value = piece.find("turn")) {
     const vec3 angles = value->isList() ? vector(*value, scope) : vec3(0, number(*value, scope), 0);
-    at = glm::rotate(at, glm::radians(angles.y), vec3(0, 1, 0));
-    at = glm::rotate(at, glm::radians(angles.x), vec3(1, 0, 0));
-    at = glm::rotate(at, glm::radians(angles.z), vec3(0, 0, 1));
+    transform = glm::rotate(transform, glm::radians(angles.y), vec3(0, 1, 0));
+    transform = glm::rotate(transform, glm::radians(angles.x), vec3(1, 0, 0));
+    transform = glm::rotate(transform, glm::radians(angles.z), vec3(0, 0, 1));
   }
   if (const Value* value = piece.find("scale"))
-    at = glm::scale(at, value->isList() ? vector(*value, scope) : vec3(static_cast<float>(number(*value, scope))));
-  return at;
+    transform = glm::scale(transform,
+                           value->isList() ? vector(*value, scope) : vec3(static_cast<float>(number(*value, scope))));
+  return transform;
 }
 
 Shape Builder::buildPiece(const Value& piece, const Scope& scope) {
@@ -111,32 +113,32 @@ Shape Builder::buildPiece(const Value& piece, const Scope& scope) {
 }
 
 Shape Builder::buildPart(const Value& piece, const Scope& scope) {
-  const std::string plain(piece["use"].isText() ? piece["use"].asText() : "");
-  const bool known = book_.parts_.count(plain) || book_.looks_.count(plain);
-  const std::string name = known ? plain : text(piece["use"], scope);
+  const std::string literal(piece["use"].isText() ? piece["use"].asText() : "");
+  const bool known = book_.parts_.count(literal) || book_.looks_.count(literal);
+  const std::string name = known ? literal : text(piece["use"], scope);
   const auto part = book_.parts_.find(name);
   const auto look = book_.looks_.find(name);
   if (part == book_.parts_.end() && look == book_.looks_.end()) throw BadFormat("there is no part \"" + name + "\"");
   if (++depth_ > kDeepestPart) throw BadFormat("part \"" + name + "\" contains itself");
   Scope inner;
   inner.names.emplace_back("far", far_ ? 1.0 : 0.0);
-  const Value& made = part != book_.parts_.end() ? part->second : look->second;
+  const Value& definition = part != book_.parts_.end() ? part->second : look->second;
   const auto placing = [](std::string_view key) {
     return std::find(std::begin(kPlacing), std::end(kPlacing), key) != std::end(kPlacing);
   };
-  if (part != book_.parts_.end() && made.isMap()) {
-    for (const auto& [key, value] : made.asMap()) {
+  if (part != book_.parts_.end() && definition.isMap()) {
+    for (const auto& [key, value] : definition.asMap()) {
       if (std::string_view(key) == "make" || std::string_view(key) == "about") continue;
-      const Value* own = piece.find(key);
-      inner.names.emplace_back(std::string_view(key), own ? given(*own, scope) : given(value, inner));
+      const Value* argument = piece.find(key);
+      inner.names.emplace_back(std::string_view(key), argument ? given(*argument, scope) : given(value, inner));
     }
     for (const auto& [key, value] : piece.asMap()) {
-      if (!placing(key) && !made.find(key))
+      if (!placing(key) && !definition.find(key))
         throw BadFormat("part \"" + name + "\" takes no \"" + std::string(std::string_view(key)) + "\"");
     }
   }
   Shape out;
-  addPieces(made.isMap() && made.find("make") ? made["make"] : made, inner, out);
+  addPieces(definition.isMap() && definition.find("make") ? definition["make"] : definition, inner, out);
   --depth_;
   return out;
 }
@@ -151,7 +153,7 @@ Builder::Given Builder::given(const Value& value, const Scope& scope) {
     return value;
   }
   if (!value.isText()) return value;
-  if (const Given* known = scope.find(value.asText())) return *known;
+  if (const Given* found = scope.find(value.asText())) return *found;
   if (const std::optional<Paint> colour = named(value.asText(), scope)) return *colour;
   try {
     return number(value, scope);
@@ -166,8 +168,8 @@ double Builder::number(const Value& value, const Scope& scope) {
   if (!value.isText()) throw BadFormat("a number is expected");
   const auto names = [&scope](std::string_view name) -> std::optional<double> {
     const Given* found = scope.find(name);
-    const double* known = found ? std::get_if<double>(found) : nullptr;
-    return known ? std::optional(*known) : std::nullopt;
+    const double* givenNumber = found ? std::get_if<double>(found) : nullptr;
+    return givenNumber ? std::optional(*givenNumber) : std::nullopt;
   };
   return Formula(names, [this] { return random_(); }).value(value.asText());
 }
@@ -206,8 +208,9 @@ std::string Builder::text(const Value& value, const Scope& scope) const {
   if (!value.isText()) throw BadFormat("a text is expected");
   const Given* found = scope.find(value.asText());
   if (!found) return std::string(value.asText());
-  if (const Value* own = std::get_if<Value>(found); own && own->isText()) return std::string(own->asText());
-  if (const double* own = std::get_if<double>(found)) return std::to_string(std::lround(*own));
+  if (const Value* givenText = std::get_if<Value>(found); givenText && givenText->isText())
+    return std::string(givenText->asText());
+  if (const double* givenNumber = std::get_if<double>(found)) return std::to_string(std::lround(*givenNumber));
   throw BadFormat("\"" + std::string(value.asText()) + "\" is not a text");
 }
 
@@ -227,9 +230,9 @@ std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
   const std::string_view name = text.substr(0, std::min(star, at));
   Paint out;
   if (const Given* found = scope.find(name)) {
-    const Paint* known = std::get_if<Paint>(found);
-    if (!known) return std::nullopt;
-    out = *known;
+    const Paint* givenPaint = std::get_if<Paint>(found);
+    if (!givenPaint) return std::nullopt;
+    out = *givenPaint;
   } else if (book_.colors_.count(name) || (name.size() == 7 && name[0] == '#')) {
     out = Paint(book_.color(name));
   } else {
@@ -244,10 +247,10 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
   if (value.isList()) {
     if (value.size() != 2) throw BadFormat("a gradient has two colours");
     Paint out = paint(value.asList()[0], scope);
-    const Paint high = paint(value.asList()[1], scope);
-    out.high = high.high;
-    out.dye = std::max(out.dye, high.dye);
-    out.base = high.base;
+    const Paint topPaint = paint(value.asList()[1], scope);
+    out.high = topPaint.high;
+    out.dye = std::max(out.dye, topPaint.dye);
+    out.base = topPaint.base;
     return out;
   }
   if (!value.isText()) throw BadFormat("a colour is expected");
@@ -257,31 +260,31 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
 }
 
 LandPlan Builder::landPlan(const Value& form) {
-  const Scope none;
+  const Scope emptyScope;
   LandPlan plan;
   const auto four = [&](std::string_view key, glm::vec4& to) {
     const Value* list = form.find(key);
     if (!list) return;
     if (list->size() != 4) throw BadFormat(std::string(key) + " has four numbers");
-    for (int i = 0; i < 4; ++i) to[i] = static_cast<float>(number(list->asList()[i], none));
+    for (int i = 0; i < 4; ++i) to[i] = static_cast<float>(number(list->asList()[i], emptyScope));
   };
   four("area", plan.area);
   four("flat", plan.flat);
-  plan.cell = std::max(0.25f, static_cast<float>(number(form, "cell", plan.cell, none)));
-  plan.waves = static_cast<float>(number(form, "waves", plan.waves, none));
-  plan.crosses = static_cast<float>(number(form, "crosses", plan.crosses, none));
-  plan.highest = static_cast<float>(number(form, "highest", plan.highest, none));
-  plan.riverWidth = static_cast<float>(number(form, "river_width", plan.riverWidth, none));
+  plan.cell = std::max(0.25f, static_cast<float>(number(form, "cell", plan.cell, emptyScope)));
+  plan.waves = static_cast<float>(number(form, "waves", plan.waves, emptyScope));
+  plan.crosses = static_cast<float>(number(form, "crosses", plan.crosses, emptyScope));
+  plan.highest = static_cast<float>(number(form, "highest", plan.highest, emptyScope));
+  plan.riverWidth = static_cast<float>(number(form, "river_width", plan.riverWidth, emptyScope));
   if (const Value* hills = form.find("hills")) {
-    for (const glm::vec4& hill : points<glm::vec4>(*hills, none))
+    for (const glm::vec4& hill : points<glm::vec4>(*hills, emptyScope))
       plan.hills.push_back({{hill.x, hill.y}, hill.z, hill.w});
   }
   if (const Value* rise = form.find("rise")) {
-    const std::vector<vec2> line = points<vec2>(*rise, none);
+    const std::vector<vec2> line = points<vec2>(*rise, emptyScope);
     if (line.size() == 2) plan.riseAt = line[0], plan.riseTo = line[1];
   }
-  if (const Value* line = form.find("shore")) plan.shore = points<vec2>(*line, none);
-  if (const Value* line = form.find("river")) plan.river = points<vec2>(*line, none);
+  if (const Value* line = form.find("shore")) plan.shore = points<vec2>(*line, emptyScope);
+  if (const Value* line = form.find("river")) plan.river = points<vec2>(*line, emptyScope);
   return plan;
 }
 
@@ -293,8 +296,9 @@ Shape Builder::buildLand(const Value& piece, const Scope& scope) {
     }
     return out.empty() ? std::vector<Paint>{Paint()} : out;
   };
-  const auto one = [&](std::string_view key) { return piece.find(key) ? paint(piece[key], scope) : Paint(); };
-  return Land(landPlan(piece["land"])).shape({list("layers"), list("water"), one("edge"), one("foam"), one("pencil")});
+  const auto paintOf = [&](std::string_view key) { return piece.find(key) ? paint(piece[key], scope) : Paint(); };
+  return Land(landPlan(piece["land"]))
+      .shape({list("layers"), list("water"), paintOf("edge"), paintOf("foam"), paintOf("pencil")});
 }
 
 Shape Builder::buildSolid(const Value& piece, const Scope& scope) {

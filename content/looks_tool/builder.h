@@ -31,8 +31,8 @@ class Builder {
     const Given* find(std::string_view name) const;
   };
 
-  void addPieces(const base::Value& list, const Scope& scope, Shape& into);
-  void addPiece(const base::Value& piece, const Scope& scope, Shape& into);
+  void addPieces(const base::Value& list, const Scope& scope, Shape& target);
+  void addPiece(const base::Value& piece, const Scope& scope, Shape& target);
   Shape buildPiece(const base::Value& piece, const Scope& scope);
   Shape buildSolid(const base::Value& piece, const Scope& scope);
   Shape buildPart(const base::Value& piece, const Scope& scope);

@@ -28,18 +28,18 @@ Value object(const std::string& look, const std::string& common, const engine::M
                             {"GhostedHouse", Value::map({})}});
   const bool dyed = std::ranges::any_of(mesh.vertices(), [](const engine::Vertex& corner) { return corner.uv.x > 0; });
   if (dyed && !isLand) model.asMap().set("MeshColorId", Value::map({}));
-  Value made = Value::map(
+  Value prefabValue = Value::map(
       {{"name", look},
        {"use", common},
        {"children", Value::list({anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6), std::move(model)})}});
-  if (isLand) made.asMap().set("Ground", Value::map({{"GroundRenderer", Value::map({{"node", "Model"}})}}));
-  return made;
+  if (isLand) prefabValue.asMap().set("Ground", Value::map({{"GroundRenderer", Value::map({{"node", "Model"}})}}));
+  return prefabValue;
 }
 
 }  // namespace
 
 void addBuildingFiles(const LookBook& book, LookCache& looks, std::vector<std::pair<std::string, std::string>>& files) {
-  std::set<std::string> made;
+  std::set<std::string> addedLooks;
   const auto add = [&](const std::string& path, const Value& value) {
     files.emplace_back(path + ".json", base::writeJson(value, {2}) + "\n");
   };
@@ -55,7 +55,7 @@ void addBuildingFiles(const LookBook& book, LookCache& looks, std::vector<std::p
                          : building.starts_with("BuildingPark") ? "Buildings/SitePark"
                                                                 : "Buildings/Site";
       variations.asList().push_back(Value::map({{"Prefab", asset(prefab)}, {"ConstructionAssetPath", site}}));
-      if (made.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh, book.isGround(look)));
+      if (addedLooks.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh, book.isGround(look)));
     }
     add("Buildings/" + building, Value::map({{"type", "BuildingAsset"}, {"Variations", variations}}));
   }

@@ -10,8 +10,8 @@
 
 namespace content {
 
-void Formula::fail(const std::string& what) const {
-  throw base::BadFormat(what + " in \"" + std::string(text_) + "\"");
+void Formula::fail(const std::string& message) const {
+  throw base::BadFormat(message + " in \"" + std::string(text_) + "\"");
 }
 
 bool Formula::take(std::string_view sign) {
@@ -85,23 +85,23 @@ double Formula::single() {
   const std::string_view name = text_.substr(from, at_ - from);
   if (name.empty()) fail("a value is missing");
   if (take("(")) {
-    std::vector<double> given;
+    std::vector<double> arguments;
     while (!take(")")) {
       if (at_ >= text_.size()) fail("a bracket stays open");
-      given.push_back(compared());
+      arguments.push_back(compared());
       take(",");
     }
-    if (name == "rand" && given.size() == 2) return given[0] + (given[1] - given[0]) * random_();
-    if (name == "min" && given.size() == 2) return std::min(given[0], given[1]);
-    if (name == "max" && given.size() == 2) return std::max(given[0], given[1]);
-    if (name == "floor" && given.size() == 1) return std::floor(given[0]);
-    if (name == "sin" && given.size() == 1) return std::sin(given[0] * 0.017453292519943295);
-    if (name == "cos" && given.size() == 1) return std::cos(given[0] * 0.017453292519943295);
-    fail("there is no " + std::string(name) + " with " + std::to_string(given.size()) + " values");
+    if (name == "rand" && arguments.size() == 2) return arguments[0] + (arguments[1] - arguments[0]) * random_();
+    if (name == "min" && arguments.size() == 2) return std::min(arguments[0], arguments[1]);
+    if (name == "max" && arguments.size() == 2) return std::max(arguments[0], arguments[1]);
+    if (name == "floor" && arguments.size() == 1) return std::floor(arguments[0]);
+    if (name == "sin" && arguments.size() == 1) return std::sin(arguments[0] * 0.017453292519943295);
+    if (name == "cos" && arguments.size() == 1) return std::cos(arguments[0] * 0.017453292519943295);
+    fail("there is no " + std::string(name) + " with " + std::to_string(arguments.size()) + " values");
   }
-  const std::optional<double> known = names_(name);
-  if (!known) fail("\"" + std::string(name) + "\" is unknown");
-  return *known;
+  const std::optional<double> value = names_(name);
+  if (!value) fail("\"" + std::string(name) + "\" is unknown");
+  return *value;
 }
 
 }  // namespace content

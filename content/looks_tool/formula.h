@@ -22,7 +22,7 @@ class Formula {
   double sign();
   double single();
   bool take(std::string_view sign);
-  [[noreturn]] void fail(const std::string& what) const;
+  [[noreturn]] void fail(const std::string& message) const;
 
   Names names_;
   Random random_;

@@ -37,10 +37,10 @@ struct Point {
 };
 
 // The part of a polygon where the field is above (or below) a value.
-std::vector<Point> clipAt(const std::vector<Point>& in, float value, bool above) {
+std::vector<Point> clipAt(const std::vector<Point>& polygon, float value, bool above) {
   std::vector<Point> out;
-  for (size_t i = 0; i < in.size(); ++i) {
-    const Point &a = in[i], &b = in[(i + 1) % in.size()];
+  for (size_t i = 0; i < polygon.size(); ++i) {
+    const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
     const bool keepA = above ? a.field >= value : a.field < value, keepB = above ? b.field >= value : b.field < value;
     if (keepA) out.push_back(a);
     if (keepA != keepB) {
@@ -59,9 +59,9 @@ void fill(Shape& shape, const std::vector<Point>& outline, float y, const Paint&
 }
 
 void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const vec3& outB, float strength) {
-  const auto corner = [&](const vec3& at, float clear) {
+  const auto corner = [&](const vec3& position, float clear) {
     Corner c;
-    c.at = at;
+    c.at = position;
     c.normal = {0, 1, 0};
     c.paint = {0.30f, 0.24f, 0.55f};
     c.shine = 0.6f;
@@ -104,10 +104,10 @@ struct Grid {
 
   // The layer of a cell without any edge in it, or null.
   std::optional<int> layerOf(int x, int z) const {
-    const Point* at = cell(x, z);
-    const float a = std::floor(at[0].field);
-    const bool whole = a == std::floor(at[1].field) && a == std::floor(at[columns + 1].field) &&
-                       a == std::floor(at[columns + 2].field);
+    const Point* corners = cell(x, z);
+    const float a = std::floor(corners[0].field);
+    const bool whole = a == std::floor(corners[1].field) && a == std::floor(corners[columns + 1].field) &&
+                       a == std::floor(corners[columns + 2].field);
     return whole && a != -1 ? std::optional(static_cast<int>(a)) : std::nullopt;  // -1 may contain foam
   }
 };
@@ -123,16 +123,17 @@ class Sheets {
 
   // Adds one cell, or as many as lie beside it in the same layer. Returns their number.
   int addCells(const Grid& grid, int x, int z) {
-    const Point* at = grid.cell(x, z);
-    const int below = grid.columns + 1;
+    const Point* corners = grid.cell(x, z);
+    const int nextRow = grid.columns + 1;
     if (const auto layer = grid.layerOf(x, z)) {
       int count = 1;
       while (x + count < grid.columns && grid.layerOf(x + count, z) == layer) ++count;
-      fill(shape, {at[0], at[below], at[below + count], at[count]}, heightOfLayer(*layer), paintOf(*layer));
+      fill(shape, {corners[0], corners[nextRow], corners[nextRow + count], corners[count]}, heightOfLayer(*layer),
+           paintOf(*layer));
       return count;
     }
-    addTriangle({at[0], at[below], at[below + 1]});
-    addTriangle({at[0], at[below + 1], at[1]});
+    addTriangle({corners[0], corners[nextRow], corners[nextRow + 1]});
+    addTriangle({corners[0], corners[nextRow + 1], corners[1]});
     return 1;
   }
 
@@ -180,9 +181,9 @@ class Sheets {
   }
 
   // Light and shade follow the outline at each point, so that neighbouring pieces join.
-  vec3 downhill(const vec2& at) const {
-    const vec2 slope(field_(at + vec2(0.2f, 0)) - field_(at - vec2(0.2f, 0)),
-                     field_(at + vec2(0, 0.2f)) - field_(at - vec2(0, 0.2f)));
+  vec3 downhill(const vec2& position) const {
+    const vec2 slope(field_(position + vec2(0.2f, 0)) - field_(position - vec2(0.2f, 0)),
+                     field_(position + vec2(0, 0.2f)) - field_(position - vec2(0, 0.2f)));
     const vec2 out = -slope / std::max(1e-4f, glm::length(slope)) * 0.42f;
     return {out.x, 0, out.y};
   }
@@ -232,19 +233,19 @@ float Land::field(const vec2& p) const {
     if (r < 1) up += hill.layers * (1 - r * r);  // negative: a hollow
   }
   up = std::max(0.0f, up);
-  const auto soft = [](float t) { return t <= 0 ? 0.0f : t >= 1 ? 1.0f : t * t * (3 - 2 * t); };
-  up *= soft((away - 0.5f) / 3.5f) * soft((dry - 0.8f) / 3.5f);
+  const auto smoothStep = [](float t) { return t <= 0 ? 0.0f : t >= 1 ? 1.0f : t * t * (3 - 2 * t); };
+  up *= smoothStep((away - 0.5f) / 3.5f) * smoothStep((dry - 0.8f) / 3.5f);
   // Half a layer of room below the first edge keeps its outline as round as the others.
   return std::min(0.5f, dry * 0.5f) + up;
 }
 
-float Land::height(const vec2& at) const {
-  const float f = field(at);
+float Land::height(const vec2& position) const {
+  const float f = field(position);
   return heightOfLayer(static_cast<int>(std::floor(f)));
 }
 
-bool Land::isFlat(const vec2& at) const {
-  const float f = field(at);
+bool Land::isFlat(const vec2& position) const {
+  const float f = field(position);
   return f >= 0.3f && f < 0.999f;
 }
 
@@ -254,13 +255,13 @@ Shape Land::shape(const LandPaints& paints) const {
   Grid grid{columns, rows, {}};
   for (int z = 0; z <= rows; ++z) {
     for (int x = 0; x <= columns; ++x) {
-      const vec2 at(plan_.area.x + static_cast<float>(x) * plan_.cell,
-                    plan_.area.y + static_cast<float>(z) * plan_.cell);
-      grid.points.push_back({at, field(at)});
+      const vec2 position(plan_.area.x + static_cast<float>(x) * plan_.cell,
+                          plan_.area.y + static_cast<float>(z) * plan_.cell);
+      grid.points.push_back({position, field(position)});
     }
   }
   grid.smooth();
-  Sheets sheets(paints, [this](const vec2& at) { return field(at); });
+  Sheets sheets(paints, [this](const vec2& position) { return field(position); });
   for (int z = 0; z < rows; ++z) {
     for (int x = 0; x < columns; ++x) x += sheets.addCells(grid, x, z) - 1;
   }
@@ -271,9 +272,9 @@ Shape Land::shape(const LandPaints& paints) const {
 void Land::addCrosses(Shape& shape, const Paint& pencil) const {
   for (float z = std::ceil(plan_.area.y); z < plan_.area.w; z += plan_.crosses) {
     for (float x = std::ceil(plan_.area.x); x < plan_.area.z; x += plan_.crosses) {
-      const vec2 at(x, z);
+      const vec2 position(x, z);
       const bool city = x > plan_.flat.x && x < plan_.flat.z && z > plan_.flat.y && z < plan_.flat.w;
-      if (city || !isFlat(at) || !isFlat(at + vec2(0.3f)) || !isFlat(at - vec2(0.3f))) continue;
+      if (city || !isFlat(position) || !isFlat(position + vec2(0.3f)) || !isFlat(position - vec2(0.3f))) continue;
       for (const vec2& arm : {vec2(0.13f, 0.02f), vec2(0.02f, 0.13f)}) {
         shape.quad({x - arm.x, 0.006f, z - arm.y}, {x - arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z + arm.y},
                    {x + arm.x, 0.006f, z - arm.y}, pencil);

@@ -39,12 +39,12 @@ class Land {
  public:
   explicit Land(LandPlan plan) : plan_(std::move(plan)) {}
   Shape shape(const LandPaints& paints) const;
-  float height(const glm::vec2& at) const;  // of the layer there; below 0 in the water
-  bool isFlat(const glm::vec2& at) const;   // dry, and no hill
+  float height(const glm::vec2& position) const;  // of the layer there; below 0 in the water
+  bool isFlat(const glm::vec2& position) const;   // dry, and no hill
 
  private:
-  float field(const glm::vec2& at) const;  // 0 and more: land, in layers; below: water, in bands
-  float distanceToWater(const glm::vec2& at) const;
+  float field(const glm::vec2& p) const;  // 0 and more: land, in layers; below: water, in bands
+  float distanceToWater(const glm::vec2& p) const;
   void addCrosses(Shape& shape, const Paint& pencil) const;
 
   LandPlan plan_;

@@ -53,17 +53,17 @@ void LookCache::prepare(const std::vector<std::string>& names) {
     if (book_.has(name) && !ready_.count(name)) open.push_back(name);
   }
   if (open.empty()) return;
-  std::vector<std::shared_ptr<engine::Mesh>> made(open.size());
+  std::vector<std::shared_ptr<engine::Mesh>> meshes(open.size());
   std::vector<std::exception_ptr> faults(open.size());
   std::atomic<size_t> next{0};
   std::vector<std::jthread> workers;
   for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
     workers.emplace_back([&] {
-      for (size_t at; (at = next++) < open.size();) {
+      for (size_t index; (index = next++) < open.size();) {
         try {
-          made[at] = make(open[at]);
+          meshes[index] = make(open[index]);
         } catch (...) {
-          faults[at] = std::current_exception();
+          faults[index] = std::current_exception();
         }
       }
     });
@@ -71,7 +71,7 @@ void LookCache::prepare(const std::vector<std::string>& names) {
   workers.clear();
   for (size_t i = 0; i < open.size(); ++i) {
     if (faults[i]) std::rethrow_exception(faults[i]);
-    ready_[open[i]] = made[i];
+    ready_[open[i]] = meshes[i];
   }
 }
 

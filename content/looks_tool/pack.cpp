@@ -54,16 +54,16 @@ void writeLooks(const std::string& contentFolder, const std::string& builtIn, co
   // No other part of the build writes into these folders.
   const auto fill = [&](const std::string& root, std::initializer_list<const char*> folders) {
     for (const char* folder : folders) {
-      const std::string place = base::joinPath(root, folder);
-      base::makeFolder(place);
-      const std::vector<std::string> before = base::listFiles(place);
+      const std::string folderPath = base::joinPath(root, folder);
+      base::makeFolder(folderPath);
+      const std::vector<std::string> before = base::listFiles(folderPath);
       std::set<std::string> old(before.begin(), before.end());
       for (const auto& [path, bytes] : files) {
         if (base::folderOf(path) != folder) continue;
         base::replaceFile(base::joinPath(root, path), bytes, base::Flush::Never);
         old.erase(std::string(base::fileName(path)));
       }
-      for (const std::string& name : old) base::removeFile(base::joinPath(place, name));
+      for (const std::string& name : old) base::removeFile(base::joinPath(folderPath, name));
     }
   };
   fill(builtIn, {"looks", "models", "stickers", "textures", "Prefabs/Buildings"});

@@ -14,7 +14,7 @@ Shape gable(const Roof& roof, const Solid& solid, const Paint& wall) {
               low = -roof.eave * slope;
   const float top = roof.thick * std::sqrt(1 + slope * slope);  // measured vertically
   // A place on the front slope: `t` from eave to ridge, `lift` above its underside.
-  const auto on = [&](float px, float t, float lift) {
+  const auto slopePoint = [&](float px, float t, float lift) {
     return vec3(px, low + t * (roof.rise - low) + lift, -(half + roof.eave) * (1 - t));
   };
   Shape side;
@@ -27,18 +27,24 @@ Shape gable(const Roof& roof, const Solid& solid, const Paint& wall) {
     Paint tone = solid.paint;
     tone.low = tone.high =
         glm::mix(solid.paint.low, solid.paint.high, (static_cast<float>(row) + 0.5f) / static_cast<float>(roof.rows));
-    side.quad(on(-right, from, top), on(-right, end, top), on(right, end, top), on(right, from, top), tone);
+    side.quad(slopePoint(-right, from, top), slopePoint(-right, end, top), slopePoint(right, end, top),
+              slopePoint(right, from, top), tone);
     if (end < to)
-      side.quad(on(-right, end, top), on(-right, to, top), on(right, to, top), on(right, end, top), tone.darker(0.72f));
+      side.quad(slopePoint(-right, end, top), slopePoint(-right, to, top), slopePoint(right, to, top),
+                slopePoint(right, end, top), tone.darker(0.72f));
   }
-  side.quad(on(-right, 0, 0), on(-right, 0, top), on(right, 0, top), on(right, 0, 0), solid.edge);
-  side.quad(on(-right, 1, 0), on(-right, 1, top), on(-right, 0, top), on(-right, 0, 0), solid.edge);
-  side.quad(on(right, 0, 0), on(right, 0, top), on(right, 1, top), on(right, 1, 0), solid.edge);
-  side.quad(on(-right, 1, 0), on(-right, 0, 0), on(right, 0, 0), on(right, 1, 0), solid.edge.darker(0.8f));
+  side.quad(slopePoint(-right, 0, 0), slopePoint(-right, 0, top), slopePoint(right, 0, top), slopePoint(right, 0, 0),
+            solid.edge);
+  side.quad(slopePoint(-right, 1, 0), slopePoint(-right, 1, top), slopePoint(-right, 0, top), slopePoint(-right, 0, 0),
+            solid.edge);
+  side.quad(slopePoint(right, 0, 0), slopePoint(right, 0, top), slopePoint(right, 1, top), slopePoint(right, 1, 0),
+            solid.edge);
+  side.quad(slopePoint(-right, 1, 0), slopePoint(-right, 0, 0), slopePoint(right, 0, 0), slopePoint(right, 1, 0),
+            solid.edge.darker(0.8f));
   out.add(side, glm::mat4(1));
-  glm::mat4 back(1);
-  back[0][0] = back[2][2] = -1;
-  out.add(side, back);
+  glm::mat4 halfTurn(1);
+  halfTurn[0][0] = halfTurn[2][2] = -1;
+  out.add(side, halfTurn);
   const float w = roof.width / 2;
   const auto end = [&](float px, float dir) {
     const vec3 a(px, 0, half * dir), b(px, roof.rise, 0), c(px, 0, -half * dir);
@@ -148,7 +154,7 @@ Shape glow(float radius, float strength, const Solid& solid) {
 Shape rope(const std::vector<vec3>& line, float width, const Solid& solid) {
   Shape out;
   if (line.size() < 2) return out;
-  const auto at = [&](size_t i, int side) {
+  const auto cornerAt = [&](size_t i, int side) {
     const vec3 along = glm::normalize(line[std::min(i + 1, line.size() - 1)] - line[i > 0 ? i - 1 : 0]);
     const vec3 right = glm::normalize(glm::cross(vec3(0, 1, 0.001f), along)), up = glm::cross(along, right);
     const float angle = 2.0943951f * static_cast<float>(side);
@@ -156,7 +162,7 @@ Shape rope(const std::vector<vec3>& line, float width, const Solid& solid) {
   };
   for (size_t i = 0; i + 1 < line.size(); ++i) {
     for (int side = 0; side < 3; ++side)
-      out.quad(at(i, side), at(i + 1, side), at(i + 1, side + 1), at(i, side + 1), solid.paint);
+      out.quad(cornerAt(i, side), cornerAt(i + 1, side), cornerAt(i + 1, side + 1), cornerAt(i, side + 1), solid.paint);
   }
   return out;
 }

@@ -65,14 +65,14 @@ void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
   triangle(rest[0], rest[1], rest[2], paint);
 }
 
-void Shape::add(const Shape& other, const glm::mat4& place) {
-  const glm::mat3 turn = glm::inverseTranspose(glm::mat3(place));
-  const bool mirrored = glm::determinant(glm::mat3(place)) < 0;
+void Shape::add(const Shape& other, const glm::mat4& transform) {
+  const glm::mat3 turn = glm::inverseTranspose(glm::mat3(transform));
+  const bool mirrored = glm::determinant(glm::mat3(transform)) < 0;
   const size_t first = corners.size();
   open = open || other.open;
   for (const Corner& corner : other.corners) {
     Corner& c = corners.emplace_back(corner);
-    c.at = place * glm::vec4(corner.at, 1);
+    c.at = transform * glm::vec4(corner.at, 1);
     c.normal = glm::normalize(turn * corner.normal);
   }
   if (!mirrored) return;

@@ -38,7 +38,7 @@ class Shape {
   void quad(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const glm::vec3& d, const Paint& paint);
   void polygon(const std::vector<glm::vec3>& outline, const Paint& paint);  // any simple one, seen clockwise
 
-  void add(const Shape& other, const glm::mat4& place);
+  void add(const Shape& other, const glm::mat4& transform);
   float largestSide() const;
   // Lets neighbouring faces share their shading; 0 is flat, 1 round.
   void soften(float amount);

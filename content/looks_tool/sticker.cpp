@@ -94,10 +94,10 @@ class Reader {
   Reader(const LookBook& colors, const std::map<std::string, Value, std::less<>>& stickers)
       : colors_(colors), stickers_(stickers) {}
 
-  void read(const Value& list, std::vector<Place> places, std::vector<Piece>& into) {
+  void read(const Value& list, std::vector<Place> places, std::vector<Piece>& pieces) {
     if (!list.isList()) throw BadFormat("a list of pieces is expected");
     if (places.size() > kMaxNestedStickers) throw BadFormat("it contains itself");
-    for (const Value& piece : list.asList()) one(piece, places, into);
+    for (const Value& piece : list.asList()) one(piece, places, pieces);
   }
 
  private:
@@ -118,7 +118,7 @@ class Reader {
     return out;
   }
 
-  void one(const Value& value, const std::vector<Place>& outer, std::vector<Piece>& into) {
+  void one(const Value& value, const std::vector<Place>& outer, std::vector<Piece>& pieces) {
     const int copies = value.find("copies") ? static_cast<int>(value["copies"].asInt()) : 1;
     for (int i = 0; i < std::clamp(copies, 1, 64); ++i) {
       std::vector<Place> places = outer;
@@ -131,15 +131,15 @@ class Reader {
         places.push_back(
             {.turn = 6.2831853f * static_cast<float>(i) / static_cast<float>(copies), .about = {a[0], a[1]}});
       }
-      put(value, places, into);
+      put(value, places, pieces);
       if (value.find("mirror")) {
         places.push_back({.mirrored = true});
-        put(value, places, into);
+        put(value, places, pieces);
       }
     }
   }
 
-  void put(const Value& value, std::vector<Place> places, std::vector<Piece>& into) {
+  void put(const Value& value, std::vector<Place> places, std::vector<Piece>& pieces) {
     if (const Value* name = value.find("use")) {
       const auto found = stickers_.find(name->asText());
       if (found == stickers_.end()) throw BadFormat("there is no sticker \"" + std::string(name->asText()) + "\"");
@@ -153,7 +153,7 @@ class Reader {
       if (++uses_ > 100) throw BadFormat("it contains itself");
       for (Piece& piece : inner) {
         piece.places.insert(piece.places.end(), places.begin(), places.end());
-        into.push_back(std::move(piece));
+        pieces.push_back(std::move(piece));
       }
       return;
     }
@@ -191,7 +191,7 @@ class Reader {
     } else {
       throw BadFormat("a piece is an oval, box, path, line or star, or uses another sticker");
     }
-    into.push_back(std::move(piece));
+    pieces.push_back(std::move(piece));
   }
 
   const LookBook& colors_;
@@ -209,8 +209,9 @@ struct Window {
   static Window around(const F& covered) {
     constexpr float kStep = 0.5f, kFar = 60, kAir = 1.5f;
     bool cut = false;
-    for (float at = kAir; at <= 100 - kAir && !cut; at += kStep)
-      cut = covered({at, kAir}) || covered({at, 100 - kAir}) || covered({kAir, at}) || covered({100 - kAir, at});
+    for (float offset = kAir; offset <= 100 - kAir && !cut; offset += kStep)
+      cut = covered({offset, kAir}) || covered({offset, 100 - kAir}) || covered({kAir, offset}) ||
+            covered({100 - kAir, offset});
     Window window;
     if (!cut) return window;
     vec2 low(100), high(0);
@@ -232,8 +233,8 @@ void StickerBook::read(std::string_view text, const std::string& file) {
   base::JsonLimits limits;
   limits.comments = true;
   try {
-    const Value all = base::parseJson(text, limits);
-    for (const auto& [name, value] : all.asMap()) stickers_[std::string(std::string_view(name))] = value;
+    const Value stickers = base::parseJson(text, limits);
+    for (const auto& [name, value] : stickers.asMap()) stickers_[std::string(std::string_view(name))] = value;
   } catch (const base::Error& error) {
     throw BadFormat(file + ": " + error.message());
   }
@@ -268,10 +269,10 @@ std::string StickerBook::film(const std::string& name, int height) const {
   const int size = height * 4 / 5, width = height * 7 / 4;
   const engine::Image sheet = draw(std::string(form["film"].asText()), size);
   const vec3 ground = colors_.color(std::string(form["paint"].asText()));
-  const int each = std::max(kSlide + 1, static_cast<int>(form["seconds"].asDouble() * kPicturesPerSecond));
+  const int framesPerSign = std::max(kSlide + 1, static_cast<int>(form["seconds"].asDouble() * kPicturesPerSecond));
   std::vector<engine::Image> frames;
   for (int i = 0; i < kSheetSide * kSheetSide; ++i) {
-    for (int step = 0; step < each; ++step) {
+    for (int step = 0; step < framesPerSign; ++step) {
       engine::Image& frame = frames.emplace_back(width, height);
       const int away = width * std::max(0, kSlide - step) / (kSlide + 1);
       // The previous sign leaves to the left while this one comes from the right.
@@ -308,13 +309,13 @@ engine::Image StickerBook::draw(const std::string& name, int size) const {
   const Value* sheet = form.isMap() ? form.find("sheet") : nullptr;
   try {
     if (!sheet) return draw(form.isMap() ? form["make"] : form, plain, size);
-    engine::Image whole(size * kSheetSide, size * kSheetSide);
+    engine::Image sheetImage(size * kSheetSide, size * kSheetSide);
     for (size_t i = 0; i < std::min<size_t>(sheet->size(), kSheetSide * kSheetSide); ++i) {
-      const engine::Image one = draw(sheet->asList()[i], plain, size);
+      const engine::Image sign = draw(sheet->asList()[i], plain, size);
       const int column = static_cast<int>(i) % kSheetSide, row = static_cast<int>(i) / kSheetSide;
-      for (int y = 0; y < size; ++y) std::copy_n(one.at(0, y), size * 4, whole.at(column * size, row * size + y));
+      for (int y = 0; y < size; ++y) std::copy_n(sign.at(0, y), size * 4, sheetImage.at(column * size, row * size + y));
     }
-    return whole;
+    return sheetImage;
   } catch (const base::Error& error) {
     throw BadFormat("sticker " + name + ": " + error.message());
   }
@@ -343,9 +344,9 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
       vec3 colour = rim;
       float alpha = 0;
       const auto lay = [&](const vec3& paint, float part) {
-        const float whole = part + alpha * (1 - part);
-        if (whole > 0) colour = (paint * part + colour * alpha * (1 - part)) / whole;
-        alpha = whole;
+        const float newAlpha = part + alpha * (1 - part);
+        if (newAlpha > 0) colour = (paint * part + colour * alpha * (1 - part)) / newAlpha;
+        alpha = newAlpha;
       };
       if (!plain) {
         lay(cut, coverage(outline(point - vec2(0, kCutSideWidth)) - kRimWidth));

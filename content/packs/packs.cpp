@@ -12,12 +12,12 @@ namespace {
 
 using Files = std::map<std::string, std::string>;
 
-void gather(const std::string& folder, const std::string& below, Files& files) {
-  const std::string here = base::joinPath(folder, below);
-  for (const std::string& name : base::listFiles(here)) {
-    files.emplace(below + name, base::readFile(base::joinPath(here, name)));  // the first file of a name counts
+void gather(const std::string& folder, const std::string& subfolder, Files& files) {
+  const std::string path = base::joinPath(folder, subfolder);
+  for (const std::string& name : base::listFiles(path)) {
+    files.emplace(subfolder + name, base::readFile(base::joinPath(path, name)));  // the first file of a name counts
   }
-  for (const std::string& name : base::listFolders(here)) gather(folder, below + name + "/", files);
+  for (const std::string& name : base::listFolders(path)) gather(folder, subfolder + name + "/", files);
 }
 
 // ".wav" matches the end of a name, all others the beginning.
@@ -55,13 +55,14 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
   for (const Value& folder : packs["assets"].asList()) {
     gather(base::joinPath(built, folder.asText()), "", assets);
   }
-  if (packs["drawn"].isList()) std::erase_if(assets, [&](const auto& one) { return fits(one.first, packs["drawn"]); });
+  if (packs["drawn"].isList())
+    std::erase_if(assets, [&](const auto& asset) { return fits(asset.first, packs["drawn"]); });
   base::makeFolder(cacheFolder);
   Packed packed;
   Files single;
   for (const auto& [name, group] : packs["groups"].asMap()) {
     for (const Value& file : group["files"].asList()) {
-      if (auto own = assets.extract(std::string(file.asText()))) single.insert(std::move(own));
+      if (auto asset = assets.extract(std::string(file.asText()))) single.insert(std::move(asset));
     }
   }
   std::map<std::string, Files> bundles;
@@ -89,8 +90,8 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
         if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" is empty.");
         group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, cacheFolder), .inPlace = true});
         bundles.erase(bundle);
-      } else if (const auto own = single.find(path); own != single.end()) {
-        group.files.push_back({.path = path, .bytes = std::move(own->second), .inPlace = true});
+      } else if (const auto found = single.find(path); found != single.end()) {
+        group.files.push_back({.path = path, .bytes = std::move(found->second), .inPlace = true});
       } else {
         std::string bytes = base::readFile(base::joinPath(built, path));
         const Value facts = factsOf(path, bytes);

@@ -18,8 +18,8 @@ const std::vector<std::string> kTrees = {"tree",         "tree_light",   "tree_d
 }  // namespace
 
 CityPlan::CityPlan(const base::Value& plan) {
-  const auto& at = plan["at"].asList();
-  origin_ = {static_cast<float>(at.at(0).asDouble()), 0, static_cast<float>(at.at(1).asDouble())};
+  const auto& origin = plan["at"].asList();
+  origin_ = {static_cast<float>(origin.at(0).asDouble()), 0, static_cast<float>(origin.at(1).asDouble())};
   for (const base::Value& row : plan["rows"].asList()) rows_.emplace_back(row.asText());
   for (const auto& [letter, names] : plan["looks"].asMap()) {
     for (const base::Value& name : names.asList()) looks_[std::string_view(letter)[0]].emplace_back(name.asText());

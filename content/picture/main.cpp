@@ -24,12 +24,12 @@ struct Options {
 
 Options read(int count, char** words) {
   Options options;
-  std::vector<std::string> plain;
+  std::vector<std::string> arguments;
   for (int i = 1; i < count; ++i) {
     const std::string word = words[i];
     const char* value = i + 1 < count ? words[i + 1] : "";
     if (word.rfind("--", 0) != 0) {
-      plain.push_back(word);
+      arguments.push_back(word);
       continue;
     }
     ++i;
@@ -50,9 +50,9 @@ Options read(int count, char** words) {
     else
       throw base::BadArgument("unknown option " + word);
   }
-  if (plain.empty()) throw base::BadArgument("name a stage or a look to draw; house_* draws all houses");
-  options.name = plain[0];
-  if (plain.size() > 1) options.out = plain[1];
+  if (arguments.empty()) throw base::BadArgument("name a stage or a look to draw; house_* draws all houses");
+  options.name = arguments[0];
+  if (arguments.size() > 1) options.out = arguments[1];
   return options;
 }
 
@@ -77,11 +77,11 @@ int drawStickers(const Options& options, const std::string& pattern, const conte
       1, static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * options.width / options.height))));
   const int cell = options.width / columns;
   for (size_t i = 0; i < names.size(); ++i) {
-    const engine::Image one = stickers.draw(names[i], cell);
+    const engine::Image sticker = stickers.draw(names[i], cell);
     const int left = static_cast<int>(i) % columns * cell, top = static_cast<int>(i) / columns * cell;
     for (int y = 0; y < cell && top + y < sheet.height; ++y) {
       for (int x = 0; x < cell; ++x) {
-        const uint8_t* from = one.at(x, y);
+        const uint8_t* from = sticker.at(x, y);
         uint8_t* to = sheet.at(left + x, top + y);
         for (int c = 0; c < 3; ++c) to[c] = static_cast<uint8_t>((from[c] * from[3] + to[c] * (255 - from[3])) / 255);
       }

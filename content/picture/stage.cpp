@@ -29,8 +29,8 @@ Stage::Stage(LookCache& looks) : looks_(looks) {
 
 void Stage::add(const Thing& thing) { things_.push_back(thing); }
 
-void Stage::setHaze(float from, float to, float most) {
-  frame_.globals.set(propertyId("_HazeRange"), glm::vec4(from, to, most, 0));
+void Stage::setHaze(float from, float to, float strength) {
+  frame_.globals.set(propertyId("_HazeRange"), glm::vec4(from, to, strength, 0));
 }
 
 void Aim::see(const std::vector<glm::vec3>& points, float aspect) {
@@ -41,9 +41,9 @@ void Aim::see(const std::vector<glm::vec3>& points, float aspect) {
   const glm::mat3 axes(right, glm::cross(forward, right), forward);
   glm::vec3 low(1e9f), high(-1e9f);
   for (const glm::vec3& point : points) {
-    const glm::vec3 seen = point * axes;
-    low = glm::min(low, seen);
-    high = glm::max(high, seen);
+    const glm::vec3 projected = point * axes;
+    low = glm::min(low, projected);
+    high = glm::max(high, projected);
   }
   const glm::vec3 middle = (low + high) * 0.5f;
   distance = 0.1f;
@@ -73,11 +73,11 @@ void Stage::addSheet(const std::vector<std::string>& names, float aspect) {
   for (size_t i = 0; i < names.size(); ++i) {
     const auto column = static_cast<float>(static_cast<int>(i) % columns),
                row = static_cast<float>(static_cast<int>(i) / columns);
-    const glm::vec3 at = right * (column * across) - away * (row * along);
-    add({names[i], at});
+    const glm::vec3 position = right * (column * across) - away * (row * along);
+    add({names[i], position});
     const engine::Bounds& b = looks_.get(names[i])->bounds();
     for (int k = 0; k < 8; ++k)
-      corners.push_back(at +
+      corners.push_back(position +
                         glm::vec3(k & 1 ? b.low.x : b.high.x, k & 2 ? b.low.y : b.high.y, k & 4 ? b.low.z : b.high.z));
   }
   aim.view = 20;

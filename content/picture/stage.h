@@ -36,7 +36,7 @@ class Stage {
   };
   void add(const Thing& thing);
   const std::vector<Thing>& things() const { return things_; }
-  void setHaze(float from, float to, float most);
+  void setHaze(float from, float to, float strength);
   void setShadows(float distance) { shadows_ = distance; }  // from the camera; shorter distances are sharper
   void showSky(bool on) { skyShown_ = on; }
   // All looks side by side, for comparison.

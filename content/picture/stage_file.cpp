@@ -21,8 +21,9 @@ float number(const Value& map, std::string_view key, float missing) {
 // [x, z] on the ground, or [x, y, z].
 glm::vec3 spot(const Value& value) {
   const auto& list = value.asList();
-  const auto at = [&list](size_t i) { return static_cast<float>(list.at(i).asDouble()); };
-  return list.size() == 2 ? glm::vec3(at(0), 0, at(1)) : glm::vec3(at(0), at(1), at(2));
+  const auto coordinate = [&list](size_t i) { return static_cast<float>(list.at(i).asDouble()); };
+  return list.size() == 2 ? glm::vec3(coordinate(0), 0, coordinate(1))
+                          : glm::vec3(coordinate(0), coordinate(1), coordinate(2));
 }
 
 // Trees in groves: dense in the middle, thin at the rim, never evenly spread.
@@ -35,11 +36,11 @@ void addGroves(const Value& groves, const Land* land, Stage& stage) {
     const auto radius = static_cast<float>(g.at(2).asDouble());
     for (int i = static_cast<int>(g.at(3).asInt()); i > 0; --i) {
       const float angle = random() * 6.2832f, r = radius * random();
-      const glm::vec2 at = middle + glm::vec2(std::cos(angle), std::sin(angle) * 0.8f) * r;
-      const float height = land ? land->height(at) : 0;
+      const glm::vec2 position = middle + glm::vec2(std::cos(angle), std::sin(angle) * 0.8f) * r;
+      const float height = land ? land->height(position) : 0;
       if (height < 0) continue;
       const float size = 1.2f + random() * 0.9f;
-      stage.add({kinds[static_cast<int>(random() * 6)], {at.x, height, at.y}, random() * 360, size, 1});
+      stage.add({kinds[static_cast<int>(random() * 6)], {position.x, height, position.y}, random() * 360, size, 1});
     }
   }
 }
@@ -49,22 +50,22 @@ void addGroves(const Value& groves, const Land* land, Stage& stage) {
 void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   base::JsonLimits limits;
   limits.comments = true;
-  const Value all = base::parseJson(base::readText(path), limits);
-  if (const Value* aim = all.find("aim")) {
+  const Value description = base::parseJson(base::readText(path), limits);
+  if (const Value* aim = description.find("aim")) {
     stage.aim.focus = spot((*aim)["focus"]);
     stage.aim.yaw = number(*aim, "yaw", stage.aim.yaw);
     stage.aim.pitch = number(*aim, "pitch", stage.aim.pitch);
     stage.aim.distance = number(*aim, "distance", stage.aim.distance);
     stage.aim.view = number(*aim, "view", stage.aim.view);
   }
-  if (const Value* haze = all.find("haze")) {
+  if (const Value* haze = description.find("haze")) {
     const auto& h = haze->asList();
     stage.setHaze(static_cast<float>(h.at(0).asDouble()), static_cast<float>(h.at(1).asDouble()),
                   static_cast<float>(h.at(2).asDouble()));
   }
-  stage.setShadows(number(all, "shadows", 0));
-  if (const Value* sky = all.find("sky")) stage.showSky(sky->asBool());
-  if (const Value* globals = all.find("globals")) {
+  stage.setShadows(number(description, "shadows", 0));
+  if (const Value* sky = description.find("sky")) stage.showSky(sky->asBool());
+  if (const Value* globals = description.find("globals")) {
     for (const auto& [name, value] : globals->asMap()) {
       const engine::PropertyId id = engine::propertyId(name);
       if (value.isNumber()) {
@@ -78,26 +79,27 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
     }
   }
   std::unique_ptr<Land> land;
-  if (const Value* name = all.find("land")) {
+  if (const Value* name = description.find("land")) {
     land = std::make_unique<Land>(book.land(std::string(name->asText())));
     stage.add({std::string(name->asText()), {0, 0, 0}, 0, 1, 0, true});
   }
-  if (const Value* plan = all.find("city")) CityPlan(*plan).build(stage);
-  if (const Value* groves = all.find("groves")) addGroves(*groves, land.get(), stage);
-  if (const Value* things = all.find("things")) {
+  if (const Value* plan = description.find("city")) CityPlan(*plan).build(stage);
+  if (const Value* groves = description.find("groves")) addGroves(*groves, land.get(), stage);
+  if (const Value* things = description.find("things")) {
     for (const Value& thing : things->asList()) {
-      Stage::Thing made{std::string(thing["look"].asText()),
-                        spot(thing["at"]),
-                        number(thing, "turn", 0),
-                        number(thing, "size", 1),
-                        number(thing, "bare", 0),
-                        number(thing, "ground", 0) != 0};
+      Stage::Thing stageThing{std::string(thing["look"].asText()),
+                              spot(thing["at"]),
+                              number(thing, "turn", 0),
+                              number(thing, "size", 1),
+                              number(thing, "bare", 0),
+                              number(thing, "ground", 0) != 0};
       if (const Value* palette = thing.find("palette")) {
-        for (const Value& colour : palette->asList()) made.palette.push_back(book.color(colour.asText()));
+        for (const Value& colour : palette->asList()) stageThing.palette.push_back(book.color(colour.asText()));
       }
-      if (const Value* keyword = thing.find("as")) made.keyword = keyword->asText();
-      if (land && thing["at"].size() == 2) made.at.y = std::max(0.0f, land->height({made.at.x, made.at.z}));
-      stage.add(made);
+      if (const Value* keyword = thing.find("as")) stageThing.keyword = keyword->asText();
+      if (land && thing["at"].size() == 2)
+        stageThing.at.y = std::max(0.0f, land->height({stageThing.at.x, stageThing.at.z}));
+      stage.add(stageThing);
     }
   }
 }

@@ -59,16 +59,16 @@ int main(int count, char** arguments) {
     const std::string out = arguments[2], list = arguments[3];
     base::makeFolder(out);
     const std::vector<Job> jobs = jobsOf(arguments[1], arguments[0]);
-    const std::vector<std::string> there = base::listFiles(out);
-    std::set<std::string> old(there.begin(), there.end());
+    const std::vector<std::string> existing = base::listFiles(out);
+    std::set<std::string> old(existing.begin(), existing.end());
     const std::map<std::string, std::string> before = readList(list);
-    std::map<std::string, std::string> made;
+    std::map<std::string, std::string> hashes;
     std::vector<const Job*> open;
     for (const Job& job : jobs) {
       const auto found = before.find(job.file);
       const bool isThere = old.erase(job.file) > 0;
       if (isThere && found != before.end() && found->second == job.hash)
-        made.insert(*found);
+        hashes.insert(*found);
       else
         open.push_back(&job);
     }
@@ -77,15 +77,15 @@ int main(int count, char** arguments) {
     std::mutex mutex;
     std::atomic<size_t> next{0};
     const auto work = [&] {
-      for (size_t at = next++; at < open.size(); at = next++) {
-        const Job& job = *open[at];
+      for (size_t index = next++; index < open.size(); index = next++) {
+        const Job& job = *open[index];
         try {
           const std::string bytes = content::isSong(job.description)
                                         ? content::makeSong(job.description)
                                         : content::asVorbis(content::makeSound(job.description));
           base::replaceFile(base::joinPath(out, job.file), bytes, base::Flush::Never);
           const std::lock_guard lock(mutex);
-          made[job.file] = job.hash;
+          hashes[job.file] = job.hash;
         } catch (const std::exception& error) {
           std::fprintf(stderr, "%s: %s: %s\n", job.source.c_str(), job.name.c_str(), error.what());
         }
@@ -96,9 +96,9 @@ int main(int count, char** arguments) {
       for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i) workers.emplace_back(work);
     }
     std::string text;
-    for (const auto& [file, hash] : made) text += hash + " " + file + "\n";
+    for (const auto& [file, hash] : hashes) text += hash + " " + file + "\n";
     base::replaceFile(list, text, base::Flush::Never);
-    return made.size() != jobs.size();
+    return hashes.size() != jobs.size();
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

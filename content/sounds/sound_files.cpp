@@ -26,15 +26,15 @@ std::string asVorbis(const Stereo& sound) {
   ogg_stream_state stream;
   ogg_stream_init(&stream, 1);
 
-  const auto page = [&](const ogg_page& made) {
-    out.append(reinterpret_cast<char*>(made.header), made.header_len);
-    out.append(reinterpret_cast<char*>(made.body), made.body_len);
+  const auto page = [&](const ogg_page& oggPage) {
+    out.append(reinterpret_cast<char*>(oggPage.header), oggPage.header_len);
+    out.append(reinterpret_cast<char*>(oggPage.body), oggPage.body_len);
   };
   ogg_packet headers[3];
-  ogg_page made;
+  ogg_page oggPage;
   vorbis_analysis_headerout(&state, &comment, &headers[0], &headers[1], &headers[2]);
   for (ogg_packet& header : headers) ogg_stream_packetin(&stream, &header);
-  while (ogg_stream_flush(&stream, &made)) page(made);
+  while (ogg_stream_flush(&stream, &oggPage)) page(oggPage);
 
   constexpr size_t kPiece = 4096;
   constexpr int kPage = 16 << 10;  // bytes; each page has a header, and seeking goes to the start of a page
@@ -52,12 +52,12 @@ std::string asVorbis(const Stereo& sound) {
       ogg_packet packet;
       while (vorbis_bitrate_flushpacket(&state, &packet)) {
         ogg_stream_packetin(&stream, &packet);
-        while (ogg_stream_pageout_fill(&stream, &made, kPage)) page(made);
+        while (ogg_stream_pageout_fill(&stream, &oggPage, kPage)) page(oggPage);
       }
     }
     if (count == 0) break;
   }
-  while (ogg_stream_flush(&stream, &made)) page(made);
+  while (ogg_stream_flush(&stream, &oggPage)) page(oggPage);
 
   ogg_stream_clear(&stream);
   vorbis_block_clear(&block);

@@ -71,13 +71,13 @@ Stereo makeSound(const Value& description) {
   for (auto* channel : {&sound.left, &sound.right}) {
     for (float& sample : *channel) {
       sample *= gain;
-      const float high = std::abs(sample) - .6f;  // the highest peaks are rounded
-      if (high > 0) sample = std::copysign(.6f + .28f * std::tanh(high / .28f), sample);
+      const float excess = std::abs(sample) - .6f;  // the highest peaks are rounded
+      if (excess > 0) sample = std::copysign(.6f + .28f * std::tanh(excess / .28f), sample);
     }
   }
   if (loops) return sound;
-  const auto ended = [&](const std::vector<float>& channel) { return std::abs(channel.back()) < 4e-4f; };
-  while (sound.left.size() > kSamplesPerSecond / 100 && ended(sound.left) && ended(sound.right))
+  const auto endsSilent = [&](const std::vector<float>& channel) { return std::abs(channel.back()) < 4e-4f; };
+  while (sound.left.size() > kSamplesPerSecond / 100 && endsSilent(sound.left) && endsSilent(sound.right))
     sound.left.pop_back(), sound.right.pop_back();
   const size_t size = sound.left.size(), fades = std::min<size_t>(size, 220);
   for (size_t i = 0; i < fades; ++i) {

@@ -57,9 +57,9 @@ std::string numbered(std::string_view text, LocString& record) {
     from = close + 1;
     if (!isName(name))
       fail("\"{" + std::string(name) + "}\" is not a placeholder: its name may have only letters, digits and _");
-    const int32_t* known = record.NamedParameters.find(name);
-    const auto index = known ? *known : static_cast<int32_t>(record.NamedParameters.size());
-    if (!known) record.NamedParameters.set(std::string(name), index);
+    const int32_t* found = record.NamedParameters.find(name);
+    const auto index = found ? *found : static_cast<int32_t>(record.NamedParameters.size());
+    if (!found) record.NamedParameters.set(std::string(name), index);
     out += "{" + std::to_string(index) + "}";
   }
 }
@@ -79,14 +79,14 @@ std::string_view textOf(const Value& value) {
 // whole.
 std::vector<LocStringAttributes> wordingFor(const LocString& record, std::string_view condition) {
   if (record.NamedParameters.empty()) return {attributesOf(condition)};
-  std::vector<LocStringAttributes> wanted(record.NamedParameters.size());
+  std::vector<LocStringAttributes> attributes(record.NamedParameters.size());
   for (const std::string& part : base::split(condition, " ", true)) {
     const size_t equals = part.find('=');
     if (equals == std::string::npos) fail("the wording \"" + part + "\" needs the form place=words");
-    wanted[placeOf(record, std::string_view(part).substr(0, equals))] =
+    attributes[placeOf(record, std::string_view(part).substr(0, equals))] =
         attributesOf(std::string_view(part).substr(equals + 1));
   }
-  return wanted;
+  return attributes;
 }
 
 LocString compile(const Value& source, LocPackage& package) {
@@ -103,8 +103,8 @@ LocString compile(const Value& source, LocPackage& package) {
       record.Attributes = attributesOf(textOf(value));
     } else if (field == "asks" && value.isMap()) {
       record.ReplacementAttributes.resize(record.NamedParameters.size());
-      for (const auto& [place, words] : value.asMap()) {
-        record.ReplacementAttributes[placeOf(record, place)] = attributesOf(textOf(words));
+      for (const auto& [placeholder, words] : value.asMap()) {
+        record.ReplacementAttributes[placeOf(record, placeholder)] = attributesOf(textOf(words));
       }
     } else if (field == "forms" && value.isMap()) {
       for (const auto& [condition, wording] : value.asMap()) {

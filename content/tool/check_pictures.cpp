@@ -11,24 +11,26 @@ namespace content {
 using namespace game;
 
 void checkPictures(const ProtoDatabase& db, const std::set<std::string>& stickers, Faults& faults) {
-  const auto need = [&](const ProtoData& record, const char* field, const std::string& picture) {
+  const auto checkPicture = [&](const ProtoData& record, const char* field, const std::string& picture) {
     if (!picture.empty() && !stickers.contains(picture))
       faults.add(record.id, field, "there is no sticker \"" + picture + "\"");
   };
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>())
-    need(quest, "Icon", quest.Icon), need(quest, "Icon2", quest.Icon2);
+    checkPicture(quest, "Icon", quest.Icon), checkPicture(quest, "Icon2", quest.Icon2);
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {
-    need(project, "Icon", project.Icon);
+    checkPicture(project, "Icon", project.Icon);
     for (const auto& line : project.DescriptionIcons)
-      if (line) need(project, "DescriptionIcons", line->Icon);
+      if (line) checkPicture(project, "DescriptionIcons", line->Icon);
   }
-  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) need(advisor, "UIVisual", advisor.UIVisual);
+  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>())
+    checkPicture(advisor, "UIVisual", advisor.UIVisual);
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>())
-    need(item, "Icon", item.Icon), need(item, "Icon2", item.Icon2);
-  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) need(goal, "icon", goal.icon);
-  for (const ProtoMinigame& game : db.GetDataByType<ProtoMinigame>()) need(game, "Icon", game.Icon);
+    checkPicture(item, "Icon", item.Icon), checkPicture(item, "Icon2", item.Icon2);
+  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) checkPicture(goal, "icon", goal.icon);
+  for (const ProtoMinigame& game : db.GetDataByType<ProtoMinigame>()) checkPicture(game, "Icon", game.Icon);
   for (const ProtoPopulationMilestones& list : db.GetDataByType<ProtoPopulationMilestones>())
-    for (const ProtoPopulationMilestoneData& milestone : list.Milestones) need(list, "Milestones", milestone.Icon);
+    for (const ProtoPopulationMilestoneData& milestone : list.Milestones)
+      checkPicture(list, "Milestones", milestone.Icon);
 }
 
 }  // namespace content

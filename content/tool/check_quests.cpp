@@ -18,10 +18,10 @@ namespace {
 // The quests in the order of the story.
 std::vector<const ProtoQuest*> storyOf(const Records<ProtoQuest>& quests) {
   std::vector<const ProtoQuest*> story;
-  std::set<const ProtoQuest*> told;
+  std::set<const ProtoQuest*> visited;
   const auto first = std::ranges::find_if(quests, [](const ProtoQuest& quest) { return quest.first; });
   const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
-  for (; quest && told.insert(quest).second; quest = quests.find(quest->nextQuestId)) story.push_back(quest);
+  for (; quest && visited.insert(quest).second; quest = quests.find(quest->nextQuestId)) story.push_back(quest);
   return story;
 }
 
@@ -51,11 +51,11 @@ void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQu
     return;
   }
   if (!IsHomeOrWorkplace(zone)) return;  // the player needs no room for others
-  const int32_t given = roomGiven(db, before, zone);
-  if (given >= needed) return;
+  const int32_t room = roomGiven(db, before, zone);
+  if (room >= needed) return;
   faults.add(before.id, "Rewards",
              "must give room for " + std::to_string(needed) + " more buildings of the kind " + base::nameOf(zone) +
-                 ", not " + std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
+                 ", not " + std::to_string(room) + ": \"" + quest.id + "\" could be impossible");
 }
 
 // The score that a player can reach with the room given by quests, if the best building of its kind fills each place.
@@ -69,8 +69,8 @@ void checkScores(const IProtoDatabase& db, Faults& faults) {
     }
     for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
       const ProtoBuilding* best = ProtoBuilding::GetCake2(db, zone, 0);
-      const auto better = [&](const ProtoBuilding& one) {
-        return db.GetDataByTypeAndId<ProtoBuilding>(one.ConstructionData.UpgradeTo);
+      const auto better = [&](const ProtoBuilding& building) {
+        return db.GetDataByTypeAndId<ProtoBuilding>(building.ConstructionData.UpgradeTo);
       };
       for (int level = 0; best && better(*best) && level < 99; ++level) best = better(*best);
       if (best) reach += roomGiven(db, *quest, zone) * best->CityScore;
@@ -81,11 +81,11 @@ void checkScores(const IProtoDatabase& db, Faults& faults) {
 bool opensBook(const IProtoDatabase& db, const ProtoQuest& quest) {
   const auto books = db.GetDataByType<ProtoProjectSchedule>();
   return std::any_of(quest.Rewards.begin(), quest.Rewards.end(), [&](const ProtoQuestReward& reward) {
-    const auto waits = [&](const ProtoProjectSchedule& book) {
+    const auto waitsForFlag = [&](const ProtoProjectSchedule& book) {
       const auto* points = db.GetDataByTypeAndId<ProtoCityItem>(book.ItemId);
       return points && points->UnlockFlag == reward.flag;
     };
-    return !reward.flag.empty() && (reward.flag == "jobs" || std::any_of(books.begin(), books.end(), waits));
+    return !reward.flag.empty() && (reward.flag == "jobs" || std::any_of(books.begin(), books.end(), waitsForFlag));
   });
 }
 
@@ -112,15 +112,15 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
   std::set<std::string> flags;
   const ProtoQuest* before = nullptr;
   for (const ProtoQuest* quest : storyOf(db.GetDataByType<ProtoQuest>())) {
-    const auto* wanted =
+    const auto* building =
         db.GetDataByTypeAndId<ProtoBuilding>(quest->goalType == QuestGoalType::BUILD ? quest->goalTileId : "");
-    if (wanted && (!wanted->ZoneData || wanted->ZoneData->Type == ZoneType::FROSTING)) {
-      int32_t given = 0;
+    if (building && (!building->ZoneData || building->ZoneData->Type == ZoneType::FROSTING)) {
+      int32_t rewardedAmount = 0;
       for (const ProtoQuestReward& reward : before ? before->Rewards : std::vector<ProtoQuestReward>())
-        given += reward.buildingId == wanted->id ? reward.buildingAmount : 0;
-      if (given < quest->goalAmount)
+        rewardedAmount += reward.buildingId == building->id ? reward.buildingAmount : 0;
+      if (rewardedAmount < quest->goalAmount)
         faults.add(quest->id, "goalTileId",
-                   "\"" + wanted->id + "\" is not for sale, so the previous quest must give it as a reward");
+                   "\"" + building->id + "\" is not for sale, so the previous quest must give it as a reward");
     }
     const auto* item =
         db.GetDataByTypeAndId<ProtoCityItem>(quest->goalType == QuestGoalType::COLLECT ? quest->goalItemId : "");
@@ -136,9 +136,9 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
 void checkStoryOrder(const IProtoDatabase& db, Faults& faults) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   std::set<std::string> followed;
-  for (const ProtoQuest& one : quests) followed.insert(one.nextQuestId);
-  for (const ProtoQuest& one : quests) {
-    if (!one.first && !followed.contains(one.id)) faults.add(one.id, "", "no other quest leads here");
+  for (const ProtoQuest& quest : quests) followed.insert(quest.nextQuestId);
+  for (const ProtoQuest& quest : quests) {
+    if (!quest.first && !followed.contains(quest.id)) faults.add(quest.id, "", "no other quest leads here");
   }
   for (const ProtoQuest* quest : storyOf(quests)) {
     if (quest->goalType == QuestGoalType::MERGE_ZONE)
@@ -182,9 +182,9 @@ void checkQuests(const ProtoDatabase& db, Faults& faults) {
     if (quest.goalAmount < 1) faults.add(quest.id, "goalAmount", "must be at least 1, or the quest never ends");
     for (const ProtoQuestReward& reward : quest.Rewards) {
       const auto* city = db.GetDataByTypeAndId<ProtoCity>("city_" + reward.subdivisionCity);
-      const auto named = [&](const ProtoSubdivision& land) { return land.SubdivisionId == reward.subdivisionId; };
+      const auto isRewarded = [&](const ProtoSubdivision& land) { return land.SubdivisionId == reward.subdivisionId; };
       if (reward.subdivisionId.empty()) continue;
-      if (!city || std::none_of(city->Subdivisions.begin(), city->Subdivisions.end(), named)) {
+      if (!city || std::none_of(city->Subdivisions.begin(), city->Subdivisions.end(), isRewarded)) {
         faults.add(quest.id, "Rewards.subdivisionId", "there is no such land \"" + reward.subdivisionId + "\"");
       }
     }

@@ -77,12 +77,12 @@ class FieldChecks {
     if (to.empty()) return;
     const auto* target = db_.GetDataByTypeAndId<ProtoData>(to);
     const bool takesAnyKind = &kind == &base::typeOf<ProtoData>();
-    const std::string wanted(takesAnyKind ? "record" : kind.shortName());
+    const std::string kindName(takesAnyKind ? "record" : kind.shortName());
     DataValidatorTestResult found = test(path, "ProtoIdReferenceValidator");
-    found.TrackAssert(target, "there is no " + wanted + " \"" + to + "\"");
+    found.TrackAssert(target, "there is no " + kindName + " \"" + to + "\"");
     if (target)
       found.TrackAssert(takesAnyKind || target->TypeName() == kind.shortName(),
-                        "\"" + to + "\" is a " + std::string(target->TypeName()) + ", not a " + wanted);
+                        "\"" + to + "\" is a " + std::string(target->TypeName()) + ", not a " + kindName);
     faults_.add(found);
   }
 
@@ -101,14 +101,15 @@ class FieldChecks {
 // A chest that gives nothing, or something without a name, would stay closed.
 void checkChests(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) {
-    const auto named = [](const ProtoFixedLootInfo& drop) { return !drop.ItemName.empty(); };
-    DataValidatorTestResult drops({.ProtoDB = &db, .ValidationTargetName = "FixedDrops", .ProtoDataContext = &chest},
-                                  "ChestLootTableValidator");
-    drops.TrackAssert(!chest.FixedDrops.empty() || !chest.RandomDrops.empty(), "there is nothing in this chest");
-    drops.TrackAssert(std::ranges::all_of(chest.FixedDrops, named), "each must name its item");
+    const auto namesItem = [](const ProtoFixedLootInfo& drop) { return !drop.ItemName.empty(); };
+    DataValidatorTestResult result({.ProtoDB = &db, .ValidationTargetName = "FixedDrops", .ProtoDataContext = &chest},
+                                   "ChestLootTableValidator");
+    result.TrackAssert(!chest.FixedDrops.empty() || !chest.RandomDrops.empty(), "there is nothing in this chest");
+    result.TrackAssert(std::ranges::all_of(chest.FixedDrops, namesItem), "each must name its item");
     for (const ProtoRandomLootInfoList& group : chest.RandomDrops)
-      drops.TrackAssert(std::ranges::all_of(group.protoRandomLootInfos, named), "each random one must name its item");
-    faults.add(drops);
+      result.TrackAssert(std::ranges::all_of(group.protoRandomLootInfos, namesItem),
+                         "each random one must name its item");
+    faults.add(result);
   }
 }
 
@@ -156,8 +157,8 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
     if (isForSale && building.ConstructionData.Cost < 1)
       faults.add(building.id, "ConstructionData.Cost", "a building of this zone needs a price");
     // A merge replaces single tiles.
-    const auto isLarge = [](const ProtoBuilding* one) {
-      return one && (one->ConstructionData.X > 1 || one->ConstructionData.Z > 1);
+    const auto isLarge = [](const ProtoBuilding* candidate) {
+      return candidate && (candidate->ConstructionData.X > 1 || candidate->ConstructionData.Z > 1);
     };
     const auto* next = db.GetDataByTypeAndId<ProtoBuilding>(building.ConstructionData.UpgradeTo);
     if (isForSale && next && (isLarge(&building) || isLarge(next))) {
@@ -174,7 +175,7 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
 void checkCities(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoCity& city : db.GetDataByType<ProtoCity>()) {
     const CityDimensions size = city.GetDimensions();
-    const auto inside = [&](ProtoTileCoordinate tile) {
+    const auto isInside = [&](ProtoTileCoordinate tile) {
       return tile.X >= size.MinX && tile.X <= size.MaxX && tile.Z >= size.MinZ && tile.Z <= size.MaxZ;
     };
     if (size.MinX < -TileCoordinates::halfSize || size.MinZ < -TileCoordinates::halfSize) {
@@ -183,17 +184,19 @@ void checkCities(const IProtoDatabase& db, Faults& faults) {
     std::set<int32_t> built, taken;
     for (const ProtoStartingBuilding& start : city.StartingBuildings) {
       const ProtoTileCoordinate tile = start.Tile.value_or(ProtoTileCoordinate());
-      const std::string where = tile.ToTileCoordinates().ToString();
-      if (!inside(tile)) faults.add(city.id, "StartingBuildings", where + " is outside the city");
-      if (!built.insert(tile.GetIndex()).second) faults.add(city.id, "StartingBuildings", where + " is built on twice");
+      const std::string tileName = tile.ToTileCoordinates().ToString();
+      if (!isInside(tile)) faults.add(city.id, "StartingBuildings", tileName + " is outside the city");
+      if (!built.insert(tile.GetIndex()).second)
+        faults.add(city.id, "StartingBuildings", tileName + " is built on twice");
     }
     for (const ProtoSubdivision& land : city.Subdivisions) {
       const std::string field = "Subdivisions." + land.SubdivisionId;
       const auto& tiles = land.Tiles;
       for (const ProtoTileCoordinate tile : tiles) {
-        const std::string where = tile.ToTileCoordinates().ToString();
-        if (!inside(tile)) faults.add(city.id, field, where + " is outside the city");
-        if (!taken.insert(tile.GetIndex()).second) faults.add(city.id, field, where + " belongs to two subdivisions");
+        const std::string tileName = tile.ToTileCoordinates().ToString();
+        if (!isInside(tile)) faults.add(city.id, field, tileName + " is outside the city");
+        if (!taken.insert(tile.GetIndex()).second)
+          faults.add(city.id, field, tileName + " belongs to two subdivisions");
       }
       if (!land.SignCoordinate || std::find(tiles.begin(), tiles.end(), *land.SignCoordinate) == tiles.end()) {
         faults.add(city.id, field, "the sign does not stand on its land");
@@ -230,7 +233,7 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
   }
   // An item whose own table contains it would expand for ever.
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
-    std::set<std::string> seen;
+    std::set<std::string> visited;
     std::vector<const ProtoCityItem*> open{&item};
     while (!open.empty()) {
       const auto* table = db.GetDataByTypeAndId<ProtoCityLootTable>(open.back()->LootTable);
@@ -240,7 +243,7 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
         for (const ProtoCityLootDrop& drop : *drops) {
           if (drop.ItemId == item.id) return faults.add(item.id, "LootTable", "leads back to the item itself");
           const auto* next = db.GetDataByTypeAndId<ProtoCityItem>(drop.ItemId);
-          if (next && seen.insert(next->id).second) open.push_back(next);
+          if (next && visited.insert(next->id).second) open.push_back(next);
         }
       }
     }
@@ -258,19 +261,19 @@ void checkBuffs(const IProtoDatabase& db, Faults& faults) {
 
 // A purse has a limit, even with everything that enlarges it.
 void checkPrices(const IProtoDatabase& db, Faults& faults) {
-  int32_t most = BuffHelper::kMaxGold;
+  int32_t largestPurse = BuffHelper::kMaxGold;
   const auto enlarge = [&](const std::string& id) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(id);
     for (const ProtoBuffEffectGeneral& effect : buff ? buff->GeneralData : std::vector<ProtoBuffEffectGeneral>())
-      most += effect.Type == BuffType::GOLD_CAP ? effect.Amount : 0;
+      largestPurse += effect.Type == BuffType::GOLD_CAP ? effect.Amount : 0;
   };
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>())
     for (const ProtoQuestReward& reward : quest.Rewards) enlarge(reward.buffId);
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) enlarge(project.BuffReward);
   const auto check = [&](const ProtoData& record, const char* field, int32_t price) {
-    if (price > most)
+    if (price > largestPurse)
       faults.add(record.id, field,
-                 std::to_string(price) + " coins are more than any purse holds: " + std::to_string(most));
+                 std::to_string(price) + " coins are more than any purse holds: " + std::to_string(largestPurse));
   };
   for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>())
     check(building, "ConstructionData.Cost", building.ConstructionData.Cost);
@@ -306,59 +309,59 @@ void checkDailyTasks(const IProtoDatabase& db, Faults& faults) {
   // A goal advances only with the kind of id that its event carries.
   using Goal = DailyTaskGoalType;
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
-    const auto any = [&](std::initializer_list<Goal> types) {
+    const auto isOneOf = [&](std::initializer_list<Goal> types) {
       return std::find(types.begin(), types.end(), goal.goalType) != types.end();
     };
     if (std::min(goal.minAmount, goal.maxAmount) < 1)
       faults.add(goal.id, "minAmount", "must be at least 1, or the task is never done");
-    if (!goal.item.empty() && !any({Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS, Goal::FUND_PROJECT,
-                                    Goal::PLAY_MINIGAME, Goal::PLAY_MINIGAME_VISIT})) {
+    if (!goal.item.empty() && !isOneOf({Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS, Goal::FUND_PROJECT,
+                                        Goal::PLAY_MINIGAME, Goal::PLAY_MINIGAME_VISIT})) {
       faults.add(goal.id, "item", "no such event names an item");
     }
-    if (!goal.building.empty() && !any({Goal::MERGE, Goal::UPGRADE_BUILDING})) {
+    if (!goal.building.empty() && !isOneOf({Goal::MERGE, Goal::UPGRADE_BUILDING})) {
       faults.add(goal.id, "building", "no such event names a building");
     }
-    if (!goal.critter.empty() && !any({Goal::COLLECT_CRITTERS})) {
+    if (!goal.critter.empty() && !isOneOf({Goal::COLLECT_CRITTERS})) {
       faults.add(goal.id, "critter", "no such event names a critter");
     }
   }
 }
 
 // The game would log the fault and continue without the change; a condition that fails ends all experiments.
-void checkValue(const ProtoDataOverride& over, ProtoData& copy, const std::string& value,
+void checkValue(const ProtoDataOverride& dataOverride, ProtoData& copy, const std::string& value,
                 ProtoExpressionOverrideValidationContext& context, Faults& faults) {
   const char* field = "overrideKeyValuePairs";
   try {
-    GeneratedSerializerOverrides::OverrideValue(copy, over.overrideFieldIndex, value);
+    GeneratedSerializerOverrides::OverrideValue(copy, dataOverride.overrideFieldIndex, value);
     field = "validateExpression";
     context.overrideValue = value;
-    context.overriddenProtoDataId = over.protoObjectId;
-    if (!EvaluateOrDefault(over.validateExpression.get(), true, &context)) {
-      faults.add(over.id, field, "does not hold for \"" + value + "\"");
+    context.overriddenProtoDataId = dataOverride.protoObjectId;
+    if (!EvaluateOrDefault(dataOverride.validateExpression.get(), true, &context)) {
+      faults.add(dataOverride.id, field, "does not hold for \"" + value + "\"");
     }
   } catch (const base::Error& error) {
-    faults.add(over.id, field, "\"" + value + "\": " + error.message());
+    faults.add(dataOverride.id, field, "\"" + value + "\": " + error.message());
   }
 }
 
 void checkOverrides(const IProtoDatabase& db, Faults& faults) {
   ProtoExpressionOverrideValidationContext context(&db);
   OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(*context.FunctionTable);
-  for (const ProtoDataOverride& over : db.GetDataByType<ProtoDataOverride>()) {
-    const auto* target = db.GetDataByTypeAndId<ProtoData>(over.protoObjectId);
+  for (const ProtoDataOverride& dataOverride : db.GetDataByType<ProtoDataOverride>()) {
+    const auto* target = db.GetDataByTypeAndId<ProtoData>(dataOverride.protoObjectId);
     if (!target) continue;
     try {
-      if (!GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)) {
-        faults.add(over.id, "overrideFieldIndex", "leads to no field of " + target->ToString());
+      if (!GeneratedSerializerOverrides::GetValue(*target, dataOverride.overrideFieldIndex)) {
+        faults.add(dataOverride.id, "overrideFieldIndex", "leads to no field of " + target->ToString());
         continue;
       }
     } catch (const base::Error& error) {
-      faults.add(over.id, "overrideFieldIndex", error.message());
+      faults.add(dataOverride.id, "overrideFieldIndex", error.message());
       continue;
     }
     const std::unique_ptr<ProtoData> copy = GeneratedSerializerOverrides::GeneratedClone(*target);
-    for (const OverrideText& pair : over.overrideKeyValuePairs) {
-      if (pair.Value) checkValue(over, *copy, *pair.Value, context, faults);
+    for (const OverrideText& pair : dataOverride.overrideKeyValuePairs) {
+      if (pair.Value) checkValue(dataOverride, *copy, *pair.Value, context, faults);
     }
   }
 }

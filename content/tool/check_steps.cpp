@@ -69,9 +69,9 @@ void checkLesson(const IProtoDatabase& db, const ProtoData& lesson, const std::v
 }
 
 template <class Act>
-void eachLesson(const IProtoDatabase& db, const Act& act) {
-  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) act(lesson, lesson.actions);
-  for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>()) act(part, part.actions);
+void eachLesson(const IProtoDatabase& db, const Act& visit) {
+  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) visit(lesson, lesson.actions);
+  for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>()) visit(part, part.actions);
 }
 
 }  // namespace
@@ -83,17 +83,17 @@ void checkSteps(const ProtoDatabase& db, Faults& faults) {
 
 // A flag that nothing reads is misspelt, and one that nothing sets keeps a part of the game closed for good.
 void checkFlags(const ProtoDatabase& db, const std::set<std::string>& readByGame, Faults& faults) {
-  std::set<std::string> waited = readByGame, set;
-  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) waited.insert(item.UnlockFlag);
-  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) waited.insert(lesson.flag);
+  std::set<std::string> awaited = readByGame, set;
+  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) awaited.insert(item.UnlockFlag);
+  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) awaited.insert(lesson.flag);
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) {
     for (const ProtoQuestReward& reward : quest.Rewards) {
       set.insert(reward.flag);
-      if (!reward.flag.empty() && !waited.contains(reward.flag))
+      if (!reward.flag.empty() && !awaited.contains(reward.flag))
         faults.add(quest.id, "Rewards", "nothing waits for the flag \"" + reward.flag + "\"");
     }
   }
-  for (const std::string& flag : waited) {
+  for (const std::string& flag : awaited) {
     if (!flag.empty() && !set.contains(flag)) faults.add("no quest sets the flag \"" + flag + "\"");
   }
 }

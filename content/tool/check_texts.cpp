@@ -30,44 +30,44 @@ std::string firstNumber(std::string_view text) {
 }  // namespace
 
 void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& faults) {
-  const auto need = [&](const ProtoData& record, const char* bundle, const std::string& key) {
+  const auto checkText = [&](const ProtoData& record, const char* bundle, const std::string& key) {
     if (!key.empty() && !texts[bundle].find(key))
       faults.add(record.id, "", "there is no text \"" + key + "\" in " + bundle);
   };
-  const auto named = [&](const auto& records) {
-    for (const auto& record : records) need(record, "Dialogs", record.id + "_name");
+  const auto checkNames = [&](const auto& records) {
+    for (const auto& record : records) checkText(record, "Dialogs", record.id + "_name");
   };
-  named(db.GetDataByType<ProtoCar>());
-  named(db.GetDataByType<ProtoCitizen>());
-  named(db.GetDataByType<ProtoCitizenAction>());
-  named(db.GetDataByType<ProtoCritter>());
-  named(db.GetDataByType<ProtoInventoryItem>());
-  named(db.GetDataByType<ProtoColorPalette>());
+  checkNames(db.GetDataByType<ProtoCar>());
+  checkNames(db.GetDataByType<ProtoCitizen>());
+  checkNames(db.GetDataByType<ProtoCitizenAction>());
+  checkNames(db.GetDataByType<ProtoCritter>());
+  checkNames(db.GetDataByType<ProtoInventoryItem>());
+  checkNames(db.GetDataByType<ProtoColorPalette>());
 
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
-    if (item.LootTable.empty()) need(item, "Dialogs", item.id + "_name");
+    if (item.LootTable.empty()) checkText(item, "Dialogs", item.id + "_name");
   }
   for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
     if (building.ConstructionData.BuildingAssetPath.empty()) continue;  // bare land
-    for (const char* ending : {"_name", "_desc"}) need(building, "Dialogs", building.id + ending);
-    need(building, "Dialogs", building.OutingData.LocKeyOut);
-    need(building, "Dialogs", building.OutingData.LocKeyBack);
+    for (const char* ending : {"_name", "_desc"}) checkText(building, "Dialogs", building.id + ending);
+    checkText(building, "Dialogs", building.OutingData.LocKeyOut);
+    checkText(building, "Dialogs", building.OutingData.LocKeyBack);
     if (!building.RoutingData) continue;
-    need(building, "Dialogs", building.RoutingData->LocKeyOut);
-    need(building, "Dialogs", building.RoutingData->LocKeyBack);
+    checkText(building, "Dialogs", building.RoutingData->LocKeyOut);
+    checkText(building, "Dialogs", building.RoutingData->LocKeyBack);
   }
   for (const ProtoCity& city : db.GetDataByType<ProtoCity>()) {
     for (const ProtoSubdivision& land : city.Subdivisions)
-      for (const char* ending : {"_name", "_desc"}) need(city, "Dialogs", land.SubdivisionId + ending);
+      for (const char* ending : {"_name", "_desc"}) checkText(city, "Dialogs", land.SubdivisionId + ending);
   }
   for (const ProtoPopulationMilestones& list : db.GetDataByType<ProtoPopulationMilestones>())
     for (const ProtoPopulationMilestoneData& milestone : list.Milestones)
-      need(list, "Dialogs", milestone.CityTitleLocKey());
+      checkText(list, "Dialogs", milestone.CityTitleLocKey());
 
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) {
     const std::string key = quest.locKey.empty() ? quest.id : quest.locKey;
     for (const char* ending : {"_directive", "_explanation", "_intro", "_outro", "_intro_cta", "_outro_cta"})
-      need(quest, "Dialogs", key + ending);
+      checkText(quest, "Dialogs", key + ending);
     const base::Value* words = texts["Dialogs"].find(key + "_directive");
     const std::string number = words ? firstNumber(words->asText()) : "";
     if (!number.empty() && number != std::to_string(quest.goalAmount))
@@ -78,30 +78,30 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
     if (!goal.item.empty()) key += "_item";
     if (!goal.building.empty()) key += "_building";
     if (!goal.critter.empty()) key += "_critter";
-    for (const char* ending : {"_desc", "_details", "_tipcta", "_completed"}) need(goal, "Dialogs", key + ending);
+    for (const char* ending : {"_desc", "_details", "_tipcta", "_completed"}) checkText(goal, "Dialogs", key + ending);
   }
 
   const auto speaks = [&](const ProtoData& lesson, const std::vector<ProtoAction>& actions) {
     for (const ProtoAction& action : actions)
-      need(lesson, "Dialogs", action.header), need(lesson, "Dialogs", action.body);
+      checkText(lesson, "Dialogs", action.header), checkText(lesson, "Dialogs", action.body);
   };
   for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) speaks(lesson, lesson.actions);
   for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>()) speaks(part, part.actions);
 
-  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) need(advisor, "Dialogs", advisor.Name);
+  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) checkText(advisor, "Dialogs", advisor.Name);
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {
     for (const std::string& key : {project.Title(), project.Description(), project.SpeechBubble(),
                                    project.SpeechBubbleComplete(), project.Completion()}) {
-      need(project, "Enhancements", key);
+      checkText(project, "Enhancements", key);
     }
   }
   for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
     for (const char* ending : {"_single_choice", "_dual_choice", "_all_complete", "_points_tooltip"})
-      need(schedule, "Enhancements", schedule.id + ending);
+      checkText(schedule, "Enhancements", schedule.id + ending);
     for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
       if (choice.Project1.empty() && choice.Project2.empty()) continue;  // the project speaks for itself
-      need(schedule, "Enhancements", choice.SpeechBubble());
-      need(schedule, "Enhancements", choice.SpeechBubbleComplete());
+      checkText(schedule, "Enhancements", choice.SpeechBubble());
+      checkText(schedule, "Enhancements", choice.SpeechBubbleComplete());
     }
   }
 }

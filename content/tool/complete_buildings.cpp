@@ -16,8 +16,8 @@ void completeBuildings(RecordMap& records, const std::set<std::string>& looks, F
   for (const auto& [id, record] : records) {
     auto* building = dynamic_cast<ProtoBuilding*>(record.get());
     if (!building) continue;
-    const auto* above = records.find(building->ConstructionData.UpgradeTo);
-    auto* next = above ? dynamic_cast<ProtoBuilding*>(above->get()) : nullptr;
+    const auto* upgrade = records.find(building->ConstructionData.UpgradeTo);
+    auto* next = upgrade ? dynamic_cast<ProtoBuilding*>(upgrade->get()) : nullptr;
     if (next && next->ConstructionData.UpgradeFrom.empty()) next->ConstructionData.UpgradeFrom = id;
 
     std::string& path = building->ConstructionData.BuildingAssetPath;

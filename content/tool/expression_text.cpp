@@ -20,7 +20,7 @@ bool number(std::string_view text, Variant& token) {
 Variant readToken(std::string_view word) {
   Variant token;
   if (word == "true" || word == "false") return Variant(word == "true");
-  if (const auto known = base::parseName<Operator>(word)) return Variant(*known);
+  if (const auto parsed = base::parseName<Operator>(word)) return Variant(*parsed);
   const bool digits = word.find_first_of("0123456789") <= 1;
   if (!digits || word[0] == '_') return Variant::Identifier(word);
   const std::string_view stem = word.substr(0, word.size() - 1);
@@ -62,23 +62,23 @@ std::string writeToken(const Variant& token) {
 
 game::ProtoExpression readExpression(std::string_view text) {
   game::ProtoExpression expression;
-  for (size_t at = 0; at < text.size();) {
-    if (text[at] == ' ') {
-      ++at;
+  for (size_t index = 0; index < text.size();) {
+    if (text[index] == ' ') {
+      ++index;
       continue;
     }
-    if (text[at] != '\'') {
-      const size_t end = std::min(text.find(' ', at), text.size());
-      expression.RPNStream.push_back(readToken(text.substr(at, end - at)));
-      at = end;
+    if (text[index] != '\'') {
+      const size_t end = std::min(text.find(' ', index), text.size());
+      expression.RPNStream.push_back(readToken(text.substr(index, end - index)));
+      index = end;
       continue;
     }
     std::string quoted;
-    for (++at; at < text.size() && text[at] != '\''; ++at) {
-      if (text[at] == '\\' && at + 1 < text.size()) ++at;
-      quoted += text[at];
+    for (++index; index < text.size() && text[index] != '\''; ++index) {
+      if (text[index] == '\\' && index + 1 < text.size()) ++index;
+      quoted += text[index];
     }
-    if (at++ >= text.size()) throw base::BadFormat("a text in the expression has no closing quote");
+    if (index++ >= text.size()) throw base::BadFormat("a text in the expression has no closing quote");
     expression.RPNStream.push_back(Variant(quoted));
   }
   return expression;

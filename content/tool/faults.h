@@ -19,18 +19,18 @@ class Faults {
   // Sets the text of a file, so that faults can name the line.
   void setText(std::string_view file, std::string text) { texts_.set(std::string(file), std::move(text)); }
 
-  void add(std::string_view id, std::string_view field, std::string_view what) {
+  void add(std::string_view id, std::string_view field, std::string_view message) {
     const std::string* file = files_.find(id);
     std::string line = file ? *file + lineOf(*file, id, field) + ": " : std::string();
     line += id;
     if (!field.empty()) line.append(".").append(field);
-    lines_.push_back(line.append(": ").append(what));
+    lines_.push_back(line.append(": ").append(message));
   }
   void add(std::string line) { lines_.push_back(std::move(line)); }
   void add(const game::DataValidatorTestResult& test) {
     for (const auto* messages : {&test.Failures, &test.Errors}) {
-      for (const std::string& what : *messages)
-        add(test.Context.ProtoId().value_or(""), test.Context.ValidationTargetName, what);
+      for (const std::string& message : *messages)
+        add(test.Context.ProtoId().value_or(""), test.Context.ValidationTargetName, message);
     }
   }
 
@@ -42,12 +42,13 @@ class Faults {
   std::string lineOf(const std::string& file, std::string_view id, std::string_view field) const {
     const std::string* text = texts_.find(file);
     const auto quoted = [](std::string_view name) { return "\"" + std::string(name) + "\":"; };
-    size_t at = text ? text->find("\n  " + quoted(id)) : std::string::npos;
-    if (at == std::string::npos) return {};
-    const size_t end = text->find("\n  \"", ++at),
-                 found = text->find(quoted(field.substr(0, field.find_first_of(".["))), at);
-    if (found < end) at = found;
-    return ":" + std::to_string(1 + std::count(text->begin(), text->begin() + static_cast<std::ptrdiff_t>(at), '\n'));
+    size_t start = text ? text->find("\n  " + quoted(id)) : std::string::npos;
+    if (start == std::string::npos) return {};
+    const size_t end = text->find("\n  \"", ++start),
+                 found = text->find(quoted(field.substr(0, field.find_first_of(".["))), start);
+    if (found < end) start = found;
+    return ":" +
+           std::to_string(1 + std::count(text->begin(), text->begin() + static_cast<std::ptrdiff_t>(start), '\n'));
   }
 
   base::OrderedMap<std::string, std::string> files_, texts_;

@@ -66,26 +66,26 @@ std::set<std::string> namesIn(const std::string& folder, std::string_view key = 
 }
 
 int compile(const std::string& out, const std::string& content) {
-  const auto inside = [&](const char* name) { return base::joinPath(content, name); };
+  const auto pathTo = [&](const char* name) { return base::joinPath(content, name); };
   content::Faults faults;
   game::ProtoDatabaseFile file;
-  for (const std::string& path : sourcesIn(inside("records"))) {
+  for (const std::string& path : sourcesIn(pathTo("records"))) {
     faults.setText(base::fileName(path), base::readText(path));
     content::readRecords(base::fileName(path), readSource(path), file.Data, faults);
   }
   if (faults.empty()) {
-    content::completeBuildings(file.Data, namesIn(inside("looks"), "buildings"), faults);
+    content::completeBuildings(file.Data, namesIn(pathTo("looks"), "buildings"), faults);
     game::ProtoDatabase db;
     db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
-    const base::Value asked = readSource(inside("needed_records.json"));
+    const base::Value neededRecords = readSource(pathTo("needed_records.json"));
     std::set<std::string> flags;
-    for (const base::Value& flag : asked["flags"].asList()) flags.insert(std::string(flag.asText()));
-    content::checkRecords(db, asked, faults);
+    for (const base::Value& flag : neededRecords["flags"].asList()) flags.insert(std::string(flag.asText()));
+    content::checkRecords(db, neededRecords, faults);
     content::checkFlags(db, flags, faults);
-    content::checkPlaces(db, content::piecesIn(inside("templates")), faults);
-    content::checkTexts(db, readSource(inside("text/en_US.json")), faults);
-    content::checkPictures(db, namesIn(inside("stickers")), faults);
-    nameMissingTemplates(db, inside("templates"));
+    content::checkPlaces(db, content::piecesIn(pathTo("templates")), faults);
+    content::checkTexts(db, readSource(pathTo("text/en_US.json")), faults);
+    content::checkPictures(db, namesIn(pathTo("stickers")), faults);
+    nameMissingTemplates(db, pathTo("templates"));
   }
   for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());
   if (!faults.empty()) return 1;

@@ -17,11 +17,11 @@ struct Piece {
 
   Piece* find(std::string_view path) {
     const size_t slash = std::min(path.find('/'), path.size());
-    for (Piece& one : inside) {
-      Piece* found = one.name != path.substr(0, slash) ? nullptr
-                     : slash == path.size()            ? &one
-                                                       : one.find(path.substr(slash + 1));
-      if (found || (found = one.find(path))) return found;
+    for (Piece& piece : inside) {
+      Piece* found = piece.name != path.substr(0, slash) ? nullptr
+                     : slash == path.size()              ? &piece
+                                                         : piece.find(path.substr(slash + 1));
+      if (found || (found = piece.find(path))) return found;
     }
     return nullptr;
   }
@@ -32,19 +32,19 @@ class Templates {
   explicit Templates(std::string folder) : folder_(std::move(folder)) {}
 
   const Piece& read(const std::string& path) {
-    const auto [known, isNew] = known_.try_emplace(path);
+    const auto [it, isNew] = known_.try_emplace(path);
     const std::string file = base::joinPath(folder_, path + ".json");
     if (isNew && base::fileExists(file))
-      known->second = make(base::parseJson(base::readText(file), {.comments = true, .uniqueNames = true}));
-    return known->second;
+      it->second = make(base::parseJson(base::readText(file), {.comments = true, .uniqueNames = true}));
+    return it->second;
   }
 
  private:
   Piece make(const base::Value& authored) {
     const base::Value* use = authored.isMap() ? authored.find("use") : nullptr;
-    Piece made = use && use->isText() ? read(std::string(use->asText())) : Piece();
-    change(made, authored);
-    return made;
+    Piece piece = use && use->isText() ? read(std::string(use->asText())) : Piece();
+    change(piece, authored);
+    return piece;
   }
 
   void change(Piece& piece, const base::Value& authored) {
@@ -67,26 +67,26 @@ class Templates {
   std::map<std::string, Piece> known_;
 };
 
-void gather(const Piece& piece, const std::string& above, std::set<std::string>& paths) {
-  const std::string path = above + "/" + piece.name;
+void gather(const Piece& piece, const std::string& parentPath, std::set<std::string>& paths) {
+  const std::string path = parentPath + "/" + piece.name;
   paths.insert(path);
-  for (const Piece& one : piece.inside) gather(one, path, paths);
+  for (const Piece& inner : piece.inside) gather(inner, path, paths);
 }
 
-void readAll(Templates& templates, const std::string& folder, const std::string& below, std::set<std::string>& paths) {
+void readAll(Templates& templates, const std::string& folder, const std::string& prefix, std::set<std::string>& paths) {
   for (const std::string& file : base::listFiles(folder)) {
-    if (file.ends_with(".json")) gather(templates.read(below + file.substr(0, file.size() - 5)), "", paths);
+    if (file.ends_with(".json")) gather(templates.read(prefix + file.substr(0, file.size() - 5)), "", paths);
   }
   for (const std::string& inner : base::listFolders(folder))
-    readAll(templates, base::joinPath(folder, inner), below + inner + "/", paths);
+    readAll(templates, base::joinPath(folder, inner), prefix + inner + "/", paths);
 }
 
 }  // namespace
 
 std::set<std::string> piecesIn(const std::string& templates) {
-  Templates all(templates);
+  Templates reader(templates);
   std::set<std::string> paths;
-  readAll(all, templates, "", paths);
+  readAll(reader, templates, "", paths);
   return paths;
 }
 

@@ -64,8 +64,8 @@ class RecordReader {
       for (const Field& field : part ? part->fields : std::vector<Field>()) {
         if (field.entry->name != name) continue;
         void* pointer = subtype->In(object);
-        void* place = subtype->codec->container->get(pointer);
-        return read(field, field.In(place ? place : subtype->codec->container->add(pointer)), value);
+        void* existing = subtype->codec->container->get(pointer);
+        return read(field, field.In(existing ? existing : subtype->codec->container->add(pointer)), value);
       }
       throw Wrong{"there is no such field"};
     });
@@ -98,9 +98,9 @@ class RecordReader {
   }
 
   static void addArea(std::vector<game::ProtoTileCoordinate>& tiles, const base::ValueList& corners) {
-    const auto at = [&](size_t i) { return static_cast<int32_t>(corners[i].asInt()); };
-    for (int32_t x = at(0); x <= at(2); ++x)
-      for (int32_t z = at(1); z <= at(3); ++z) tiles.push_back({x, z});
+    const auto coordinate = [&](size_t i) { return static_cast<int32_t>(corners[i].asInt()); };
+    for (int32_t x = coordinate(0); x <= coordinate(2); ++x)
+      for (int32_t z = coordinate(1); z <= coordinate(3); ++z) tiles.push_back({x, z});
   }
 
   void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
@@ -155,17 +155,17 @@ class RecordReader {
 
   static int32_t readWholeNumber(const Codec& codec, const game::FieldFacts& facts, const Value& source) {
     const base::EnumTable names = facts.flags.empty() ? codec.type->names : facts.flags;
-    const auto named = [&](const Value& name) {
+    const auto valueOf = [&](const Value& name) {
       const base::EnumName* found = base::findValue(names, name.asText());
       if (found) return static_cast<int32_t>(found->value);
-      std::string known;
-      for (const base::EnumName& one : names) known.append(known.empty() ? "" : ", ").append(one.name);
-      throw Wrong{"\"" + std::string(name.asText()) + "\" is not one of " + known};
+      std::string choices;
+      for (const base::EnumName& entry : names) choices.append(choices.empty() ? "" : ", ").append(entry.name);
+      throw Wrong{"\"" + std::string(name.asText()) + "\" is not one of " + choices};
     };
-    if (source.isText() && !names.empty()) return named(source);
+    if (source.isText() && !names.empty()) return valueOf(source);
     if (source.isList() && !facts.flags.empty()) {
       int32_t bits = 0;
-      for (const Value& name : source.asList()) bits |= named(name);
+      for (const Value& name : source.asList()) bits |= valueOf(name);
       return bits;
     }
     const int64_t number = source.asInt();
@@ -196,14 +196,14 @@ std::string settingText(const Value& value) {
 // Maps are merged; anything else in `changes` replaces the old value.
 Value changed(const Value& before, const Value& changes) {
   if (!before.isMap() || !changes.isMap()) return changes;
-  base::ValueMap all = before.asMap();
-  for (const auto& [name, value] : changes.asMap()) all.set(name, changed(before[name.view()], value));
-  return all;
+  base::ValueMap merged = before.asMap();
+  for (const auto& [name, value] : changes.asMap()) merged.set(name, changed(before[name.view()], value));
+  return merged;
 }
 
 std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
-  const Message& all = game::wire::MessageOf<game::ProtoData>();
-  for (const Message::Subtype& subtype : all.subtypes) {
+  const Message& baseMessage = game::wire::MessageOf<game::ProtoData>();
+  for (const Message::Subtype& subtype : baseMessage.subtypes) {
     if (subtype.message->type->shortName() != kind) continue;
     return std::shared_ptr<game::ProtoData>(static_cast<game::ProtoData*>(subtype.toBase(subtype.message->create())));
   }
@@ -214,7 +214,7 @@ std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
 
 void readRecords(std::string_view file, const Value& source, RecordMap& records, Faults& faults) {
   if (!source.isMap()) return faults.add(std::string(file) + ": must map ids to records");
-  base::ValueMap above;  // complete, with everything that they take over
+  base::ValueMap completeValues;  // complete, with everything that they take over
   for (const auto& [key, written] : source.asMap()) {
     const std::string id = key.str();
     if (records.contains(id)) {
@@ -224,13 +224,13 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
     faults.setFile(id, file);
     try {
       const Value* like = written.find("like");
-      const Value* model = like ? above.find(like->asText()) : nullptr;
+      const Value* model = like ? completeValues.find(like->asText()) : nullptr;
       if (like && !model) {
         faults.add(id, "like", "no record above has this id");
         continue;
       }
       const Value value = model ? changed(*model, written) : written;
-      above.set(key, value);
+      completeValues.set(key, value);
       if (!value.isMap()) {
         records.set(id, std::make_shared<game::ProtoSetting>(id, settingText(value)));
         continue;

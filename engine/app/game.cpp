@@ -163,11 +163,11 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
   for (int count = 0; !run.leaving() && (options.frames == 0 || count < options.frames); ++count) {
     const bool paused = run.poll();
     const base::TimeSpan now = base::steadyNow();
-    double passed = (now - last).totalSeconds();
-    const bool slept = passed > kMaxFrameSeconds;
+    double elapsed = (now - last).totalSeconds();
+    const bool slept = elapsed > kMaxFrameSeconds;
     if (slept && !paused) run.resumeAfterSleep();
-    if (slept || paused) passed = 0;  // the pause does not count, so that timed messages are still there
-    run.frame(options.step > 0 ? options.step : passed);
+    if (slept || paused) elapsed = 0;  // the pause does not count, so that timed messages are still there
+    run.frame(options.step > 0 ? options.step : elapsed);
     last = now;
     if (options.step > 0) continue;
     // With a display, its refresh has already set the pace: sleeping for a short rest would miss the next one.

@@ -17,15 +17,15 @@ void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writ
   if (base::MainThread::exists() && !base::MainThread::isCurrent()) {
     throw base::BadOperation("Only the main thread may write to the console.");
   }
-  const std::string shown = base::withoutSecret(std::string(text));
+  const std::string message = base::withoutSecret(std::string(text));
   const bool quiet = kind == ConsoleKind::Log;
   std::FILE* const out = quiet ? stdout : stderr;
-  std::fprintf(out, "%s\n", shown.c_str());
+  std::fprintf(out, "%s\n", message.c_str());
   std::fflush(out);  // else it would appear after later warnings, and never after a crash
   if (consoleWritten().empty()) return;
   std::string trace(writer);  // added by hand: inlined calls have no stack frame
   if (!quiet) trace += "\n" + base::currentStack(1);
-  consoleWritten().raise(shown, trace, kind);
+  consoleWritten().raise(message, trace, kind);
 }
 
 void writeConsole(std::exception_ptr error, std::string_view writer) {

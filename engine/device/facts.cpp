@@ -35,10 +35,10 @@ static std::string valueIn(const std::string& file, std::string_view key, char s
   } catch (const base::Error&) {
     return {};
   }
-  for (size_t at = 0; at < text.size();) {
-    const size_t end = std::min(text.find('\n', at), text.size());
-    const std::string_view line(text.data() + at, end - at);
-    at = end + 1;
+  for (size_t lineStart = 0; lineStart < text.size();) {
+    const size_t end = std::min(text.find('\n', lineStart), text.size());
+    const std::string_view line(text.data() + lineStart, end - lineStart);
+    lineStart = end + 1;
     const size_t cut = line.find(separator);
     if (cut == std::string_view::npos || !line.starts_with(key)) continue;
     std::string_view value = line.substr(cut + 1);
@@ -69,8 +69,8 @@ static std::string zoneOfSystem() {
   char target[512];
   const ssize_t length = ::readlink("/etc/localtime", target, sizeof target);
   const std::string path(target, length > 0 ? static_cast<size_t>(length) : 0);
-  const size_t at = path.find("zoneinfo/");
-  return at == std::string::npos ? firstLine("/etc/timezone") : path.substr(at + 9);
+  const size_t start = path.find("zoneinfo/");
+  return start == std::string::npos ? firstLine("/etc/timezone") : path.substr(start + 9);
 }
 
 static std::string installationId(const std::string& folder) {

@@ -34,9 +34,10 @@ static float readSpecialFloat(const Value& list) {
 void Preferences::Store::read() {
   if (file.empty()) return;
   try {
-    base::SealedFile whole = sealedFile();
-    const auto saved = whole.read();
-    if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
+    base::SealedFile preferencesFile = sealedFile();
+    const auto saved = preferencesFile.read();
+    if (!preferencesFile.trouble().empty())
+      warning = "The preferences were damaged, and their copy counts: " + preferencesFile.trouble();
     if (saved) readValues(base::parseJson(saved->content, {.depth = 4}));
   } catch (const base::DamagedFile& error) {
     setAside(error);
@@ -49,8 +50,8 @@ void Preferences::Store::read() {
   }
 }
 
-void Preferences::Store::readValues(const Value& all) {
-  for (const auto& [name, value] : all.asMap()) {
+void Preferences::Store::readValues(const Value& entries) {
+  for (const auto& [name, value] : entries.asMap()) {
     const std::string key{std::string_view(name)};
     if (value.isText()) {
       values.set(key, std::string(value.asText()));
@@ -64,32 +65,32 @@ void Preferences::Store::readValues(const Value& all) {
   }
 }
 
-void Preferences::Store::setAside(const base::Error& why) {
+void Preferences::Store::setAside(const base::Error& error) {
   values.clear();
-  const std::string aside = file + ".damaged";
-  warning = "The preferences were damaged and now lie in " + aside + ": " + why.message();
+  const std::string damagedFile = file + ".damaged";
+  warning = "The preferences were damaged and now lie in " + damagedFile + ": " + error.message();
   try {
-    base::moveFile(file, aside);
+    base::moveFile(file, damagedFile);
   } catch (const base::Error&) {
-    warning = "The preferences cannot be read: " + why.message();
+    warning = "The preferences cannot be read: " + error.message();
   }
 }
 
 std::string Preferences::Store::text() const {
-  Value all = Value::map();
+  Value entries = Value::map();
   for (const auto& [key, stored] : values) {
     std::visit(
         [&, &name = key](const auto& value) {
           if constexpr (std::is_same_v<std::decay_t<decltype(value)>, float>) {
-            all.asMap().set(name, std::isfinite(value) ? Value(static_cast<double>(value))
-                                                       : Value::list({Value(base::toText(value))}));
+            entries.asMap().set(name, std::isfinite(value) ? Value(static_cast<double>(value))
+                                                           : Value::list({Value(base::toText(value))}));
           } else {
-            all.asMap().set(name, Value(value));
+            entries.asMap().set(name, Value(value));
           }
         },
         stored);
   }
-  return base::writeJson(all, {.indent = 2});
+  return base::writeJson(entries, {.indent = 2});
 }
 
 static std::unique_ptr<Preferences>& currentPreferences() {
@@ -146,7 +147,7 @@ base::Task<> Preferences::saveInBackground() {
 }
 
 void Preferences::Store::save() {
-  const std::lock_guard one(writing);
+  const std::lock_guard writeLock(writing);
   std::string content;
   {
     const std::lock_guard guard(lock);

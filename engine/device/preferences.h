@@ -69,8 +69,8 @@ class Preferences {
     base::OrderedMap<std::string, Stored> values;
     bool dirty = false, isWritePlanned = false;
     void read();
-    void readValues(const base::Value& all);
-    void setAside(const base::Error& why);
+    void readValues(const base::Value& entries);
+    void setAside(const base::Error& error);
     void save();
     std::string text() const;
     base::SealedFile sealedFile() const {

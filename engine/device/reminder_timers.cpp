@@ -19,17 +19,17 @@ namespace {
 
 // Quotes a text as a systemd argument, with all special characters escaped.
 std::string asArgument(std::string_view text) {
-  std::string all = "\"";
+  std::string quoted = "\"";
   for (const char c : text) {
     if (c == '\n') {
-      all += "\\n";
+      quoted += "\\n";
       continue;
     }
-    if (c == '"' || c == '\\') all += '\\';
-    if (c == '%' || c == '$') all += c;
-    if (static_cast<unsigned char>(c) >= ' ') all += c;
+    if (c == '"' || c == '\\') quoted += '\\';
+    if (c == '%' || c == '$') quoted += c;
+    if (static_cast<unsigned char>(c) >= ' ') quoted += c;
   }
-  return all + "\"";
+  return quoted + "\"";
 }
 
 // Blocks, also while the game closes, but for five seconds at most.
@@ -65,11 +65,11 @@ std::string ReminderTimers::userFolder() {
 }
 
 std::vector<std::string> ReminderTimers::files(std::string_view ending) const {
-  std::vector<std::string> ours;
+  std::vector<std::string> ownFiles;
   for (const std::string& file : base::listFiles(folder_)) {
-    if (file.starts_with(name_) && file.ends_with(ending)) ours.push_back(file);
+    if (file.starts_with(name_) && file.ends_with(ending)) ownFiles.push_back(file);
   }
-  return ours;
+  return ownFiles;
 }
 
 void ReminderTimers::remove() const {
@@ -78,11 +78,11 @@ void ReminderTimers::remove() const {
   }
 }
 
-bool ReminderTimers::set(const std::vector<Reminders::Planned>& all) const try {
+bool ReminderTimers::set(const std::vector<Reminders::Planned>& reminders) const try {
   clear();
   std::vector<std::string> words{"enable"};
   base::makeFolder(folder_);
-  for (const Reminders::Planned& reminder : all) {
+  for (const Reminders::Planned& reminder : reminders) {
     const std::string name = name_ + std::to_string(words.size());
     const std::string moment =
         base::toText(base::Date::fromUnixSeconds(static_cast<double>(reminder.due)), "yyyy-MM-dd HH:mm:ss");
@@ -98,7 +98,7 @@ bool ReminderTimers::set(const std::vector<Reminders::Planned>& all) const try {
                       base::Flush::Never);
     words.push_back(name + ".timer");
   }
-  if (all.empty()) return true;
+  if (reminders.empty()) return true;
   if (!systemctl(words)) {
     remove();
     return false;

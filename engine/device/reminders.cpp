@@ -28,8 +28,8 @@ std::vector<Reminders::Planned> Reminders::planned() const {
 
 std::vector<Reminders::Planned> Reminders::takeDue(int64_t now) {
   const std::lock_guard guard(lock_);
-  const auto later =
-      std::stable_partition(planned_.begin(), planned_.end(), [&](const Planned& one) { return one.due > now; });
+  const auto later = std::stable_partition(planned_.begin(), planned_.end(),
+                                           [&](const Planned& reminder) { return reminder.due > now; });
   std::vector<Planned> due(std::make_move_iterator(later), std::make_move_iterator(planned_.end()));
   planned_.erase(later, planned_.end());
   std::stable_sort(due.begin(), due.end(), [](const Planned& a, const Planned& b) { return a.due < b.due; });
@@ -56,20 +56,20 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
   const std::string* text = arguments.empty() ? nullptr : arguments.back().as<std::string>();
   const std::lock_guard guard(lock_);
   if (method == "_QueueLocalNotification" && text) {
-    Planned one{0, base::parseJson(*text)};
-    one.due = std::strtoll(one.text("firedateunixts").c_str(), nullptr, 10);
-    const std::string id = one.text("id");
+    Planned reminder{0, base::parseJson(*text)};
+    reminder.due = std::strtoll(reminder.text("firedateunixts").c_str(), nullptr, 10);
+    const std::string id = reminder.text("id");
     std::erase_if(planned_, [&](const Planned& other) {
-      return !id.empty() && other.text("id") == id && std::abs(other.due - one.due) < kHourSeconds;
+      return !id.empty() && other.text("id") == id && std::abs(other.due - reminder.due) < kHourSeconds;
     });
-    planned_.push_back(std::move(one));
+    planned_.push_back(std::move(reminder));
   } else if (method == "_CancelAllLocalNotifications") {
     planned_.clear();
     if (timers()) clearingThread() = std::jthread([all = timers()] { all->clear(); });
   } else if (method == "_CancelLocalNotifications" && text) {
     const std::string ids = "," + *text + ",";
-    std::erase_if(planned_, [&](const Planned& one) {
-      const std::string id = one.text("id");
+    std::erase_if(planned_, [&](const Planned& reminder) {
+      const std::string id = reminder.text("id");
       return !id.empty() && ids.find("," + id + ",") != std::string::npos;
     });
   }
@@ -91,11 +91,11 @@ std::shared_ptr<Reminders> emulateReminders(std::string className) {
 void showDueReminders() {
   static std::vector<pid_t>
       notifyProcesses;  // running notify-send processes; not waited for, as the desktop may not answer
-  std::erase_if(notifyProcesses, [](pid_t one) { return waitpid(one, nullptr, WNOHANG) != 0; });
+  std::erase_if(notifyProcesses, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
   const auto list = emulatedReminders().lock();
   if (!list) return;
-  for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
-    std::string title = one.text("alertTitle"), words = one.text("alertBody");
+  for (const Reminders::Planned& reminder : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
+    std::string title = reminder.text("alertTitle"), words = reminder.text("alertBody");
     writeConsole(ConsoleKind::Log, title + ": " + words, "Reminder");
     std::string program = "notify-send", end = "--";
     char* const arguments[] = {program.data(), end.data(), title.data(), words.data(), nullptr};
@@ -113,8 +113,8 @@ void setReminderTimers(std::shared_ptr<const ReminderTimers> others) {
 void handOverReminders() {
   clearingThread() = {};
   const auto list = emulatedReminders().lock();
-  const auto planned = list ? list->planned() : std::vector<Reminders::Planned>();
-  if (timers() && !planned.empty() && timers()->set(planned)) list->takeDue(std::numeric_limits<int64_t>::max());
+  const auto reminders = list ? list->planned() : std::vector<Reminders::Planned>();
+  if (timers() && !reminders.empty() && timers()->set(reminders)) list->takeDue(std::numeric_limits<int64_t>::max());
 }
 
 }  // namespace engine

@@ -22,9 +22,9 @@ Orientation Screen::orientation() const {
   return wide ? Orientation::LandscapeLeft : Orientation::Portrait;
 }
 
-void Screen::request(glm::ivec2 wanted) {
-  if (wanted == requested_) return;
-  requested_ = wanted;
+void Screen::request(glm::ivec2 size) {
+  if (size == requested_) return;
+  requested_ = size;
   changed_.raise();
 }
 

@@ -61,8 +61,8 @@ struct Room {
 // The window's size when the player last left; 0 if unknown.
 static glm::ivec2 savedWindowSize() {
   glm::ivec2 size{0};
-  const std::string kept = preferences().getText(kSizeKey).value_or("");
-  const bool whole = std::sscanf(kept.c_str(), "%dx%d", &size.x, &size.y) == 2;
+  const std::string savedText = preferences().getText(kSizeKey).value_or("");
+  const bool whole = std::sscanf(savedText.c_str(), "%dx%d", &size.x, &size.y) == 2;
   return whole && size.x >= kMinSize.x && size.y >= kMinSize.y ? size : glm::ivec2(0);
 }
 
@@ -156,15 +156,15 @@ struct Window::Inner {
     SDL_DisplayMode mode;
     screen().setRefreshRate(SDL_GetCurrentDisplayMode(display(), &mode) == 0 ? mode.refresh_rate : 0);
     screen().setOrientation(orientationOf(SDL_GetDisplayOrientation(display())));
-    SDL_Rect all, usable;
-    if (!platform().isPhone() || SDL_GetDisplayBounds(display(), &all) ||
+    SDL_Rect bounds, usable;
+    if (!platform().isPhone() || SDL_GetDisplayBounds(display(), &bounds) ||
         SDL_GetDisplayUsableBounds(display(), &usable))
       return;
     // The area clear of notch and home bar; on phones the window fills the screen.
-    const glm::vec2 scale(static_cast<float>(width) / static_cast<float>(std::max(1, all.w)),
-                          static_cast<float>(height) / static_cast<float>(std::max(1, all.h)));
-    const glm::vec4 now = glm::vec4(usable.x - all.x, all.y + all.h - usable.y - usable.h,
-                                    all.x + all.w - usable.x - usable.w, usable.y - all.y) *
+    const glm::vec2 scale(static_cast<float>(width) / static_cast<float>(std::max(1, bounds.w)),
+                          static_cast<float>(height) / static_cast<float>(std::max(1, bounds.h)));
+    const glm::vec4 now = glm::vec4(usable.x - bounds.x, bounds.y + bounds.h - usable.y - usable.h,
+                                    bounds.x + bounds.w - usable.x - usable.w, usable.y - bounds.y) *
                           glm::vec4(scale, scale);
     if (std::exchange(insets, now) != now) screen().setInsets(now);
   }
@@ -195,8 +195,8 @@ struct Window::Inner {
     reducedSize = wanted != chosen ? wanted : reducedSize;
     int title = 0;  // positions below are those of the content, without the title bar
     SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
-    const glm::ivec2 place = available.cornerOf(wanted) + glm::ivec2(0, title);
-    SDL_SetWindowPosition(window, place.x, place.y);
+    const glm::ivec2 position = available.cornerOf(wanted) + glm::ivec2(0, title);
+    SDL_SetWindowPosition(window, position.x, position.y);
   }
 
   // Not every system reports that a screen was removed or resized; some only move the window to the next one.
@@ -362,7 +362,7 @@ Window::Window(const Options& options, Handlers handlers) : inner_(std::make_uni
   // Otherwise the library keeps the screen on, and the computer unlocked. Allowing it later does not help under X11.
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
-  const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
+  const auto fail = [](const char* message) { throw base::BadOperation(std::string(message) + ": " + SDL_GetError()); };
   // The name by which task bars know the window; otherwise it would be that of the program's file.
   for (const char* name : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
     SDL_setenv(name, options.title.c_str(), 0);
@@ -444,14 +444,14 @@ bool Window::show() {
   return false;
 }
 
-void Window::setTypingArea(const std::optional<glm::vec4>& place) {
-  const auto before = std::exchange(inner_->typing, place);
-  if (place == before) return;
-  if (!place) return SDL_StopTextInput();
+void Window::setTypingArea(const std::optional<glm::vec4>& area) {
+  const auto before = std::exchange(inner_->typing, area);
+  if (area == before) return;
+  if (!area) return SDL_StopTextInput();
   int width = 1, height = 1;
   SDL_GetWindowSize(inner_->window, &width, &height);
   const glm::vec2 scale = glm::vec2(width, height) / glm::vec2(screen().size());
-  const glm::vec2 low = glm::vec2(*place) * scale, high = glm::vec2(place->z, place->w) * scale;
+  const glm::vec2 low = glm::vec2(*area) * scale, high = glm::vec2(area->z, area->w) * scale;
   const SDL_Rect rect{static_cast<int>(low.x), height - static_cast<int>(high.y), static_cast<int>(high.x - low.x),
                       static_cast<int>(high.y - low.y)};
   SDL_SetTextInputRect(&rect);

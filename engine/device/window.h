@@ -40,7 +40,7 @@ class Window {
 
   // The player types into this part of the picture (left, bottom, right, top): the on-screen keyboard does not cover
   // it, and input method lists open beside it. Empty: no text field is active.
-  void setTypingArea(const std::optional<glm::vec4>& place);
+  void setTypingArea(const std::optional<glm::vec4>& area);
 
  private:
   struct Inner;

@@ -57,15 +57,15 @@ void Camera::setLayers(const std::vector<int>& layers) {
 }
 
 glm::vec2 Camera::pixels() const {
-  const glm::vec2 whole = target ? glm::vec2(target->width(), target->height()) : glm::vec2(screenSize());
-  return {std::max(1.0f, whole.x * part.z), std::max(1.0f, whole.y * part.w)};
+  const glm::vec2 fullSize = target ? glm::vec2(target->width(), target->height()) : glm::vec2(screenSize());
+  return {std::max(1.0f, fullSize.x * part.z), std::max(1.0f, fullSize.y * part.w)};
 }
 
 View Camera::view() const {
-  const Transform& at = transform();
+  const Transform& pose = transform();
   View out;
-  out.eye = at.position();
-  out.view = lookMatrix(out.eye, at.forward(), at.up());
+  out.eye = pose.position();
+  out.view = lookMatrix(out.eye, pose.forward(), pose.up());
   out.projection = parallel ? orthographic(height, aspect(), nearest, farthest)
                             : perspective(fieldOfView, aspect(), nearest, farthest);
   out.layers = mask;
@@ -85,29 +85,30 @@ float Camera::viewHeight(float distance) const {
 }
 
 glm::vec3 Camera::worldToViewport(const glm::vec3& point) const {
-  const Transform& at = transform();
-  const glm::vec3 local = glm::conjugate(at.rotation()) * (point - at.position());
-  const float high = viewHeight(local.z);
-  if (high == 0) return {0.5f, 0.5f, 0};
-  return {local.x / (high * aspect()) + 0.5f, local.y / high + 0.5f, local.z};
+  const Transform& pose = transform();
+  const glm::vec3 local = glm::conjugate(pose.rotation()) * (point - pose.position());
+  const float visibleHeight = viewHeight(local.z);
+  if (visibleHeight == 0) return {0.5f, 0.5f, 0};
+  return {local.x / (visibleHeight * aspect()) + 0.5f, local.y / visibleHeight + 0.5f, local.z};
 }
 
 glm::vec3 Camera::viewportToWorld(const glm::vec3& point) const {
-  const Transform& at = transform();
-  const float high = viewHeight(point.z);
-  return at.position() +
-         at.rotation() * glm::vec3((point.x - 0.5f) * high * aspect(), (point.y - 0.5f) * high, point.z);
+  const Transform& pose = transform();
+  const float visibleHeight = viewHeight(point.z);
+  return pose.position() + pose.rotation() * glm::vec3((point.x - 0.5f) * visibleHeight * aspect(),
+                                                       (point.y - 0.5f) * visibleHeight, point.z);
 }
 
 // Always in screen pixels, even if the camera draws into a texture of another size.
 glm::vec3 Camera::worldToScreen(const glm::vec3& point) const {
-  const glm::vec3 seen = worldToViewport(point);
-  const glm::vec2 whole(screenSize());
-  return {whole * (glm::vec2(part) + glm::vec2(seen) * glm::vec2(part.z, part.w)), seen.z};
+  const glm::vec3 viewport = worldToViewport(point);
+  const glm::vec2 fullSize(screenSize());
+  return {fullSize * (glm::vec2(part) + glm::vec2(viewport) * glm::vec2(part.z, part.w)), viewport.z};
 }
 
 glm::vec3 Camera::screenToWorld(const glm::vec3& point) const {
-  const glm::vec2 whole(screenSize()), size = whole * glm::vec2(part.z, part.w), corner = whole * glm::vec2(part);
+  const glm::vec2 fullSize(screenSize()), size = fullSize * glm::vec2(part.z, part.w),
+                                          corner = fullSize * glm::vec2(part);
   return viewportToWorld({(glm::vec2(point) - corner) / size, point.z});
 }
 

@@ -16,10 +16,10 @@ float worldScale(glm::ivec2 screen) {
   float scale = quality.worldScale;
   const auto side = static_cast<float>(std::min(screen.x, screen.y));
   if (quality.minWorldSide > 0 && quality.maxWorldSide > 0) {
-    const float drawn = std::ceil(side * scale);
+    const float drawnSide = std::ceil(side * scale);
     const auto least = static_cast<float>(quality.minWorldSide), most = static_cast<float>(quality.maxWorldSide);
-    if (drawn < least) scale = least / side;
-    if (drawn > most) scale = most / side;
+    if (drawnSide < least) scale = least / side;
+    if (drawnSide > most) scale = most / side;
   }
   return std::min(std::max(scale, quality.minWorldScale), quality.maxWorldScale);
 }

@@ -38,8 +38,8 @@ const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
 }
 
 uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {
-  const Mesh::Part& all = mesh.part(part);
-  return geometryHashesOf(mesh).transparentCastsShadow ? (far ? all.farCount : all.count)
+  const Mesh::Part& range = mesh.part(part);
+  return geometryHashesOf(mesh).transparentCastsShadow ? (far ? range.farCount : range.count)
                                                        : mesh.solidIndexCount(part, far);
 }
 

@@ -10,9 +10,9 @@ void SceneValues::onEnabled() {
 
 ValueBlock& globalValues() {
   static ValueBlock values = [] {
-    ValueBlock made;
-    setEveningLight(made);
-    return made;
+    ValueBlock result;
+    setEveningLight(result);
+    return result;
   }();
   return values;
 }

@@ -80,10 +80,10 @@ void Mesh::markChanged() {
   for (const Vertex& v : vertices_) widen(bounds_, v.position);
   if (parts_.size() < 2) return;
   for (const Part& part : parts_) {
-    Bounds& own = partBounds_.emplace_back(bounds_);
+    Bounds& bounds = partBounds_.emplace_back(bounds_);
     if (!part.count) continue;
-    own.low = own.high = vertices_[indices_[part.first]].position;
-    for (uint32_t i = 0; i < part.count; ++i) widen(own, vertices_[indices_[part.first + i]].position);
+    bounds.low = bounds.high = vertices_[indices_[part.first]].position;
+    for (uint32_t i = 0; i < part.count; ++i) widen(bounds, vertices_[indices_[part.first + i]].position);
   }
 }
 
@@ -187,10 +187,10 @@ const std::shared_ptr<Mesh>& missingMesh() {
       }
       for (const uint32_t i : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(first + i);
     }
-    auto made = std::make_shared<Mesh>();
-    made->name = "Missing";
-    made->assign(std::move(vertices), std::move(indices));
-    return made;
+    auto result = std::make_shared<Mesh>();
+    result->name = "Missing";
+    result->assign(std::move(vertices), std::move(indices));
+    return result;
   }();
   return mesh;
 }
@@ -204,10 +204,10 @@ const std::shared_ptr<Mesh>& quadMesh() {
       vertices[i].normal = PackedNormal(glm::vec3(0, 0, -1));
       vertices[i].uv = corners[i];
     }
-    auto made = std::make_shared<Mesh>();
-    made->name = "Quad";
-    made->assign(std::move(vertices), {0, 1, 2, 0, 2, 3});
-    return made;
+    auto result = std::make_shared<Mesh>();
+    result->name = "Quad";
+    result->assign(std::move(vertices), {0, 1, 2, 0, 2, 3});
+    return result;
   }();
   return mesh;
 }

@@ -9,10 +9,10 @@
 namespace engine {
 
 template <class T>
-void setValue(const SceneObject& thing, std::string_view name, const T& value) {
+void setValue(const SceneObject& object, std::string_view name, const T& value) {
   const PropertyId id = propertyId(name);
   ValueBlock values;
-  thing.each<MeshRenderer>(
+  object.each<MeshRenderer>(
       [&](MeshRenderer& part) {
         part.read(values);
         values.set(id, value);
@@ -21,8 +21,8 @@ void setValue(const SceneObject& thing, std::string_view name, const T& value) {
       Search::All);
 }
 
-inline void disableShadows(const SceneObject& thing) {
-  thing.each<MeshRenderer>([](MeshRenderer& part) { part.throwsShadow = false; }, Search::All);
+inline void disableShadows(const SceneObject& object) {
+  object.each<MeshRenderer>([](MeshRenderer& part) { part.throwsShadow = false; }, Search::All);
 }
 
 }  // namespace engine

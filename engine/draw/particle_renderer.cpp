@@ -12,26 +12,26 @@ namespace {
 const std::shared_ptr<Texture>& softDot() {
   static const std::shared_ptr<Texture> texture = [] {
     constexpr int kDotPixels = 64;
-    auto made = std::make_shared<Texture>(kDotPixels, kDotPixels, PixelFormat::Alpha);
+    auto dot = std::make_shared<Texture>(kDotPixels, kDotPixels, PixelFormat::Alpha);
     for (int y = 0; y < kDotPixels; ++y) {
       for (int x = 0; x < kDotPixels; ++x) {
         const float distance =
             std::hypot(static_cast<float>(x) + 0.5f - kDotPixels / 2, static_cast<float>(y) + 0.5f - kDotPixels / 2) /
             (kDotPixels / 2);
         const float light = std::clamp(1 - distance, 0.0f, 1.0f);
-        made->pixels()[y * kDotPixels + x] = static_cast<uint8_t>(light * light * (3 - 2 * light) * 255);
+        dot->pixels()[y * kDotPixels + x] = static_cast<uint8_t>(light * light * (3 - 2 * light) * 255);
       }
     }
-    made->name = "Soft dot";
-    return made;
+    dot->name = "Soft dot";
+    return dot;
   }();
   return texture;
 }
 
 glm::mat4 placeOf(const Particle& particle, const ParticleSystem& system) {
-  glm::mat4 place = glm::translate(glm::mat4(1), particle.position);
-  place = glm::rotate(place, glm::radians(particle.turn), glm::normalize(glm::vec3(0.4f, 1, 0.2f)));
-  return glm::scale(place, glm::vec3(system.sizeOf(particle)));
+  glm::mat4 transform = glm::translate(glm::mat4(1), particle.position);
+  transform = glm::rotate(transform, glm::radians(particle.turn), glm::normalize(glm::vec3(0.4f, 1, 0.2f)));
+  return glm::scale(transform, glm::vec3(system.sizeOf(particle)));
 }
 
 // True if all particles keep their model's colours.
@@ -40,8 +40,8 @@ bool untinted(const ParticleSystem& system) {
 }
 
 Active<ParticleRenderer>& enabledRenderers() {
-  static Active<ParticleRenderer> all;
-  return all;
+  static Active<ParticleRenderer> active;
+  return active;
 }
 
 }  // namespace
@@ -60,31 +60,31 @@ const std::shared_ptr<Material>& ParticleRenderer::material() {
   if (material_) return material_;
   if (asset) return material_ = asset->material();
   static const std::shared_ptr<Material> dots = [] {
-    auto made = std::make_shared<Material>("Sprite", "Dots");
-    made->setMainTexture(softDot());
-    return made;
+    auto dotMaterial = std::make_shared<Material>("Sprite", "Dots");
+    dotMaterial->setMainTexture(softDot());
+    return dotMaterial;
   }();
   return material_ = dots;
 }
 
-void ParticleRenderer::addPictures(const ParticleRenderer& of, const View& view, const glm::vec3& origin) {
-  const ParticleSystem& system = *of.object().get<ParticleSystem>();
-  const glm::mat4 place = system.inWorld ? glm::mat4(1) : of.transform().matrix();
+void ParticleRenderer::addPictures(const ParticleRenderer& renderer, const View& view, const glm::vec3& origin) {
+  const ParticleSystem& system = *renderer.object().get<ParticleSystem>();
+  const glm::mat4 toWorld = system.inWorld ? glm::mat4(1) : renderer.transform().matrix();
   const glm::mat3 cameraAxes = glm::transpose(glm::mat3(view.view));  // the camera's own axes
   const glm::vec3 right = cameraAxes[0], up = cameraAxes[1];
   for (const Particle& particle : system.particles()) {
     const Color32 color = system.colorOf(particle);
     const float half = system.sizeOf(particle) / 2;
     float angle = glm::radians(particle.turn), length = 1;
-    if (of.stretch > 0) {
-      const glm::vec3 velocity = glm::mat3(place) * particle.velocity;
+    if (renderer.stretch > 0) {
+      const glm::vec3 velocity = glm::mat3(toWorld) * particle.velocity;
       const glm::vec2 flight(glm::dot(velocity, right), glm::dot(velocity, up));
-      length += glm::length(flight) * of.stretch;
+      length += glm::length(flight) * renderer.stretch;
       if (length > 1) angle = std::atan2(flight.x, flight.y);
     }
     const glm::vec3 x = (right * std::cos(angle) - up * std::sin(angle)) * half,
                     y = (right * std::sin(angle) + up * std::cos(angle)) * half * length,
-                    middle = glm::vec3(place * glm::vec4(particle.position, 1)) - origin;
+                    middle = glm::vec3(toWorld * glm::vec4(particle.position, 1)) - origin;
     const auto first = static_cast<uint32_t>(vertices_.size());
     for (const glm::vec2& corner : {glm::vec2(0, 0), glm::vec2(0, 1), glm::vec2(1, 1), glm::vec2(1, 0)}) {
       Vertex& v = vertices_.emplace_back();
@@ -100,13 +100,13 @@ void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model
   const Mesh::Part& part = model.parts().front();
   for (const Particle& particle : system.particles()) {
     const Color32 color = system.colorOf(particle);
-    const glm::mat4 place = placeOf(particle, system);
-    const glm::mat3 turned(place);
+    const glm::mat4 transform = placeOf(particle, system);
+    const glm::mat3 rotation(transform);
     const auto first = static_cast<uint32_t>(vertices_.size());
     for (Vertex v : model.vertices()) {
-      v.position = place * glm::vec4(v.position, 1);
-      v.normal = PackedNormal(turned * v.normal.unpacked());
-      const auto tint = [](uint8_t own, uint8_t by) { return static_cast<uint8_t>(own * by / 255); };
+      v.position = transform * glm::vec4(v.position, 1);
+      v.normal = PackedNormal(rotation * v.normal.unpacked());
+      const auto tint = [](uint8_t original, uint8_t factor) { return static_cast<uint8_t>(original * factor / 255); };
       v.color = {tint(v.color.r, color.r), tint(v.color.g, color.g), tint(v.color.b, color.b), v.color.a};
       v.uv1.x = 1 - (1 - v.uv1.x) * static_cast<float>(color.a) / 255;
       vertices_.push_back(v);
@@ -117,12 +117,12 @@ void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model
 
 // Copies of one model are drawn in one call, such as the smoke of all chimneys.
 void ParticleRenderer::addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame) {
-  const glm::mat4 own = system.inWorld ? glm::mat4(1) : transform().matrix();
+  const glm::mat4 toWorld = system.inWorld ? glm::mat4(1) : transform().matrix();
   for (const Particle& particle : system.particles()) {
     DrawItem& item = frame.items.emplace_back();
     item.mesh = &model;
     item.material = material().get();
-    item.world = own * placeOf(particle, system);
+    item.world = toWorld * placeOf(particle, system);
     item.layer = static_cast<uint8_t>(layer);
     item.order = order;
     item.throwsShadow = false;
@@ -141,8 +141,8 @@ void ParticleRenderer::addTo(Frame& frame) {
   if (!system || system->particles().empty() || !material()) return;
   const View* view = nullptr;
   const int layer = frame.layer >= 0 ? frame.layer : object().layer();
-  for (const View& one : frame.views) {
-    if (one.layers >> layer & 1 && (!view || !one.target)) view = &one;
+  for (const View& candidate : frame.views) {
+    if (candidate.layers >> layer & 1 && (!view || !candidate.target)) view = &candidate;
   }
   if (!view) return;
   vertices_.clear();

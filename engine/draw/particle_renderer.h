@@ -24,7 +24,7 @@ class ParticleRenderer : public Component, public Visible {
   friend Active<ParticleRenderer>;
   const Mesh* model() const;
   bool showsPictures();
-  void addPictures(const ParticleRenderer& of, const View& view, const glm::vec3& origin);
+  void addPictures(const ParticleRenderer& renderer, const View& view, const glm::vec3& origin);
   void addModels(const ParticleSystem& system, const Mesh& model);
   void addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame);
 

@@ -48,8 +48,8 @@ bool isSplit(const Material& material) {
 uint64_t pictureGroupOf(const DrawItem& item, bool far) {
   const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
   const uint64_t transparent = apart ? geometryHashesOf(*item.mesh).transparent : 0;
-  const uint64_t same = (item.mesh->id() ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
-  return transparent << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
+  const uint64_t kindHash = (item.mesh->id() ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
+  return transparent << 32 | kindHash << 11 | (item.part & 0x3ffu) << 1 | far;
 }
 
 // Both batches contain only the transparent part of their meshes, and these are equal.
@@ -118,8 +118,8 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
   for (const DrawItem& item : items) {
     if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world))
       continue;
-    float& most = largest[kindOf(*item.mesh, purpose)];
-    most = std::max(most, sizeOnScreen(item, view, w));
+    float& largestSize = largest[kindOf(*item.mesh, purpose)];
+    largestSize = std::max(largestSize, sizeOnScreen(item, view, w));
   }
   for (size_t i = 0; i < items.size(); ++i) {
     const DrawItem& item = items[i];
@@ -143,8 +143,8 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
                                                  : mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (pass == Pass::Overlay) group = i;
     if (pass == Pass::Transparent) {
-      const glm::vec4 at = viewProjection * item.world[3];
-      const float distance = std::max(0.0f, at.w);
+      const glm::vec4 position = viewProjection * item.world[3];
+      const float distance = std::max(0.0f, position.w);
       group = static_cast<uint64_t>(~std::bit_cast<uint32_t>(distance)) << 32 | i;
     }
     // Larger things are drawn first: the soft shade at the foot of small ones must find the ground already drawn.
@@ -153,8 +153,8 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
       const glm::vec3 half = item.mesh->bounds().half();
       smaller = ~std::bit_cast<uint32_t>(half.x * half.z) >> 8 & 0xffffff;
     }
-    const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | smaller;
-    const uint64_t sortOrder = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(pass) << 56 | place;
+    const uint64_t rank = purpose == Purpose::Shadows ? 0 : order << 24 | smaller;
+    const uint64_t sortOrder = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(pass) << 56 | rank;
     keys_.push_back({sortOrder, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {

@@ -45,8 +45,8 @@ struct Missing {
   std::function<void(const std::string&)> listener;
 };
 Missing& missing() {
-  static Missing all;
-  return all;
+  static Missing reports;
+  return reports;
 }
 }  // namespace
 
@@ -60,12 +60,12 @@ const Shader* findShader(std::string_view name) {
 const Shader& missingShader() { return kShaders[0]; }
 
 void reportMissing(std::string_view kind, std::string_view name) {
-  Missing& all = missing();
-  std::unique_lock hold(all.lock);
+  Missing& reports = missing();
+  std::unique_lock lock(reports.lock);
   std::string text = std::string(kind) + " \"" + std::string(name) + "\" is missing; a stand-in is shown";
-  if (!all.reported.insert(text).second) return;
-  const auto listener = all.listener;
-  hold.unlock();
+  if (!reports.reported.insert(text).second) return;
+  const auto listener = reports.listener;
+  lock.unlock();
   if (listener)
     listener(text);
   else
@@ -73,10 +73,10 @@ void reportMissing(std::string_view kind, std::string_view name) {
 }
 
 void onMissing(std::function<void(const std::string& text)> listener) {
-  Missing& all = missing();
-  std::lock_guard hold(all.lock);
-  all.listener = std::move(listener);
-  all.reported.clear();
+  Missing& reports = missing();
+  std::lock_guard lock(reports.lock);
+  reports.listener = std::move(listener);
+  reports.reported.clear();
 }
 
 }  // namespace engine

@@ -11,21 +11,21 @@ namespace engine {
 // The corners of the view, cut at the height range of the city and at the shadow distance.
 static std::array<glm::vec3, 8> shadowedCorners(const View& view) {
   constexpr float kGroundHeight = -1, kRoofHeight = 5;
-  const glm::mat4 back = glm::inverse(view.projection * view.view);
+  const glm::mat4 toWorld = glm::inverse(view.projection * view.view);
   std::array<glm::vec3, 8> corners;
   for (int i = 0; i < 4; ++i) {
     const float x = i & 1 ? 1.0f : -1.0f, y = i & 2 ? 1.0f : -1.0f;
-    glm::vec4 a = back * glm::vec4(x, y, -1, 1), b = back * glm::vec4(x, y, 1, 1);
+    glm::vec4 a = toWorld * glm::vec4(x, y, -1, 1), b = toWorld * glm::vec4(x, y, 1, 1);
     const glm::vec3 from = glm::vec3(a) / a.w, to = glm::vec3(b) / b.w;
     const glm::vec3 along = to - from;
     const float length = glm::length(along);
     const float reach = std::min(1.0f, view.shadowDistance / length);
-    const auto at = [&](float height) {
+    const auto pointAt = [&](float height) {
       const float t = along.y < -1e-4f ? (height - from.y) / along.y : reach;
       return from + along * std::clamp(t, 0.0f, reach);
     };
-    corners[i * 2] = at(kRoofHeight);
-    corners[i * 2 + 1] = at(kGroundHeight);
+    corners[i * 2] = pointAt(kRoofHeight);
+    corners[i * 2 + 1] = pointAt(kGroundHeight);
   }
   return corners;
 }

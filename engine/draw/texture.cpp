@@ -134,11 +134,11 @@ const std::shared_ptr<Texture>& missingTexture() {
         std::memcpy(image.at(x, y), pixel, 4);
       }
     }
-    auto made = std::make_shared<Texture>(image);
-    made->name = "Missing";
-    made->smooth = false;
-    made->repeat = true;
-    return made;
+    auto result = std::make_shared<Texture>(image);
+    result->name = "Missing";
+    result->smooth = false;
+    result->repeat = true;
+    return result;
   }();
   return texture;
 }
@@ -147,9 +147,9 @@ const std::shared_ptr<Texture>& whiteTexture() {
   static const std::shared_ptr<Texture> texture = [] {
     Image image(1, 1);
     std::memset(image.at(0, 0), 255, 4);
-    auto made = std::make_shared<Texture>(image);
-    made->name = "White";
-    return made;
+    auto result = std::make_shared<Texture>(image);
+    result->name = "White";
+    return result;
   }();
   return texture;
 }

@@ -17,24 +17,25 @@ struct Names {
   std::unordered_map<std::string_view, PropertyId> ids;
 };
 Names& names() {
-  static Names all;
-  return all;
+  static Names registry;
+  return registry;
 }
 }  // namespace
 
 PropertyId propertyId(std::string_view name) {
-  Names& all = names();
-  std::lock_guard hold(all.lock);
-  if (const auto found = all.ids.find(name); found != all.ids.end()) return found->second;
-  const auto id = static_cast<PropertyId>(all.texts.size());
-  all.ids.emplace(all.texts.emplace_back(name), id);
+  Names& registry = names();
+  std::lock_guard lock(registry.lock);
+  if (const auto found = registry.ids.find(name); found != registry.ids.end()) return found->second;
+  const auto id = static_cast<PropertyId>(registry.texts.size());
+  registry.ids.emplace(registry.texts.emplace_back(name), id);
   return id;
 }
 
 std::string_view propertyName(PropertyId id) {
-  Names& all = names();
-  std::lock_guard hold(all.lock);
-  return id >= 0 && static_cast<size_t>(id) < all.texts.size() ? std::string_view(all.texts[id]) : std::string_view();
+  Names& registry = names();
+  std::lock_guard lock(registry.lock);
+  return id >= 0 && static_cast<size_t>(id) < registry.texts.size() ? std::string_view(registry.texts[id])
+                                                                    : std::string_view();
 }
 
 const ValueBlock::Entry* ValueBlock::entry(PropertyId id) const {

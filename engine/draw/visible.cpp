@@ -9,8 +9,8 @@
 namespace engine {
 
 static Active<Visible>& visible() {
-  static Active<Visible> all;
-  return all;
+  static Active<Visible> active;
+  return active;
 }
 
 void Visible::show() { visible().add(*this); }
@@ -28,12 +28,12 @@ void collectVisible(Frame& frame) {
   coarsenWorld(frame);
   for (View& view : takeWantedViews()) frame.views.push_back(std::move(view));
   for (const bool claimers : {true, false}) {
-    visible().walk([&](Visible& one) {
-      if (one.claimsOthers() != claimers || one.claimed()) return;
+    visible().walk([&](Visible& item) {
+      if (item.claimsOthers() != claimers || item.claimed()) return;
       const size_t before = frame.items.size();
-      const auto* component = dynamic_cast<const Component*>(&one);
+      const auto* component = dynamic_cast<const Component*>(&item);
       const std::string_view name = component ? component->type().name : "picture";
-      if (!guarded(name, [&] { one.addTo(frame); })) frame.items.resize(before);  // the others are still drawn
+      if (!guarded(name, [&] { item.addTo(frame); })) frame.items.resize(before);  // the others are still drawn
     });
   }
 }

@@ -25,8 +25,8 @@ void Controller::onLoaded() {
     for (const Transition& transition : transitions) {
       if (find(transition.to) < 0) throw base::BadFormat(path() + ": there is no state \"" + transition.to + "\"");
       for (const Condition& condition : transition.when) {
-        const auto named = [&](const Parameter& parameter) { return parameter.name == condition.parameter; };
-        if (std::none_of(parameters.begin(), parameters.end(), named)) {
+        const auto matches = [&](const Parameter& parameter) { return parameter.name == condition.parameter; };
+        if (std::none_of(parameters.begin(), parameters.end(), matches)) {
           throw base::BadFormat(path() + ": there is no parameter \"" + condition.parameter + "\"");
         }
       }
@@ -72,8 +72,8 @@ std::span<const Controller::Parameter> Animator::parameters() const {
 }
 
 bool Animator::hasParameter(ParameterId id) const {
-  const auto all = parameters();
-  return std::any_of(all.begin(), all.end(),
+  const auto available = parameters();
+  return std::any_of(available.begin(), available.end(),
                      [&](const auto& parameter) { return ParameterId(parameter.name).hash == id.hash; });
 }
 
@@ -114,11 +114,11 @@ AnimatorState Animator::state() const { return describe(current_); }
 
 std::vector<StateBehaviour*> Animator::behaviours(std::string_view name) {
   prepare();
-  std::vector<StateBehaviour*> all;
+  std::vector<StateBehaviour*> result;
   const int state = prepared_ ? prepared_->find(name) : -1;
-  if (state < 0) return all;
-  for (const auto& behaviour : stateData_[static_cast<size_t>(state)].behaviours) all.push_back(behaviour.get());
-  return all;
+  if (state < 0) return result;
+  for (const auto& behaviour : stateData_[static_cast<size_t>(state)].behaviours) result.push_back(behaviour.get());
+  return result;
 }
 
 template <class F>

@@ -42,8 +42,8 @@ class Animator : public Component, public Moving {
   // This animator's own behaviour of that type at a state, to listen to or change it. Null if there is none.
   template <class B>
   B* behaviour(std::string_view state) {
-    for (StateBehaviour* one : behaviours(state)) {
-      if (auto* found = dynamic_cast<B*>(one)) return found;
+    for (StateBehaviour* candidate : behaviours(state)) {
+      if (auto* found = dynamic_cast<B*>(candidate)) return found;
     }
     return nullptr;
   }

@@ -14,11 +14,11 @@ using base::Shape;
 using base::Type;
 
 void sendEvent(const Ref<SceneObject>& object, const AnimationEvent& event) {
-  callByNameWith(object, event.functionName, [&](const Type& wanted) -> Any {
-    if (&wanted == &base::typeOf<AnimationEvent>()) return event;
-    if (wanted.shape == Shape::Text) return event.stringParameter;
-    if (wanted.shape == Shape::Real) return convertedTo(event.floatParameter, wanted);
-    return convertedTo(event.intParameter, wanted);
+  callByNameWith(object, event.functionName, [&](const Type& type) -> Any {
+    if (&type == &base::typeOf<AnimationEvent>()) return event;
+    if (type.shape == Shape::Text) return event.stringParameter;
+    if (type.shape == Shape::Real) return convertedTo(event.floatParameter, type);
+    return convertedTo(event.intParameter, type);
   });
 }
 
@@ -45,8 +45,8 @@ ClipPose::ClipPose(const Ref<Clip>& clip, SceneObject& root) : clip_(clip) {
 
 static int axisOf(std::string_view part) {
   if (part.size() != 1) return -1;
-  const size_t at = std::string_view("xyzwrgba").find(part[0]);
-  return at == std::string_view::npos ? -1 : static_cast<int>(at % 4);
+  const size_t index = std::string_view("xyzwrgba").find(part[0]);
+  return index == std::string_view::npos ? -1 : static_cast<int>(index % 4);
 }
 
 bool ClipPose::find(Target& target, std::string_view value) const {
@@ -135,8 +135,8 @@ void ClipPose::callEvents(SceneObject& root, double from, double to) const {
   for (double start = loops * duration; start <= to; start += duration) {
     for (size_t i = 0; clip_ && i < clip_->events.size(); ++i) {
       const Clip::Event& event = clip_->events[i];
-      const double at = start + event.time;
-      if (at > from && at <= to) sendEvent(object, {event.call, event.text, event.number, event.amount});
+      const double time = start + event.time;
+      if (time > from && time <= to) sendEvent(object, {event.call, event.text, event.number, event.amount});
     }
     if (!clip_ || !clip_->loop || duration <= 0) break;
   }

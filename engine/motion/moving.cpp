@@ -5,15 +5,15 @@
 namespace engine {
 
 static Active<Moving>& moving() {
-  static Active<Moving> all;
-  return all;
+  static Active<Moving> active;
+  return active;
 }
 
 void Moving::startMoving() { moving().add(*this); }
 void Moving::stopMoving() { moving().remove(*this); }
 
 void moveAll(float seconds) {
-  moving().walk([seconds](Moving& one) { guarded("motion", [&] { one.move(seconds); }); });
+  moving().walk([seconds](Moving& mover) { guarded("motion", [&] { mover.move(seconds); }); });
 }
 
 }  // namespace engine

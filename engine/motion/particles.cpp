@@ -161,7 +161,7 @@ void ParticleSystem::step(float seconds) {
   }
   std::erase_if(particles_, [](const Particle& particle) { return particle.age >= particle.life; });
 
-  const glm::vec3 place = transform().position(), before = std::exchange(lastPlace_, place);
+  const glm::vec3 position = transform().position(), before = std::exchange(lastPlace_, position);
   if (playing_) {
     const float from = time_ - startDelay;
     time_ += seconds;
@@ -169,15 +169,15 @@ void ParticleSystem::step(float seconds) {
     if (emits && to > 0) {
       const ParticleBudget& allowed = budget ? *budget : particleBudget();
       owed_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
-      owedByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(place - before);
-      emit(takeWhole(owed_) + takeWhole(owedByDistance_), before, place);
+      owedByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(position - before);
+      emit(takeWhole(owed_) + takeWhole(owedByDistance_), before, position);
       const float round = loop && to >= duration ? to - duration : -1;  // time within the next loop, or -1
       for (const Burst& burst : bursts) {
         // Weak devices still show up to three.
         const int born =
             std::max(std::min(burst.count, 3), static_cast<int>(static_cast<float>(burst.count) * allowed.count));
-        if (burst.time < to && (burst.time >= from || from <= 0)) emit(born, place, place);
-        if (burst.time < round) emit(born, place, place);
+        if (burst.time < to && (burst.time >= from || from <= 0)) emit(born, position, position);
+        if (burst.time < round) emit(born, position, position);
       }
     }
     if (to >= duration) {
@@ -190,9 +190,9 @@ void ParticleSystem::step(float seconds) {
 
 Color ParticleSystem::colorOf(const Particle& particle) const {
   if (colorOverLife.empty()) return particle.color;
-  const Color over = colorOverLife.at(particle.share());
+  const Color tint = colorOverLife.at(particle.share());
   const Color& own = particle.color;
-  return {own.r * over.r, own.g * over.g, own.b * over.b, own.a * over.a};
+  return {own.r * tint.r, own.g * tint.g, own.b * tint.b, own.a * tint.a};
 }
 
 float ParticleSystem::sizeOf(const Particle& particle) const {

@@ -28,13 +28,13 @@ static Curve readCurve(AuthoredReader& reader, const Value& from) {
   std::vector<Curve::Key> keys;
   bool hasSlopes = false;
   for (size_t i = 0; i < from.size(); ++i) {
-    const AuthoredReader::At at(reader, i);
+    const AuthoredReader::At location(reader, i);
     const Value& key = from.asList()[i];
     if (!key.isList() || (key.size() != 2 && key.size() != 4)) {
       reader.fail("expected [time, value] or [time, value, slope before, slope after]");
     }
-    Curve::Key& made = keys.emplace_back();
-    float* const parts[] = {&made.time, &made.value, &made.in, &made.out};
+    Curve::Key& curveKey = keys.emplace_back();
+    float* const parts[] = {&curveKey.time, &curveKey.value, &curveKey.in, &curveKey.out};
     for (size_t part = 0; part < key.size(); ++part) reader.read(*parts[part], key.asList()[part]);
     if (i > 0 && (key.size() == 4) != hasSlopes) reader.fail("some keys have slopes and others do not");
     hasSlopes = key.size() == 4;
@@ -42,18 +42,18 @@ static Curve readCurve(AuthoredReader& reader, const Value& from) {
   return hasSlopes ? Curve(std::move(keys)) : Curve::smooth(std::move(keys));
 }
 
-static void readKeys(AuthoredReader& reader, const Value& list, const std::function<void(float, const Value&)>& take) {
+static void readKeys(AuthoredReader& reader, const Value& list, const std::function<void(float, const Value&)>& onKey) {
   if (!list.isList()) reader.fail("expected a list of keys");
   float last = 0;
   for (size_t i = 0; i < list.size(); ++i) {
-    const AuthoredReader::At at(reader, i);
+    const AuthoredReader::At location(reader, i);
     const Value& key = list.asList()[i];
     if (!key.isList() || key.size() != 2) reader.fail("expected a time and its value");
     float time = 0;
     reader.read(time, key.asList()[0]);
     if (!(time >= last && time <= 1)) reader.fail("times run from 0 to 1, in order");
     last = time;
-    take(time, key.asList()[1]);
+    onKey(time, key.asList()[1]);
   }
 }
 
@@ -71,7 +71,7 @@ static Gradient readGradient(AuthoredReader& reader, const Value& from) {
   }
   for (const auto& [name, list] : from.asMap()) {
     const std::string_view key(name);
-    const AuthoredReader::At at(reader, key);
+    const AuthoredReader::At location(reader, key);
     if (key == "colors") {
       readKeys(reader, list, [&](float time, const Value& value) {
         gradient.colors.push_back({time, readColor(reader, value)});

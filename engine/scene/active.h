@@ -11,15 +11,15 @@ namespace engine {
 template <class T>
 class Active {
  public:
-  void add(T& one) {
-    if (one.activeIndex_ >= 0) return;
-    one.activeIndex_ = static_cast<int>(all_.size());
-    all_.push_back(&one);
+  void add(T& item) {
+    if (item.activeIndex_ >= 0) return;
+    item.activeIndex_ = static_cast<int>(all_.size());
+    all_.push_back(&item);
   }
-  void remove(T& one) {
-    if (one.activeIndex_ < 0) return;
-    all_[static_cast<size_t>(one.activeIndex_)] = nullptr;
-    one.activeIndex_ = -1;
+  void remove(T& item) {
+    if (item.activeIndex_ < 0) return;
+    all_[static_cast<size_t>(item.activeIndex_)] = nullptr;
+    item.activeIndex_ = -1;
     gaps_ = true;
   }
 

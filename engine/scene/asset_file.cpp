@@ -18,10 +18,10 @@ using base::Value;
 
 Asset& AssetFileReader::addToSource(std::unique_ptr<Asset> asset) {
   asset->path_ = path_;
-  Asset& kept = *asset;
+  Asset& added = *asset;
   source_.assets_[parts_ == 0 ? key_ : key_ + "#" + std::to_string(parts_)] = std::move(asset);
   ++parts_;
-  return kept;
+  return added;
 }
 
 // The files being read now, and whether their objects or their fields. "use" in a loop would never end; a loop through
@@ -47,8 +47,8 @@ struct ObjectsFirst {
 
 // Templates that have their objects, but not yet their fields.
 static std::unordered_map<const SceneObject*, AssetFileReader*>& unfinished() {
-  static std::unordered_map<const SceneObject*, AssetFileReader*> all;
-  return all;
+  static std::unordered_map<const SceneObject*, AssetFileReader*> readers;
+  return readers;
 }
 
 Asset& AssetFileReader::read(std::string_view text) {
@@ -89,9 +89,9 @@ std::unique_ptr<Asset> AssetFileReader::makeData(const Value& value, const Asset
   if (!name) fail("a data object needs its \"type\"");
   type = AssetType::find(name->asText());
   if (!type) fail("unknown type \"" + std::string(name->asText()) + "\"");
-  std::unique_ptr<Asset> made = type->make();
-  made->type_ = type;
-  return made;
+  std::unique_ptr<Asset> asset = type->make();
+  asset->type_ = type;
+  return asset;
 }
 
 void AssetFileReader::fillData(Asset& asset, const AssetType& type, const Value& value) {
@@ -134,10 +134,10 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
         if (ref.set(to, component.get())) return;
       }
     }
-    const std::string why =
+    const std::string reason =
         object ? object->name() + " has no " + std::string(ref.target().name) : "there is no such node";
-    if (!toleratesFaults) fail(why);
-    return reportWarning(file() + ": " + why);  // it may be in a part that is missing
+    if (!toleratesFaults) fail(reason);
+    return reportWarning(file() + ": " + reason);  // it may be in a part that is missing
   }
   if (from.find("type")) {
     const AssetType* type = nullptr;
@@ -152,25 +152,25 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
 
 Asset& AssetFileReader::readTemplate() {
   readObjects();
-  Asset& made = *source_.assets_.at(key_);
+  Asset& asset = *source_.assets_.at(key_);
   if (root_) unfinished()[root_] = this;
   if (root_ && awaitedTemplates_ == 0) readFieldsOfAll();
   resume(waitingForObjects_);
-  return made;
+  return asset;
 }
 
 void AssetFileReader::readObjects() {
   const ReadScope scope(this, ReadStep::Objects);
   const Value* use = value_.find("use");
   SceneObject& root = use ? copyUsed(*use, nullptr) : World::makeTemplate(base::fileName(path_));
-  if (const auto made = source_.assets_.find(key_); made != source_.assets_.end() && made->second) {
+  if (const auto found = source_.assets_.find(key_); found != source_.assets_.end() && found->second) {
     World::deleteTemplate(root);  // a template that it uses refers to this file, and so has read it already
     return;
   }
-  auto made = std::make_unique<Template>();
-  made->root_ = root_ = &root;
+  auto templateAsset = std::make_unique<Template>();
+  templateAsset->root_ = root_ = &root;
   if (use) root.rename(base::fileName(path_));
-  addToSource(std::move(made));
+  addToSource(std::move(templateAsset));
   applyNode(root, value_, 0);
 }
 
@@ -182,11 +182,11 @@ static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
   const auto fill = [&](const auto& self, const SceneObject& from, SceneObject& to) -> void {
     counterparts[&from] = &to;
     for (size_t i = 0; i < from.components().size(); ++i) {
-      Component &one = *from.components()[i], &other = *to.components()[i];
-      counterparts[&one] = &other;
-      const ComponentType& type = one.type();
+      Component &source = *from.components()[i], &other = *to.components()[i];
+      counterparts[&source] = &other;
+      const ComponentType& type = source.type();
       if (!type.record) continue;
-      detail::copyFields(*type.record, type.recordAddress(other), type.recordAddress(one));
+      detail::copyFields(*type.record, type.recordAddress(other), type.recordAddress(source));
       filled.push_back(&other);
     }
     for (size_t i = 0; i < from.children().size(); ++i) self(self, *from.children()[i], *to.children()[i]);
@@ -195,9 +195,9 @@ static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
   for (Component* component : filled) {
     const ComponentType& type = component->type();
     detail::redirect(*type.record, type.recordAddress(*component), &counterparts, [](void* context, Referable* target) {
-      const auto& all = *static_cast<decltype(counterparts)*>(context);
-      const auto found = all.find(target);
-      return found == all.end() ? nullptr : found->second;
+      const auto& copies = *static_cast<decltype(counterparts)*>(context);
+      const auto found = copies.find(target);
+      return found == copies.end() ? nullptr : found->second;
     });
   }
 }
@@ -216,7 +216,7 @@ void AssetFileReader::readFieldsOfAll() {
 void AssetFileReader::readFieldsNow() {
   for (const auto& [original, copy] : earlyCopies_) copyFieldsAgain(*original, *copy);
   for (const auto& [component, fields] : unread_) {
-    const At at(*this, component->object().name());
+    const At location(*this, component->object().name());
     const At type(*this, component->type().name);
     if (!component->type().record) {
       for (const auto& [key, unused] : fields->asMap()) {
@@ -229,10 +229,10 @@ void AssetFileReader::readFieldsNow() {
   }
 }
 
-void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& all) {
-  while (!all.empty()) {
-    const std::shared_ptr<AssetFileReader> other = std::move(all.back());
-    all.pop_back();
+void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& readers) {
+  while (!readers.empty()) {
+    const std::shared_ptr<AssetFileReader> other = std::move(readers.back());
+    readers.pop_back();
     if (!other->root_ || (other->awaitedTemplates_ > 0 && --other->awaitedTemplates_ > 0)) continue;
     try {
       other->readFieldsOfAll();
@@ -261,8 +261,8 @@ static size_t objectsIn(const SceneObject& object) {
 SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
   if (AssetFileReader* other = findBuilder(path.asText())) {
-    const auto at = std::ranges::find(activeReads, other, &ActiveRead::reader);
-    if (std::none_of(at, activeReads.end(), [](const ActiveRead& read) { return read.step == ReadStep::Fields; }))
+    const auto found = std::ranges::find(activeReads, other, &ActiveRead::reader);
+    if (std::none_of(found, activeReads.end(), [](const ActiveRead& read) { return read.step == ReadStep::Fields; }))
       fail("a template cannot use itself");
     throw ObjectsFirst{other};
   }
@@ -311,7 +311,7 @@ SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int 
 void AssetFileReader::readPose(Transform& transform, const Value& node) {
   const auto vector = [&](std::string_view key, auto&& apply) {
     if (const Value* value = node.find(key)) {
-      const At at(*this, key);
+      const At location(*this, key);
       glm::vec3 triple{0};
       AuthoredReader::read(triple, *value);
       apply(triple);
@@ -324,10 +324,10 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
 }
 
 void AssetFileReader::applyNode(SceneObject& object, const Value& node, int depth) {
-  const Value* below = nullptr;
+  const Value* children = nullptr;
   for (const auto& [key, value] : node.asMap()) {
     const std::string_view name(key);
-    const At at(*this, name);
+    const At location(*this, name);
     if (name == "name") {
       if (!value.isText()) fail("expected a text");
       object.rename(value.asText());
@@ -347,7 +347,7 @@ void AssetFileReader::applyNode(SceneObject& object, const Value& node, int dept
       addComponents(object, value);
     } else if (name == "children") {
       if (!value.isList()) fail("expected a list");
-      below = &value;
+      children = &value;
     } else if (const ComponentType* type = ComponentType::find(name)) {
       Component* component = nullptr;
       for (const auto& old : object.components()) {
@@ -360,11 +360,11 @@ void AssetFileReader::applyNode(SceneObject& object, const Value& node, int dept
     }
   }
   readPose(object.transform(), node);
-  if (below) addChildren(object, *below, depth);  // last: their templates may refer to a component of this object
+  if (children) addChildren(object, *children, depth);  // last: their templates may refer to a component of this object
 }
 
 void AssetFileReader::addChildren(SceneObject& object, const Value& list, int depth) {
-  const At at(*this, "children");
+  const At location(*this, "children");
   const auto& children = list.asList();
   for (size_t i = 0; i < children.size(); ++i) {
     const At index(*this, i);
@@ -375,11 +375,11 @@ void AssetFileReader::addChildren(SceneObject& object, const Value& list, int de
 
 void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
   if (!list.isList()) fail("expected a list");
-  const size_t given = object.components().size();  // components from the used template
-  std::vector<bool> changed(given);
+  const size_t inheritedCount = object.components().size();  // components from the used template
+  std::vector<bool> changed(inheritedCount);
   const auto& components = list.asList();
   for (size_t i = 0; i < components.size(); ++i) {
-    const At at(*this, i);
+    const At location(*this, i);
     const Value* name = components[i].find<Kind::Text>("type");
     if (!name) fail("a component needs its \"type\"");
     const ComponentType* type = ComponentType::find(name->asText());
@@ -388,7 +388,7 @@ void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
       continue;
     }
     Component* component = nullptr;
-    for (size_t old = 0; old < given && !component; ++old) {
+    for (size_t old = 0; old < inheritedCount && !component; ++old) {
       if (changed[old] || &object.components()[old]->type() != type) continue;
       component = object.components()[old].get();
       changed[old] = true;

@@ -51,7 +51,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   void readObjects();
   void readFieldsOfAll();
   void readFieldsNow();
-  static void resume(std::vector<std::shared_ptr<AssetFileReader>>& all);
+  static void resume(std::vector<std::shared_ptr<AssetFileReader>>& readers);
   void discard();
   AssetFileReader* findBuilder(std::string_view path) const;  // the reader that is building that template's objects
   Asset& readData(const base::Value& value);

@@ -33,8 +33,8 @@ const AssetType* AssetType::find(std::string_view name) {
 }
 
 void AssetType::add(const AssetType& type) {
-  const auto [at, added] = assetTypes().emplace(type.name, type);
-  if (!added && at->second.record != type.record) {
+  const auto [it, added] = assetTypes().emplace(type.name, type);
+  if (!added && it->second.record != type.record) {
     throw base::BadOperation("Two asset classes are called " + std::string(type.name) + ".");
   }
 }
@@ -51,8 +51,8 @@ std::unique_ptr<Asset> cloneData(const Asset& original) {
 }
 
 static std::unordered_map<std::string, AssetDecoder>& decoders() {
-  static std::unordered_map<std::string, AssetDecoder> all;
-  return all;
+  static std::unordered_map<std::string, AssetDecoder> registry;
+  return registry;
 }
 
 void registerAssetFile(std::string extension, AssetDecoder decode) { decoders()[std::move(extension)] = decode; }
@@ -71,19 +71,19 @@ static std::string withoutExtension(const std::string& file) {
 void AssetSource::addFile(const std::string& file, bool byBareNameToo) {
   const std::string path = withoutExtension(file);
   files_[path].push_back(file);
-  const std::string bare(base::fileName(path));
-  if (byBareNameToo && bare != path) files_[bare].push_back(file);
+  const std::string bareName(base::fileName(path));
+  if (byBareNameToo && bareName != path) files_[bareName].push_back(file);
 }
 
 std::vector<std::string> AssetSource::paths() const {
-  std::vector<std::string> all;
-  for (const auto& [path, files] : files_) all.push_back(path);
-  std::sort(all.begin(), all.end());
-  return all;
+  std::vector<std::string> result;
+  for (const auto& [path, files] : files_) result.push_back(path);
+  std::sort(result.begin(), result.end());
+  return result;
 }
 
 Asset* AssetSource::load(const std::string& file) {
-  if (const auto made = assets_.find(file); made != assets_.end()) return made->second.get();
+  if (const auto found = assets_.find(file); found != assets_.end()) return found->second.get();
   const std::string_view extension = base::extension(file);
   if (extension == ".json") {
     try {
@@ -118,10 +118,12 @@ class Folder final : public AssetSource {
   std::string read(const std::string& file) override { return base::readFile(base::joinPath(name(), file)); }
 
  private:
-  void gather(const std::string& below) {
-    const std::string folder = below.empty() ? name() : base::joinPath(name(), below);
-    for (const std::string& file : base::listFiles(folder)) addFile(below.empty() ? file : below + "/" + file, false);
-    for (const std::string& inner : base::listFolders(folder)) gather(below.empty() ? inner : below + "/" + inner);
+  void gather(const std::string& subfolder) {
+    const std::string folder = subfolder.empty() ? name() : base::joinPath(name(), subfolder);
+    for (const std::string& file : base::listFiles(folder))
+      addFile(subfolder.empty() ? file : subfolder + "/" + file, false);
+    for (const std::string& inner : base::listFolders(folder))
+      gather(subfolder.empty() ? inner : subfolder + "/" + inner);
   }
 };
 
@@ -141,14 +143,14 @@ void Assets::addFolder(const std::string& folder) { folders_.push_back(std::make
 
 static base::Task<> finishOpening(base::LifeRef life, std::string path,
                                   std::function<void(std::shared_ptr<Bundle>, std::string)> deliver) {
-  auto opening = base::Pool::run([path] { return openBundle(path); });
+  auto openTask = base::Pool::run([path] { return openBundle(path); });
   std::shared_ptr<Bundle> bundle;
   std::string error;
   try {
-    auto opened = base::within(life, opening);
+    auto opened = base::within(life, openTask);
     bundle = co_await opened;
-  } catch (const std::exception& thrown) {
-    error = thrown.what();
+  } catch (const std::exception& exception) {
+    error = exception.what();
   }
   deliver(std::move(bundle), std::move(error));
 }
@@ -176,9 +178,9 @@ void Assets::discardLoadedAssets() {
   }
 }
 
-void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
+void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload mode) {
   if (!bundle) return;
-  if (how == Unload::Keep) {
+  if (mode == Unload::Keep) {
     for (auto& [file, asset] : bundle->assets_) retiredAssets_.push_back(std::move(asset));
     discardLoadedAssets();  // other bundles may refer to its assets
   }
@@ -206,9 +208,9 @@ bool Assets::findNamed(std::string_view name, int tier, const AssetCache::Accept
       if (std::shared_ptr((*list)[i])->loadAny(name, take)) return true;
     }
   }
-  const std::string_view bare = name.substr(0, name.size() - base::extension(name).size());
+  const std::string_view bareName = name.substr(0, name.size() - base::extension(name).size());
   for (const auto& folder : folders_) {
-    if (folder->loadAny(name, take) || (bare != name && folder->loadAny(bare, take))) return true;
+    if (folder->loadAny(name, take) || (bareName != name && folder->loadAny(bareName, take))) return true;
   }
   return false;
 }
@@ -220,11 +222,11 @@ bool Assets::find(std::string_view path, int tier, const AssetCache::Accept& acc
 }
 
 std::vector<std::string> Assets::builtInPaths() const {
-  std::vector<std::string> all;
+  std::vector<std::string> result;
   for (const auto& folder : folders_) {
-    for (std::string& path : folder->paths()) all.push_back(std::move(path));
+    for (std::string& path : folder->paths()) result.push_back(std::move(path));
   }
-  return all;
+  return result;
 }
 
 SceneObject& templateNamed(std::string_view path) {

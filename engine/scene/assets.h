@@ -73,7 +73,7 @@ class Assets {
 
   void addFolder(const std::string& folder);  // for built-in content
   std::shared_ptr<BundleLoad> open(std::string path);
-  void close(const std::shared_ptr<Bundle>& bundle, Unload how);
+  void close(const std::shared_ptr<Bundle>& bundle, Unload mode);
   // Call before closing a bundle soon: until then it only supplies what no other source has.
   void demote(const std::shared_ptr<Bundle>& bundle);
   const std::vector<std::shared_ptr<Bundle>>& bundles() const { return bundles_; }

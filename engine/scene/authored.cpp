@@ -27,19 +27,19 @@ void registerValue(const Type& type, ValueReader reader) { valueReaders()[&type]
 void AuthoredReader::fail(const std::string& cause) const { throw base::BadFormat(withPlace(cause)); }
 
 std::string AuthoredReader::withPlace(const std::string& cause) const {
-  std::string place;
+  std::string location;
   for (const Step& step : place_) {
     if (step.index >= 0) {
-      place += '[' + std::to_string(step.index) + ']';
+      location += '[' + std::to_string(step.index) + ']';
     } else {
-      place += (place.empty() ? "" : ".") + std::string(step.key);
+      location += (location.empty() ? "" : ".") + std::string(step.key);
     }
   }
-  return file_ + (place.empty() ? "" : ", " + place) + ": " + cause;
+  return file_ + (location.empty() ? "" : ", " + location) + ": " + cause;
 }
 
-static std::string expected(std::string_view what, const Value& found) {
-  return "expected " + std::string(what) + ", found " + std::string(base::kindName(found.kind()));
+static std::string expected(std::string_view description, const Value& found) {
+  return "expected " + std::string(description) + ", found " + std::string(base::kindName(found.kind()));
 }
 
 void AuthoredReader::readInteger(const Type& type, void* to, const Value& from) {
@@ -72,7 +72,7 @@ void AuthoredReader::readEnum(const Type& type, void* to, const Value& from) {
 void AuthoredReader::readMap(const Type& type, void* to, const Value& from) {
   const Type& keyType = type.container->key();
   for (const auto& [name, value] : from.asMap()) {
-    const At at(*this, std::string_view(name));
+    const At location(*this, std::string_view(name));
     if (keyType.shape == Shape::Text) {
       const std::string key{std::string_view(name)};
       read(type.container->element(), type.container->put(to, &key), value);
@@ -127,7 +127,7 @@ void AuthoredReader::read(const Type& type, void* to, const Value& from) {
       const Type& element = type.container->element();
       const auto& items = from.asList();
       for (size_t i = 0; i < items.size(); ++i) {
-        const At at(*this, i);
+        const At location(*this, i);
         if (type.shape == Shape::List) {
           read(element, type.container->add(to), items[i]);
         } else if (element.shape == Shape::Text) {
@@ -161,7 +161,7 @@ void AuthoredReader::readFields(const Record& record, void* to, const Value& fro
     const std::string_view name(key);
     const Record::Member* member = record.find(name);
     if (!member && std::find(skipped.begin(), skipped.end(), name) != skipped.end()) continue;
-    const At at(*this, name);
+    const At location(*this, name);
     if (!member) {
       onUnknownName("unknown field of " + std::string(record.type->shortName()));
       continue;
@@ -171,9 +171,9 @@ void AuthoredReader::readFields(const Record& record, void* to, const Value& fro
     } else if (member->entry->write) {
       const Type& type = member->entry->type();
       if (!type.make) fail("cannot be authored");
-      base::Any made = base::Any::construct(type, type.make);
-      read(type, made.data(), value);
-      member->set(to, made);
+      base::Any property = base::Any::construct(type, type.make);
+      read(type, property.data(), value);
+      member->set(to, property);
     } else {
       fail("can only be read or called, not authored");
     }

@@ -22,8 +22,8 @@ const ComponentType* ComponentType::find(std::string_view name) {
 }
 
 void ComponentType::add(const ComponentType& type) {
-  const auto [at, added] = registered().emplace(type.name, &type);
-  if (!added && at->second != &type) {
+  const auto [it, added] = registered().emplace(type.name, &type);
+  if (!added && it->second != &type) {
     throw base::BadOperation("Two component classes are called " + std::string(type.name) + ".");
   }
 }

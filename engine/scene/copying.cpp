@@ -35,16 +35,16 @@ static bool searchRefs(const Type& type, int depth) {
 }
 
 bool holdsRefs(const Type& type) {
-  static std::unordered_map<const Type*, bool> known;
-  const auto found = known.find(&type);
-  if (found != known.end()) return found->second;
-  return known[&type] = searchRefs(type, 0);
+  static std::unordered_map<const Type*, bool> cache;
+  const auto found = cache.find(&type);
+  if (found != cache.end()) return found->second;
+  return cache[&type] = searchRefs(type, 0);
 }
 
 void redirect(const Record& record, void* value, void* context, Redirect other) {
-  static std::unordered_map<const Record*, std::vector<const Record::Member*>> known;  // members with references
-  const auto [members, fresh] = known.try_emplace(&record);
-  if (fresh) {
+  static std::unordered_map<const Record*, std::vector<const Record::Member*>> cache;  // members with references
+  const auto [members, isNew] = cache.try_emplace(&record);
+  if (isNew) {
     for (const Record::Member& member : record.members) {
       const bool copied = member.entry->kind == Entry::Kind::Field ||
                           (member.entry->kind == Entry::Kind::Property && member.entry->read && member.entry->write);

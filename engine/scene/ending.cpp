@@ -42,9 +42,9 @@ void World::destroyNow(SceneObject& object) {
   if (object.doomed_) callLastHooks(object);
 }
 
-static void gather(SceneObject& object, std::vector<SceneObject*>& all) {
-  all.push_back(&object);
-  for (SceneObject* child : object.children()) gather(*child, all);
+static void gather(SceneObject& object, std::vector<SceneObject*>& objects) {
+  objects.push_back(&object);
+  for (SceneObject* child : object.children()) gather(*child, objects);
 }
 
 void World::callLastHooks(Component& component) {
@@ -60,9 +60,9 @@ void World::callLastHooks(Component& component) {
 
 void World::callLastHooks(SceneObject& root) {
   if (root.removed_) return;
-  std::vector<SceneObject*> all;
-  gather(root, all);
-  for (SceneObject* object : all) {
+  std::vector<SceneObject*> objects;
+  gather(root, objects);
+  for (SceneObject* object : objects) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
       Component& component = *object->components_[i];
       if (!component.activated_ || !component.gone()) continue;  // moved out by an earlier hook: it lives on
@@ -74,11 +74,11 @@ void World::callLastHooks(SceneObject& root) {
   // From here on nothing moves out any more. Hooks may still add to the tree; that ends with it.
   for (bool more = true; more;) {
     more = false;
-    all.clear();
-    gather(root, all);
-    std::erase_if(all, [](const SceneObject* object) { return object->removed_; });
-    for (SceneObject* object : all) object->removed_ = true;
-    for (SceneObject* object : all) {
+    objects.clear();
+    gather(root, objects);
+    std::erase_if(objects, [](const SceneObject* object) { return object->removed_; });
+    for (SceneObject* object : objects) object->removed_ = true;
+    for (SceneObject* object : objects) {
       more = true;
       for (size_t i = 0; i < object->components_.size(); ++i) callLastHooks(*object->components_[i]);
     }
@@ -125,9 +125,10 @@ void World::removeDestroyed() {
       lateUpdates_.remove(*component);
       component->retire();
       auto& list = component->object_->components_;
-      const auto at = std::find_if(list.begin(), list.end(), [&](const auto& one) { return one.get() == component; });
-      deadComponents_.push_back(std::move(*at));
-      list.erase(at);
+      const auto found =
+          std::find_if(list.begin(), list.end(), [&](const auto& entry) { return entry.get() == component; });
+      deadComponents_.push_back(std::move(*found));
+      list.erase(found);
     }
     std::vector<SceneObject*> objects;
     objects.swap(doomed_);
@@ -149,8 +150,8 @@ void World::removeDestroyed() {
 }
 
 void World::destroyAll(bool persistentToo) {
-  const std::vector<SceneObject*> all(roots_.begin(), roots_.end());
-  for (SceneObject* root : all) {
+  const std::vector<SceneObject*> roots(roots_.begin(), roots_.end());
+  for (SceneObject* root : roots) {
     if (persistentToo || !root->persistent_) destroy(*root);
   }
 }

@@ -15,12 +15,12 @@ using base::Type;
 static double numberOf(const Any& value) {
   const Type& type = value.type();
   if (type.shape == Shape::Real) return type.size == sizeof(float) ? *value.as<float>() : *value.as<double>();
-  int64_t whole = 0;
-  std::memcpy(&whole, value.data(), type.size);
+  int64_t bits = 0;
+  std::memcpy(&bits, value.data(), type.size);
   const int unused = 64 - 8 * static_cast<int>(type.size);
-  whole = static_cast<int64_t>(static_cast<uint64_t>(whole) << unused);
-  return static_cast<double>(type.isSigned ? whole >> unused
-                                           : static_cast<int64_t>(static_cast<uint64_t>(whole) >> unused));
+  bits = static_cast<int64_t>(static_cast<uint64_t>(bits) << unused);
+  return static_cast<double>(type.isSigned ? bits >> unused
+                                           : static_cast<int64_t>(static_cast<uint64_t>(bits) >> unused));
 }
 
 Any convertedTo(const Any& from, const Type& type) {
@@ -37,14 +37,14 @@ Any convertedTo(const Any& from, const Type& type) {
 }
 
 int callByName(const Ref<SceneObject>& ref, std::string_view function, const Any& argument) {
-  return callByNameWith(ref, function, [&](const Type& wanted) { return convertedTo(argument, wanted); });
+  return callByNameWith(ref, function, [&](const Type& type) { return convertedTo(argument, type); });
 }
 
 int callByNameWith(const Ref<SceneObject>& ref, std::string_view function,
                    const std::function<Any(const Type&)>& argument) {
   SceneObject* object = ref.get();
   if (!object || object->isTemplate()) return 0;
-  int called = 0;
+  int calls = 0;
   for (size_t i = 0; i < object->components().size(); ++i) {
     Component& component = *object->components()[i];
     const base::Record* record = component.type().record;
@@ -55,11 +55,11 @@ int callByNameWith(const Ref<SceneObject>& ref, std::string_view function,
       reportWarning(std::string(component.type().name) + "." + std::string(function) + " does not take this argument.");
       continue;
     }
-    ++called;
+    ++calls;
     guarded(std::string(component.type().name) + "." + std::string(function),
             [&] { member->entry->call(member->part(component.type().recordAddress(component)), fit.data()); });
   }
-  return called;
+  return calls;
 }
 
 void callByNameLater(const Ref<SceneObject>& object, std::string_view function, double seconds, Any argument) {

@@ -7,12 +7,12 @@ namespace engine::detail {
 
 static std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>& entries() {
   using Entries = std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>;
-  static Entries& all = []() -> Entries& {
-    auto* made = new Entries;  // never destroyed: templates may be destroyed late
-    made->max_load_factor(0.5f);
-    return *made;
+  static Entries& table = []() -> Entries& {
+    auto* newTable = new Entries;  // never destroyed: templates may be destroyed late
+    newTable->max_load_factor(0.5f);
+    return *newTable;
   }();
-  return all;
+  return table;
 }
 
 NameEntry* findName(std::string_view text) {
@@ -21,13 +21,13 @@ NameEntry* findName(std::string_view text) {
 }
 
 NameEntry* takeName(std::string_view text) {
-  if (NameEntry* known = findName(text)) return takeName(known);
+  if (NameEntry* existing = findName(text)) return takeName(existing);
   auto entry = std::make_unique<NameEntry>();
   entry->text = text;
   entry->uses = 1;
-  NameEntry* made = entry.get();
-  entries().emplace(made->text, std::move(entry));
-  return made;
+  NameEntry* result = entry.get();
+  entries().emplace(result->text, std::move(entry));
+  return result;
 }
 
 NameEntry* takeName(NameEntry* entry) {

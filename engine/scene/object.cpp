@@ -99,7 +99,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
     const glm::vec3 parentScale = parent ? parent->transform_.scale() : glm::vec3(1);
     // If the parent's scale is 0 it keeps its own scale, or it would stay invisible when the parent grows.
     const glm::vec3 localScale = transform_.localScale();
-    const auto part = [](float seen, float outer, float kept) { return outer != 0 ? seen / outer : kept; };
+    const auto part = [](float total, float outer, float local) { return outer != 0 ? total / outer : local; };
     transform_.setLocalScale({part(scale.x, parentScale.x, localScale.x), part(scale.y, parentScale.y, localScale.y),
                               part(scale.z, parentScale.z, localScale.z)});
   }
@@ -148,11 +148,11 @@ void SceneObject::notifyChildrenChanged(SceneObject* parent) {
 
 Component& SceneObject::add(const ComponentType& type) {
   if (removed_) throw base::NoObject(name() + " is being destroyed and takes no more components.");
-  std::unique_ptr<Component> made(type.make());
-  Component& component = *made;
+  std::unique_ptr<Component> newComponent(type.make());
+  Component& component = *newComponent;
   component.object_ = this;
   component.type_ = &type;
-  components_.push_back(std::move(made));
+  components_.push_back(std::move(newComponent));
   if (isTemplate_ || building_) return component;
   component.setDying(dying());
   World& world = World::current();
@@ -200,8 +200,8 @@ const char* detail::lastingPlace(std::string_view path) {
 
 void detail::throwMissing(const SceneObject* asked, std::string_view type, const char* where) {
   std::string path = asked ? asked->name() : "The scene";
-  for (const SceneObject* above = asked ? asked->parent() : nullptr; above; above = above->parent())
-    path = above->name() + "/" + path;
+  for (const SceneObject* parent = asked ? asked->parent() : nullptr; parent; parent = parent->parent())
+    path = parent->name() + "/" + path;
   const size_t space = type.rfind(':');
   throw base::NoObject(path + " has no " + std::string(type.substr(space == std::string_view::npos ? 0 : space + 1)) +
                        where + ".");

@@ -64,13 +64,13 @@ class SceneObject final : public Referable {
     return found ? *found : add<T>();
   }
   template <class T>
-  T* above(Search which = Search::All) const;  // the nearest, this object included
+  T* above(Search search = Search::All) const;  // the nearest, this object included
   template <class T>
-  T* below(Search which = Search::Active) const;  // parents first, siblings in order, this object included
+  T* below(Search search = Search::Active) const;  // parents first, siblings in order, this object included
   template <class T>
-  std::vector<T*> all(Search which = Search::Active) const;
+  std::vector<T*> all(Search search = Search::Active) const;
   template <class T, class F>
-  void each(F&& visit, Search which = Search::Active) const;
+  void each(F&& visit, Search search = Search::Active) const;
 
   // Below this object, inactive ones too: a name, found depth first, or a path "Panel/Row/Icon" of children.
   Found<SceneObject> find(std::string_view name) const;
@@ -135,8 +135,8 @@ T* cast(Component& component) {
   std::ptrdiff_t& offset = table.at(component.type().index);
   if (offset == CastTable::kUnknown) {
     T* found = dynamic_cast<T*>(&component);
-    auto* whole = static_cast<char*>(dynamic_cast<void*>(&component));
-    offset = found ? reinterpret_cast<char*>(found) - whole : CastTable::kNever;
+    auto* wholeObject = static_cast<char*>(dynamic_cast<void*>(&component));
+    offset = found ? reinterpret_cast<char*>(found) - wholeObject : CastTable::kNever;
     return found;
   }
   if (offset == CastTable::kNever) return nullptr;
@@ -154,20 +154,20 @@ T* SceneObject::get() const {
 }
 
 template <class T>
-T* SceneObject::above(Search which) const {
+T* SceneObject::above(Search search) const {
   for (const SceneObject* object = this; object; object = object->parent_) {
-    if (which == Search::Active && !object->active_) continue;
+    if (search == Search::Active && !object->active_) continue;
     if (T* found = object->get<T>()) return found;
   }
   return nullptr;
 }
 
 template <class T>
-T* SceneObject::below(Search which) const {
-  if ((which == Search::Active && !active_) || gone()) return nullptr;
+T* SceneObject::below(Search search) const {
+  if ((search == Search::Active && !active_) || gone()) return nullptr;
   if (T* found = get<T>()) return found;
   for (const SceneObject* child : children_) {
-    if (T* found = child->below<T>(which)) return found;
+    if (T* found = child->below<T>(search)) return found;
   }
   return nullptr;
 }
@@ -180,18 +180,18 @@ T& SceneObject::child(std::string_view name) const {
 }
 
 template <class T, class F>
-void SceneObject::each(F&& visit, Search which) const {
-  if ((which == Search::Active && !active_) || gone()) return;
+void SceneObject::each(F&& visit, Search search) const {
+  if ((search == Search::Active && !active_) || gone()) return;
   for (size_t i = 0; i < components_.size(); ++i) {
     if (T* found = detail::cast<T>(*components_[i]); found && !components_[i]->gone()) visit(*found);
   }
-  for (size_t i = 0; i < children_.size(); ++i) children_[i]->each<T>(visit, which);
+  for (size_t i = 0; i < children_.size(); ++i) children_[i]->each<T>(visit, search);
 }
 
 template <class T>
-std::vector<T*> SceneObject::all(Search which) const {
+std::vector<T*> SceneObject::all(Search search) const {
   std::vector<T*> found;
-  each<T>([&](T& one) { found.push_back(&one); }, which);
+  each<T>([&](T& component) { found.push_back(&component); }, search);
   return found;
 }
 

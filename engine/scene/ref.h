@@ -63,14 +63,14 @@ class Ref {
   Ref(std::nullptr_t) {}
   Ref(T* target) : pointer_(target) {
     if (!target) return;
-    const Referable* known;
+    const Referable* referable;
     if constexpr (std::is_convertible_v<T*, const Referable*>) {
-      known = target;
+      referable = target;
     } else {
-      known = dynamic_cast<const Referable*>(target);
+      referable = dynamic_cast<const Referable*>(target);
     }
-    index_ = known->index_;
-    generation_ = known->generation_;
+    index_ = referable->index_;
+    generation_ = referable->generation_;
   }
   template <class U>
   requires std::is_convertible_v<U*, T*> Ref(U& target) : Ref(static_cast<T*>(&target)) {}
@@ -139,9 +139,9 @@ bool refSet(void* ref, Referable* target) {
 template <class T>
 const base::Type& refTarget() {
   static const base::Type type = [] {
-    base::Type made;
-    made.name = base::typeName<T>();
-    return made;
+    base::Type result;
+    result.name = base::typeName<T>();
+    return result;
   }();
   return type;
 }

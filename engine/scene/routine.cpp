@@ -19,8 +19,8 @@ struct Run {
 
   void end() {
     ended = true;
-    const Wait waited = std::exchange(wait, {});  // may own the innermost, and handles whose end stops others
-    while (!bodies.empty()) {                     // the innermost frees its locals first
+    const Wait lastWait = std::exchange(wait, {});  // may own the innermost, and handles whose end stops others
+    while (!bodies.empty()) {                       // the innermost frees its locals first
       const auto last = std::move(bodies.back());
       bodies.pop_back();
     }
@@ -142,8 +142,8 @@ void Routines::walk(bool afterDraw) {
       run->advance();
     }
   }
-  std::vector<std::shared_ptr<Run>> ended;  // freed when the list is in order: that may end more
-  std::erase_if(runs_, [&](auto& run) { return run->ended && (ended.push_back(std::move(run)), true); });
+  std::vector<std::shared_ptr<Run>> endedRuns;  // freed when the list is in order: that may end more
+  std::erase_if(runs_, [&](auto& run) { return run->ended && (endedRuns.push_back(std::move(run)), true); });
 }
 
 void Routines::runDue() { walk(false); }

@@ -10,14 +10,14 @@ namespace engine {
 
 SceneObject& templateNamed(std::string_view path);  // throws a NoObject with the path if it is missing
 
-inline SceneObject& spawn(std::string_view path, SceneObject* parent = nullptr, Attach how = Attach::Fresh) {
-  return copy(templateNamed(path), parent, how);
+inline SceneObject& spawn(std::string_view path, SceneObject* parent = nullptr, Attach mode = Attach::Fresh) {
+  return copy(templateNamed(path), parent, mode);
 }
 template <class T>
-T& spawn(std::string_view path, SceneObject* parent = nullptr, Attach how = Attach::Fresh) {
+T& spawn(std::string_view path, SceneObject* parent = nullptr, Attach mode = Attach::Fresh) {
   const SceneObject& original = templateNamed(path);
   original.need<T>();  // checked first, so that nothing is copied if it is missing
-  return copy(original, parent, how).template need<T>();
+  return copy(original, parent, mode).template need<T>();
 }
 
 }  // namespace engine

@@ -11,10 +11,10 @@ void TickList::add(Component& component) {
 }
 
 void TickList::remove(Component& component) {
-  int& place = component.tickPlace_[late_];
-  if (place < 0) return;
-  items_[place] = nullptr;
-  place = -1;
+  int& index = component.tickPlace_[late_];
+  if (index < 0) return;
+  items_[index] = nullptr;
+  index = -1;
   hasGaps_ = true;
 }
 

@@ -8,8 +8,8 @@
 namespace engine {
 
 static float wrapped(float degrees) {
-  const float rest = std::fmod(degrees, 360.0f);
-  const float positive = rest < 0 ? rest + 360.0f : rest;
+  const float remainder = std::fmod(degrees, 360.0f);
+  const float positive = remainder < 0 ? remainder + 360.0f : remainder;
   return positive < 360.0f ? positive : 0.0f;  // a tiny negative angle rounds up to 360
 }
 static glm::vec3 wrapped(const glm::vec3& degrees) {

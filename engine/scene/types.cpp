@@ -20,7 +20,7 @@ static T readVector(AuthoredReader& reader, const Value& from) {
     reader.fail("expected a list of " + std::to_string(count) + " numbers");
   }
   for (int i = 0; i < count; ++i) {
-    const AuthoredReader::At at(reader, static_cast<size_t>(i));
+    const AuthoredReader::At location(reader, static_cast<size_t>(i));
     reader.read(result[i], from.asList()[static_cast<size_t>(i)]);
   }
   return result;
@@ -29,11 +29,11 @@ static T readVector(AuthoredReader& reader, const Value& from) {
 void registerSceneTypes() {
   static bool done = false;
   if (std::exchange(done, true)) return;  // a second call would undo readers that higher layers have replaced
-  const AssetDecoder plain = [](const std::string&, std::string bytes) -> std::unique_ptr<Asset> {
+  const AssetDecoder textDecoder = [](const std::string&, std::string bytes) -> std::unique_ptr<Asset> {
     return std::make_unique<TextAsset>(std::move(bytes));
   };
-  registerAssetFile(".txt", plain);
-  registerAssetFile(".bytes", plain);
+  registerAssetFile(".txt", textDecoder);
+  registerAssetFile(".bytes", textDecoder);
   registerValue<glm::vec2>(readVector<glm::vec2>);
   registerValue<glm::vec3>(readVector<glm::vec3>);
   registerValue<glm::vec4>(readVector<glm::vec4>);

@@ -110,39 +110,39 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
   for (SceneObject* child : object.children_) redirectRefs(*child, run);
 }
 
-SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach how) {
+SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach mode) {
   if (parent && parent->isTemplate_) throw base::BadArgument("A copy cannot be placed below a template.");
   const uint64_t run = ++copyRuns;
-  SceneObject& made = cloneTree(original, false, run);
-  redirectRefs(made, run);
-  detail::NameEntry* name = detail::takeCloneName(made.name_);
-  detail::dropName(made.name_);
-  made.name_ = name;
-  if (how == Attach::Fresh) {
-    made.transform_.reset();
-    if (parent) made.layer_ = parent->layer_;
+  SceneObject& clone = cloneTree(original, false, run);
+  redirectRefs(clone, run);
+  detail::NameEntry* name = detail::takeCloneName(clone.name_);
+  detail::dropName(clone.name_);
+  clone.name_ = name;
+  if (mode == Attach::Fresh) {
+    clone.transform_.reset();
+    if (parent) clone.layer_ = parent->layer_;
   }
-  made.scene_ = scene_;
-  made.link(parent);
-  addToWorld(made);
-  spreadDying(made);
-  activate(made, true);
+  clone.scene_ = scene_;
+  clone.link(parent);
+  addToWorld(clone);
+  spreadDying(clone);
+  activate(clone, true);
   SceneObject::notifyChildrenChanged(parent);
-  return made;
+  return clone;
 }
 
 void World::copyChildren(const SceneObject& original, int scene) {
   scene_ = scene;
   const uint64_t run = ++copyRuns;
-  std::vector<SceneObject*> made;
-  for (const SceneObject* child : original.children_) made.push_back(&cloneTree(*child, false, run));
-  for (SceneObject* root : made) {
+  std::vector<SceneObject*> clones;
+  for (const SceneObject* child : original.children_) clones.push_back(&cloneTree(*child, false, run));
+  for (SceneObject* root : clones) {
     redirectRefs(*root, run);
     root->scene_ = scene;
     root->link(nullptr);
     addToWorld(*root);
   }
-  activate(made, true);
+  activate(clones, true);
 }
 
 std::vector<SceneObject*> World::rootsOf(int scene) const {
@@ -160,10 +160,10 @@ SceneObject& World::makeTemplate(std::string_view name, SceneObject* parent) {
 
 SceneObject& World::copyIntoTemplate(const SceneObject& original, SceneObject* parent) {
   const uint64_t run = ++copyRuns;
-  SceneObject& made = cloneTree(original, true, run);
-  redirectRefs(made, run);
-  made.link(parent);
-  return made;
+  SceneObject& clone = cloneTree(original, true, run);
+  redirectRefs(clone, run);
+  clone.link(parent);
+  return clone;
 }
 
 void World::deleteTemplate(SceneObject& original) {
@@ -193,9 +193,9 @@ static void gatherSwitchedOn(SceneObject& object, std::vector<SceneObject*>& fou
 }
 
 static bool switchedOnWithin(const SceneObject& object, std::span<SceneObject* const> roots) {
-  for (const SceneObject* at = &object; at; at = at->parent()) {
-    if (!at->activeSelf()) return false;
-    if (std::find(roots.begin(), roots.end(), at) != roots.end()) return true;
+  for (const SceneObject* node = &object; node; node = node->parent()) {
+    if (!node->activeSelf()) return false;
+    if (std::find(roots.begin(), roots.end(), node) != roots.end()) return true;
   }
   return false;  // moved away, where its new place decides
 }
@@ -318,12 +318,12 @@ Found<SceneObject> World::find(std::string_view name) const {
   for (SceneObject* object = entry ? entry->first : nullptr; object; object = object->nextNamesake_) {
     if (!object->active_ || object->gone()) continue;
     std::string_view rest = slash == std::string_view::npos ? std::string_view() : name.substr(0, slash);
-    const SceneObject* above = object->parent_;
-    while (!rest.empty() && above) {
+    const SceneObject* ancestor = object->parent_;
+    while (!rest.empty() && ancestor) {
       const size_t cut = rest.rfind('/');
-      if (above->name() != (cut == std::string_view::npos ? rest : rest.substr(cut + 1))) break;
+      if (ancestor->name() != (cut == std::string_view::npos ? rest : rest.substr(cut + 1))) break;
       rest = cut == std::string_view::npos ? std::string_view() : rest.substr(0, cut);
-      above = above->parent_;
+      ancestor = ancestor->parent_;
     }
     if (rest.empty()) return {object, nullptr, ""};
   }

@@ -31,7 +31,7 @@ class World {
 
   SceneObject& make(std::string_view name, SceneObject* parent = nullptr);
   // Also copies living objects: their authored fields. References inside the original point into the copy.
-  SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach how = Attach::AsIs);
+  SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach mode = Attach::AsIs);
   void destroy(SceneObject& object);
   void destroy(Component& component);
   void destroyNow(SceneObject& object);  // its last hooks run inside the call
@@ -40,15 +40,16 @@ class World {
   Found<SceneObject> find(std::string_view name) const;
   std::span<SceneObject* const> roots() const { return roots_; }
   template <class T>
-  std::vector<T*> all(Search which = Search::Active) const {
+  std::vector<T*> all(Search search = Search::Active) const {
     std::vector<T*> found;
-    for (size_t i = 0; i < roots_.size(); ++i) roots_[i]->each<T>([&](T& one) { found.push_back(&one); }, which);
+    for (size_t i = 0; i < roots_.size(); ++i)
+      roots_[i]->each<T>([&](T& component) { found.push_back(&component); }, search);
     return found;
   }
   template <class T>
-  T* first(Search which = Search::Active) const {
+  T* first(Search search = Search::Active) const {
     for (size_t i = 0; i < roots_.size(); ++i) {
-      if (T* found = roots_[i]->below<T>(which)) return found;
+      if (T* found = roots_[i]->below<T>(search)) return found;
     }
     return nullptr;
   }
@@ -81,8 +82,8 @@ class World {
   void addToTickLists(Component& component);
   void activate(std::span<SceneObject* const> roots, bool areNew);
   void activate(SceneObject& root, bool areNew) {
-    SceneObject* one = &root;
-    activate({&one, 1}, areNew);
+    SceneObject* object = &root;
+    activate({&object, 1}, areNew);
   }
   void create(Component& component);
   void applyEnabled(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed
@@ -113,8 +114,8 @@ class World {
 inline SceneObject& makeObject(std::string_view name, SceneObject* parent = nullptr) {
   return World::current().make(name, parent);
 }
-inline SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach how = Attach::AsIs) {
-  return World::current().copy(original, parent, how);
+inline SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach mode = Attach::AsIs) {
+  return World::current().copy(original, parent, mode);
 }
 // Does nothing if the object is gone already, or null.
 void destroy(const Ref<SceneObject>& object);

@@ -8,8 +8,8 @@
 namespace engine {
 
 static Active<AudioMixer>& mixers() {
-  static Active<AudioMixer> all;
-  return all;
+  static Active<AudioMixer> active;
+  return active;
 }
 
 AudioMixer::~AudioMixer() { mixers().remove(*this); }
@@ -65,9 +65,9 @@ void AudioMixer::advanceAll(float seconds) {
 
 float AudioMixer::gain(int group) const {
   float decibels = 0;
-  for (int at = group; at >= 0;
-       at = groups[static_cast<size_t>(at)].in.empty() ? -1 : findGroup(groups[static_cast<size_t>(at)].in)) {
-    decibels += volumes_[static_cast<size_t>(at)];
+  for (int index = group; index >= 0;
+       index = groups[static_cast<size_t>(index)].in.empty() ? -1 : findGroup(groups[static_cast<size_t>(index)].in)) {
+    decibels += volumes_[static_cast<size_t>(index)];
   }
   constexpr float kSilentDecibels = -80;
   return decibels <= kSilentDecibels ? 0 : std::pow(10.0f, decibels / 20);

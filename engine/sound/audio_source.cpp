@@ -6,8 +6,8 @@
 namespace engine {
 
 static Active<AudioSource>& sources() {
-  static Active<AudioSource> all;
-  return all;
+  static Active<AudioSource> active;
+  return active;
 }
 static SoundOutput* output = nullptr;
 

@@ -16,9 +16,9 @@ namespace {
 using Bytes = std::shared_ptr<const std::string>;
 
 template <class T>
-T numberAt(const std::string& bytes, size_t at) {
+T numberAt(const std::string& bytes, size_t offset) {
   T value;
-  std::memcpy(&value, bytes.data() + at, sizeof value);
+  std::memcpy(&value, bytes.data() + offset, sizeof value);
   return value;
 }
 
@@ -27,9 +27,9 @@ class WaveDecoder final : public SoundDecoder {
   explicit WaveDecoder(Bytes bytes) : bytes_(std::move(bytes)) {
     const std::string& file = *bytes_;
     bool hasFormat = false;
-    for (size_t at = 12; at + 8 <= file.size();) {
-      const size_t size = numberAt<uint32_t>(file, at + 4), begin = at + 8;
-      const std::string_view name(file.data() + at, 4);
+    for (size_t offset = 12; offset + 8 <= file.size();) {
+      const size_t size = numberAt<uint32_t>(file, offset + 4), begin = offset + 8;
+      const std::string_view name(file.data() + offset, 4);
       if (name == "fmt " && size >= 16 && begin + 16 <= file.size()) {
         if (numberAt<uint16_t>(file, begin) != 1 || numberAt<uint16_t>(file, begin + 14) != 16) {
           throw base::BadFormat("only uncompressed 16-bit samples can be played");
@@ -43,7 +43,7 @@ class WaveDecoder final : public SoundDecoder {
         format_.frames = static_cast<int64_t>(size) / (2 * format_.channels);
         return;
       }
-      at = begin + size + size % 2;
+      offset = begin + size + size % 2;
     }
     throw base::BadFormat("the sound has no samples");
   }
@@ -85,16 +85,16 @@ class VorbisDecoder final : public SoundDecoder {
 
   int read(int16_t* to, int frames) override {
     const int size = 2 * format_.channels;
-    int done = 0;
-    while (done < frames) {
+    int framesRead = 0;
+    while (framesRead < frames) {
       int section = 0;
-      const long got =
-          ov_read(&file_, reinterpret_cast<char*>(to) + done * size, (frames - done) * size, 0, 2, 1, &section);
-      if (got == OV_HOLE) continue;  // damaged page: continue after it
-      if (got <= 0) break;
-      done += static_cast<int>(got) / size;
+      const long bytesRead = ov_read(&file_, reinterpret_cast<char*>(to) + framesRead * size,
+                                     (frames - framesRead) * size, 0, 2, 1, &section);
+      if (bytesRead == OV_HOLE) continue;  // damaged page: continue after it
+      if (bytesRead <= 0) break;
+      framesRead += static_cast<int>(bytesRead) / size;
     }
-    return done;
+    return framesRead;
   }
   void seek(int64_t frame) override { ov_pcm_seek(&file_, std::clamp<int64_t>(frame, 0, format_.frames)); }
 

@@ -78,10 +78,10 @@ class Mixdown::Voice {
       gain_ = gainStep_ > 0 ? std::min(target_, gain_ + gainStep_) : std::max(target_, gain_ + gainStep_);
       const auto whole = static_cast<size_t>(at_);
       const float part = static_cast<float>(at_ - static_cast<double>(whole)), loudness = gain_ / 32768;
-      const int16_t* here = samples_.data() + whole * static_cast<size_t>(channels_);
+      const int16_t* frame = samples_.data() + whole * static_cast<size_t>(channels_);
       const auto value = [&](int channel) {
-        return loudness *
-               (static_cast<float>(here[channel]) * (1 - part) + static_cast<float>(here[channels_ + channel]) * part);
+        return loudness * (static_cast<float>(frame[channel]) * (1 - part) +
+                           static_cast<float>(frame[channels_ + channel]) * part);
       };
       sum.left[i] += value(0);
       sum.right[i] += value(channels_ - 1);
@@ -103,8 +103,8 @@ class Mixdown::Voice {
   void follow(float time) {
     constexpr double kCatchUpSpeed = .005, kMaxDelaySamples = .03 * kSamplesPerSecond;
     const SoundFormat& format = decoder_->format();
-    const double late = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
-    delayFrames_ += (late - delayFrames_) / 64;  // frames and the sound card's buffers come at different times
+    const double delay = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
+    delayFrames_ += (delay - delayFrames_) / 64;  // frames and the sound card's buffers come at different times
     if (std::abs(delayFrames_) > kMaxDelaySamples) {
       step_ *= 1 + std::copysign(kCatchUpSpeed, delayFrames_);
       isCatchingUp_ = true;
@@ -156,25 +156,26 @@ Mixdown::Mixdown() : limiter_(.88f, .003) {
 Mixdown::~Mixdown() = default;
 
 void Mixdown::play(std::span<const VoiceState> states) {
-  std::vector<VoiceState> heard;  // without muted music, which costs nothing and resumes at its position
+  std::vector<VoiceState> audible;  // without muted music, which costs nothing and resumes at its position
   for (VoiceState state : states) {
     if (state.gain < kSilentVolume) state.gain = 0;
-    if (state.gain > 0 || !state.clip->isLong()) heard.push_back(state);
+    if (state.gain > 0 || !state.clip->isLong()) audible.push_back(state);
   }
   // Only this thread changes the list. New voices are opened before the sound card has to wait.
   std::vector<std::unique_ptr<Voice>> added, over;  // freed after the lock: the sound card does not wait
-  for (const VoiceState& state : heard) {
+  for (const VoiceState& state : audible) {
     if (std::ranges::none_of(voices_, [&](const auto& voice) { return voice->is(state); }))
       added.push_back(std::make_unique<Voice>(state));
   }
   const std::lock_guard lock(mutex_);
   for (auto& voice : voices_) {
-    const auto state = std::ranges::find_if(heard, [&](const VoiceState& one) { return voice->is(one); });
-    state == heard.end() ? voice->leave() : voice->change(*state);
+    const auto state = std::ranges::find_if(audible, [&](const VoiceState& candidate) { return voice->is(candidate); });
+    state == audible.end() ? voice->leave() : voice->change(*state);
   }
-  const auto ended = std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->over(); });
-  std::move(ended, voices_.end(), std::back_inserter(over));
-  voices_.erase(ended, voices_.end());
+  const auto firstEnded =
+      std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->over(); });
+  std::move(firstEnded, voices_.end(), std::back_inserter(over));
+  voices_.erase(firstEnded, voices_.end());
   std::ranges::move(added, std::back_inserter(voices_));
 }
 

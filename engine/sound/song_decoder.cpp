@@ -61,15 +61,15 @@ class SongDecoder final : public SoundDecoder {
   }
 
   int read(int16_t* to, int frames) override {
-    const auto wanted = static_cast<size_t>(std::min<int64_t>(frames, format_.frames - at_));
-    for (size_t done = 0; done < 2 * wanted;) {
+    const auto frameCount = static_cast<size_t>(std::min<int64_t>(frames, format_.frames - at_));
+    for (size_t copied = 0; copied < 2 * frameCount;) {
       if (used_ == samples_.size()) next_->take(samples_), used_ = 0;
-      const size_t count = std::min(2 * wanted - done, samples_.size() - used_);
-      std::copy_n(samples_.begin() + static_cast<long>(used_), count, to + done);
-      done += count, used_ += count;
+      const size_t count = std::min(2 * frameCount - copied, samples_.size() - used_);
+      std::copy_n(samples_.begin() + static_cast<long>(used_), count, to + copied);
+      copied += count, used_ += count;
     }
-    at_ += static_cast<int64_t>(wanted);
-    return static_cast<int>(wanted);
+    at_ += static_cast<int64_t>(frameCount);
+    return static_cast<int>(frameCount);
   }
 
   void seek(int64_t frame) override {

@@ -32,18 +32,18 @@ SizeWish wishAcross(const Line& line, std::span<const SizeWish> children, int ax
 
 void shareAlong(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out) {
   out.clear();
-  const SizeWish all = wishAlong(line, children, axis);
+  const SizeWish total = wishAlong(line, children, axis);
   // Below the preferred size, all children shrink in proportion; above it, the stretching ones share the rest.
   const float likedShare =
-      all.liked > all.least ? std::clamp((room - all.least) / (all.liked - all.least), 0.0f, 1.0f) : 1.0f;
-  const float spareRoom = std::max(0.0f, room - all.liked);
+      total.liked > total.least ? std::clamp((room - total.least) / (total.liked - total.least), 0.0f, 1.0f) : 1.0f;
+  const float spareRoom = std::max(0.0f, room - total.liked);
   float pen = line.padding.before(axis);
-  if (!line.spreadsChildren && !(line.sizesChildren && all.stretch > 0)) pen += spareRoom * line.align;
+  if (!line.spreadsChildren && !(line.sizesChildren && total.stretch > 0)) pen += spareRoom * line.align;
   for (const SizeWish& child : children) {
     const float liked = std::max(child.least, child.liked);
     float size = child.least + (liked - child.least) * (line.sizesChildren ? likedShare : 1);
     const float stretch = line.spreadsChildren ? std::max(child.stretch, 1.0f) : child.stretch;
-    const float extra = all.stretch > 0 && stretch > 0 ? spareRoom * stretch / all.stretch : 0;
+    const float extra = total.stretch > 0 && stretch > 0 ? spareRoom * stretch / total.stretch : 0;
     if (line.sizesChildren) {
       out.push_back({pen, size + extra});
       pen += size + extra + line.spacing;

@@ -75,19 +75,22 @@ const Material* litForInterface(const Material* material, bool faded) {
 }  // namespace
 
 std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
-                                            const std::shared_ptr<Material>& own, std::string_view shader) {
+                                            const std::shared_ptr<Material>& customMaterial, std::string_view shader) {
   using Key = std::tuple<const Texture*, const Material*, std::string_view>;
   static std::map<Key, std::weak_ptr<Material>> materials;
-  std::weak_ptr<Material>& place = materials[{texture.get(), own.get(), shader}];
+  std::weak_ptr<Material>& cached = materials[{texture.get(), customMaterial.get(), shader}];
   // A custom material may have its own texture.
-  const std::shared_ptr<Texture>& shownTexture = texture ? texture : own ? own->mainTexture() : whiteTexture();
-  if (auto found = place.lock(); found && found->mainTexture() == shownTexture) return found;
-  std::erase_if(materials, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
-  auto made = own ? std::make_shared<Material>(*own) : std::make_shared<Material>(shader, "Interface");
-  made->setMainTexture(shownTexture);
-  made->values.set(propertyId("_Letters"), GlyphAtlas::shared().texture());
-  place = made;
-  return made;
+  const std::shared_ptr<Texture>& shownTexture = texture          ? texture
+                                                 : customMaterial ? customMaterial->mainTexture()
+                                                                  : whiteTexture();
+  if (auto found = cached.lock(); found && found->mainTexture() == shownTexture) return found;
+  std::erase_if(materials, [&](const auto& entry) { return &entry.second != &cached && entry.second.expired(); });
+  auto material =
+      customMaterial ? std::make_shared<Material>(*customMaterial) : std::make_shared<Material>(shader, "Interface");
+  material->setMainTexture(shownTexture);
+  material->values.set(propertyId("_Letters"), GlyphAtlas::shared().texture());
+  cached = material;
+  return material;
 }
 
 void assignQuads(Mesh& mesh, std::vector<Vertex> vertices) {
@@ -138,7 +141,7 @@ void Canvas::fit() {
 void Canvas::addTo(Frame& frame) {
   usedBatches_ = 0;
   isBatchOpen_ = lastWasModel_ = false;
-  rebuilt_ = 0;
+  rebuiltCount_ = 0;
   nextOrder_ = order * 100000;
   clips_.clear();
   walk(object(), {}, frame);
@@ -223,18 +226,18 @@ void Canvas::finishBatch(Frame& frame) {
     for (size_t i = 0; i < batch.next.size(); ++i) {
       const Piece& piece = batch.next[i];
       const std::vector<Vertex>& painted = batch.graphics[i]->paintIfStale().vertices;
-      const glm::mat4& place = batch.graphics[i]->transform().matrix();
+      const glm::mat4& matrix = batch.graphics[i]->transform().matrix();
       for (uint32_t v = piece.first; v < piece.end; ++v) {
         Vertex& vertex = vertices.emplace_back(painted[v]);
         vertex.position =
-            glm::vec3(place[0]) * vertex.position.x + glm::vec3(place[1]) * vertex.position.y + glm::vec3(place[3]);
+            glm::vec3(matrix[0]) * vertex.position.x + glm::vec3(matrix[1]) * vertex.position.y + glm::vec3(matrix[3]);
         if (piece.opacity < 1)
           vertex.color.a = static_cast<uint8_t>(static_cast<float>(vertex.color.a) * piece.opacity + 0.5f);
       }
     }
     assignQuads(batch.mesh, std::move(vertices));
     batch.pieces.swap(batch.next);
-    ++rebuilt_;
+    ++rebuiltCount_;
   }
   batch.material = interfaceMaterial(batch.texture, batch.own);
   DrawItem item;
@@ -276,11 +279,11 @@ void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) 
 
 // How far beside the box the point is; empty if further than a finger reaches. Small boxes answer within 9 mm on a
 // phone, which shows 800 units, even if a neighbour leaves room on one side only.
-static std::optional<float> distanceBeside(const Rect& rect, const glm::vec2& at) {
+static std::optional<float> distanceBeside(const Rect& rect, const glm::vec2& point) {
   constexpr float kMinTouchSize = 107, kMaxMargin = 46, kMinScale = 0.5f;  // smaller ones are just appearing
   const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kMinScale);
   const Box box = rect.box();
-  const glm::vec2 away = glm::max(glm::max(box.low - at, at - box.high), glm::vec2(0));
+  const glm::vec2 away = glm::max(glm::max(box.low - point, point - box.high), glm::vec2(0));
   const glm::vec2 margin = glm::clamp(kMinTouchSize / scale - box.size(), 0.0f, kMaxMargin / scale);
   return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
@@ -293,8 +296,8 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   const bool isInClip = world.x >= clip.x && world.y >= clip.y && world.x <= clip.z && world.y <= clip.w;
   if (isInClip && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
-    const auto at = screenToRect(rect, screen);
-    const auto distance = at ? distanceBeside(rect, *at) : std::nullopt;
+    const auto point = screenToRect(rect, screen);
+    const auto distance = point ? distanceBeside(rect, *point) : std::nullopt;
     if (distance) found.push_back({&object, *distance});
   }
   if (roles.mask) clip = clippedTo(clip, object.getOrAdd<Rect>());

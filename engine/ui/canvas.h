@@ -38,7 +38,7 @@ class Canvas : public Component, public Visible {
   bool claimsOthers() const override { return true; }
 
   // Batches rebuilt for the last frame, for tests and tools.
-  int rebuilt() const { return rebuilt_; }
+  int rebuilt() const { return rebuiltCount_; }
 
  private:
   friend Active<Canvas>;
@@ -74,7 +74,7 @@ class Canvas : public Component, public Visible {
   std::deque<glm::vec4> clips_;
   size_t usedBatches_ = 0;
   bool isBatchOpen_ = false, lastWasModel_ = false;  // whether a batch, or models, were added last
-  int rebuilt_ = 0, nextOrder_ = 0;
+  int rebuiltCount_ = 0, nextOrder_ = 0;
 };
 
 // The camera that shows an object: that of the canvas above it, else the one that draws its layer.
@@ -82,7 +82,7 @@ Camera* cameraOf(const SceneObject& object);
 
 // A material for this texture, and for letters. Shared by all callers with the same arguments.
 std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
-                                            const std::shared_ptr<Material>& own,
+                                            const std::shared_ptr<Material>& customMaterial,
                                             std::string_view shader = "Interface");
 // Gives a mesh rectangles of four vertices each.
 void assignQuads(Mesh& mesh, std::vector<Vertex> vertices);

@@ -21,13 +21,14 @@ void Bar::paint(Painter& painter, const Box& box) {
   const float share = std::clamp(amount(), 0.0f, 1.0f);
   if (share <= 0) return;
   const bool upright = fill == FillKind::Vertical;
-  const int along = upright ? 1 : 0;
-  const float whole = box.size()[along], length = std::max(whole * share, std::min(whole, box.size()[1 - along]));
+  const int axis = upright ? 1 : 0;
+  const float fullLength = box.size()[axis],
+              length = std::max(fullLength * share, std::min(fullLength, box.size()[1 - axis]));
   Box part = box;
   if (fillsBack())
-    part.low[along] = part.high[along] - length;
+    part.low[axis] = part.high[axis] - length;
   else
-    part.high[along] = part.low[along] + length;
+    part.high[axis] = part.low[axis] + length;
   paintCard(painter, part, tinted(style, color()));
 }
 

@@ -15,33 +15,33 @@ constexpr float kMinCutUnits = 2;  // cuts closer than that are one
 struct GradientAxis {
   glm::vec2 slope{0};
   float start = 0, length = 0;  // length: of the gradient's visible part, in units
-  float at(const glm::vec3& place) const { return glm::dot(slope, glm::vec2(place)) + start; }
+  float at(const glm::vec3& position) const { return glm::dot(slope, glm::vec2(position)) + start; }
 };
 
 Vertex between(const Vertex& a, const Vertex& b, float share) {
-  Vertex made = a;
-  made.position = glm::mix(a.position, b.position, share);
-  made.uv = glm::mix(a.uv, b.uv, share);
-  made.uv1 = glm::mix(a.uv1, b.uv1, share);
-  made.color = mix(Color(a.color), Color(b.color), share);
-  return made;
+  Vertex vertex = a;
+  vertex.position = glm::mix(a.position, b.position, share);
+  vertex.uv = glm::mix(a.uv, b.uv, share);
+  vertex.uv1 = glm::mix(a.uv1, b.uv1, share);
+  vertex.color = mix(Color(a.color), Color(b.color), share);
+  return vertex;
 }
 
 using Polygon = std::vector<Vertex>;
 
 // The part before the cut; the rest stays.
-Polygon cutOff(Polygon& whole, const GradientAxis& axis, float cut) {
+Polygon cutOff(Polygon& polygon, const GradientAxis& axis, float cut) {
   Polygon before, after;
-  for (size_t i = 0; i < whole.size(); ++i) {
-    const Vertex &here = whole[i], &next = whole[(i + 1) % whole.size()];
-    const float a = axis.at(here.position) - cut, b = axis.at(next.position) - cut;
-    if (a <= 0) before.push_back(here);
-    if (a >= 0) after.push_back(here);
+  for (size_t i = 0; i < polygon.size(); ++i) {
+    const Vertex &corner = polygon[i], &next = polygon[(i + 1) % polygon.size()];
+    const float a = axis.at(corner.position) - cut, b = axis.at(next.position) - cut;
+    if (a <= 0) before.push_back(corner);
+    if (a >= 0) after.push_back(corner);
     if (a * b >= 0) continue;
-    before.push_back(between(here, next, a / (a - b)));
+    before.push_back(between(corner, next, a / (a - b)));
     after.push_back(before.back());
   }
-  whole = std::move(after);
+  polygon = std::move(after);
   return before;
 }
 
@@ -85,20 +85,20 @@ void GradientMeshEffect::change(Painter& painter) {
         cuts.push_back(key);
     }
     if (!cuts.empty()) {
-      const std::vector<Vertex> whole = std::exchange(painter.vertices, {});
+      const std::vector<Vertex> vertices = std::exchange(painter.vertices, {});
       auto part = painter.parts.begin();
-      for (size_t i = 0; i + 4 <= whole.size(); i += 4) {
+      for (size_t i = 0; i + 4 <= vertices.size(); i += 4) {
         for (; part != painter.parts.end() && part->first <= i; ++part) part->first = painter.vertices.size();
-        Polygon rest(whole.begin() + static_cast<std::ptrdiff_t>(i),
-                     whole.begin() + static_cast<std::ptrdiff_t>(i + 4));
+        Polygon rest(vertices.begin() + static_cast<std::ptrdiff_t>(i),
+                     vertices.begin() + static_cast<std::ptrdiff_t>(i + 4));
         for (const float cut : cuts) addTo(painter.vertices, cutOff(rest, axis, cut));
         addTo(painter.vertices, rest);
       }
     }
   }
   for (Vertex& corner : painter.vertices) {
-    const Color own = corner.color, by = gradient->at(axis.at(corner.position));
-    corner.color = Color(own.r * by.r, own.g * by.g, own.b * by.b, own.a * by.a);
+    const Color original = corner.color, by = gradient->at(axis.at(corner.position));
+    corner.color = Color(original.r * by.r, original.g * by.g, original.b * by.b, original.a * by.a);
   }
 }
 

@@ -68,18 +68,18 @@ void Label::arrange(const Box& box) {
   if (wraps && !measuresStops_) {
     // Finds the narrowest width with the same number of lines, so that no line has just one word. Not while typing, as
     // the text would jump.
-    const auto heightAt = [&](float of) { return shaped().measure(frame(of, fittedSize)).y; };
-    const float whole = heightAt(width);
+    const auto heightAt = [&](float triedWidth) { return shaped().measure(frame(triedWidth, fittedSize)).y; };
+    const float fullHeight = heightAt(width);
     float narrow = std::max(width * 0.5f, shaped().longestWord() * fittedSize);
     for (int i = 0; i < 6 && narrow < width; ++i) {
       const float middle = (narrow + width) / 2;
-      (heightAt(middle) <= whole + 0.01f ? width : narrow) = middle;
+      (heightAt(middle) <= fullHeight + 0.01f ? width : narrow) = middle;
     }
   }
   placed_ = shaped().arrange(frame(width, fittedSize));
-  const float over = width - room.x;
+  const float excess = width - room.x;
   const float share = to == TextAlign::Centre ? 0.5f : to == TextAlign::End || to == TextAlign::Right ? 1.0f : 0.0f;
-  origin_ = {box.low.x - over * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};
+  origin_ = {box.low.x - excess * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};
 }
 
 const PlacedText& Label::placed() {
@@ -112,10 +112,10 @@ void Label::paint(Painter& painter, const Box& box) {
 }
 
 std::optional<std::string> Label::linkAt(const glm::vec2& screenPoint) const {
-  const auto at = screenToRect(rect(), screenPoint);
-  if (!at) return std::nullopt;
+  const auto point = screenToRect(rect(), screenPoint);
+  if (!point) return std::nullopt;
   auto& self = const_cast<Label&>(*this);
-  const PlacedText::Piece* link = self.placed().linkAt(*at - self.origin());
+  const PlacedText::Piece* link = self.placed().linkAt(*point - self.origin());
   if (!link) return std::nullopt;
   return self.shaped().source().links[link->index];
 }

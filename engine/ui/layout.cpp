@@ -63,13 +63,13 @@ SizeWish sizeWishOf(const SceneObject& object, int axis, const SizeWish& otherwi
   int rank = -1;
   for (const auto& component : object.components()) {
     if (!component->active()) continue;
-    auto* one = detail::cast<HasSizeWish>(*component);
-    if (!one) continue;
-    const SizeWish sizeWish = one->sizeWish(axis);
-    if (one->rank() > rank) {
+    auto* element = detail::cast<HasSizeWish>(*component);
+    if (!element) continue;
+    const SizeWish sizeWish = element->sizeWish(axis);
+    if (element->rank() > rank) {
       out = sizeWish;
-      rank = one->rank();
-    } else if (one->rank() == rank) {
+      rank = element->rank();
+    } else if (element->rank() == rank) {
       out = {std::max(out.least, sizeWish.least), std::max(out.liked, sizeWish.liked),
              std::max(out.stretch, sizeWish.stretch)};
     }
@@ -81,7 +81,8 @@ void markLayout(SceneObject& object) {
   if (arranging) return;
   // The topmost of directly nested groups lays out all below it.
   SceneObject* root = arranges(object, false) ? &object : nullptr;
-  for (SceneObject* above = object.parent(); above && arranges(*above, true); above = above->parent()) root = above;
+  for (SceneObject* ancestor = object.parent(); ancestor && arranges(*ancestor, true); ancestor = ancestor->parent())
+    root = ancestor;
   if (root && std::find(markedRoots().begin(), markedRoots().end(), Ref<SceneObject>(root)) == markedRoots().end())
     markedRoots().push_back(root);
 }
@@ -107,8 +108,8 @@ void runLayout() {
   std::stable_sort(roots.begin(), roots.end(),
                    [](const auto& a, const auto& b) { return depthOf(a.get()) < depthOf(b.get()); });
   for (size_t i = 0; i < roots.size(); ++i) {
-    const auto inside = [&](const Ref<SceneObject>& other) { return roots[i]->isBelow(*other); };
-    if (std::none_of(roots.begin(), roots.begin() + static_cast<std::ptrdiff_t>(i), inside)) layoutNow(*roots[i]);
+    const auto isInside = [&](const Ref<SceneObject>& other) { return roots[i]->isBelow(*other); };
+    if (std::none_of(roots.begin(), roots.begin() + static_cast<std::ptrdiff_t>(i), isInside)) layoutNow(*roots[i]);
   }
 }
 

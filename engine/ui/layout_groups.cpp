@@ -34,19 +34,20 @@ std::vector<SizeWish> LineLayout::wishes(int axis, const std::vector<Rect*>& chi
 }
 
 void LineLayout::measureAs(int axis, bool vertical) {
-  const auto all = wishes(axis, children());
-  wish_[axis] = vertical == (axis == 1) ? wishAlong(line(axis), all, axis) : wishAcross(line(axis), all, axis);
+  const auto childWishes = wishes(axis, children());
+  wish_[axis] =
+      vertical == (axis == 1) ? wishAlong(line(axis), childWishes, axis) : wishAcross(line(axis), childWishes, axis);
 }
 
 void LineLayout::placeAs(int axis, bool vertical) {
-  const std::vector<Rect*> all = children();
+  const std::vector<Rect*> rects = children();
   const float room = object().getOrAdd<Rect>().size()[axis];
   std::vector<Slot> slots;
   if (vertical == (axis == 1))
-    shareAlong(line(axis), wishes(axis, all), room, axis, slots);
+    shareAlong(line(axis), wishes(axis, rects), room, axis, slots);
   else
-    shareAcross(line(axis), wishes(axis, all), room, axis, slots);
-  for (size_t i = 0; i < all.size(); ++i) all[i]->setSlot(axis, slots[i].at, slots[i].size);
+    shareAcross(line(axis), wishes(axis, rects), room, axis, slots);
+  for (size_t i = 0; i < rects.size(); ++i) rects[i]->setSlot(axis, slots[i].at, slots[i].size);
 }
 
 int GridLayout::columnsFor(float width, int count) const {
@@ -69,16 +70,16 @@ void GridLayout::measure(int axis) {
 }
 
 void GridLayout::place(int axis) {
-  const std::vector<Rect*> all = children();
+  const std::vector<Rect*> rects = children();
   const glm::vec2 room = object().getOrAdd<Rect>().size();
-  const int count = static_cast<int>(all.size()), columnCount = columnsFor(room.x, count);
+  const int count = static_cast<int>(rects.size()), columnCount = columnsFor(room.x, count);
   const int cells = axis == 0 ? std::min(columnCount, count) : (count + columnCount - 1) / columnCount;
   const float used =
       static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0);
   const float begin = padding->before(axis) + std::max(0.0f, room[axis] - padding->along(axis) - used) * (*align)[axis];
   for (int i = 0; i < count; ++i) {
     const int cell = axis == 0 ? i % columnCount : i / columnCount;
-    all[static_cast<size_t>(i)]->setSlot(
+    rects[static_cast<size_t>(i)]->setSlot(
         axis, begin + static_cast<float>(cell) * ((*cellSize)[axis] + (*spacing)[axis]), (*cellSize)[axis]);
   }
 }
@@ -89,8 +90,9 @@ SizeWish LayoutWish::sizeWish(int axis) {
   for (const auto& component : object().components()) {
     auto* other = component->active() ? detail::cast<HasSizeWish>(*component) : nullptr;
     if (!other || other == this) continue;
-    const SizeWish own = other->sizeWish(axis);
-    out = {std::max(out.least, own.least), std::max(out.liked, own.liked), std::max(out.stretch, own.stretch)};
+    const SizeWish sizeWish = other->sizeWish(axis);
+    out = {std::max(out.least, sizeWish.least), std::max(out.liked, sizeWish.liked),
+           std::max(out.stretch, sizeWish.stretch)};
   }
   if ((*least)[axis] >= 0) out.least = (*least)[axis];
   if ((*liked)[axis] >= 0) out.liked = (*liked)[axis];

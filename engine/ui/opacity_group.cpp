@@ -7,17 +7,17 @@
 namespace engine {
 
 Box Mask::visible() const {
-  Box shown{glm::vec2(-1e9f), glm::vec2(1e9f)};
-  for (const SceneObject* at = &object(); at; at = at->parent()) {
-    const Mask* mask = at->get<Mask>();
-    const Rect* rect = mask && mask->enabled() ? at->get<Rect>() : nullptr;
+  Box area{glm::vec2(-1e9f), glm::vec2(1e9f)};
+  for (const SceneObject* ancestor = &object(); ancestor; ancestor = ancestor->parent()) {
+    const Mask* mask = ancestor->get<Mask>();
+    const Rect* rect = mask && mask->enabled() ? ancestor->get<Rect>() : nullptr;
     if (!rect) continue;
     const auto corners = rect->corners();
-    shown.low = glm::max(shown.low, glm::vec2(glm::min(corners[0], corners[2])));
-    shown.high = glm::min(shown.high, glm::vec2(glm::max(corners[0], corners[2])));
+    area.low = glm::max(area.low, glm::vec2(glm::min(corners[0], corners[2])));
+    area.high = glm::min(area.high, glm::vec2(glm::max(corners[0], corners[2])));
   }
-  shown.high = glm::max(shown.low, shown.high);
-  return shown;
+  area.high = glm::max(area.low, area.high);
+  return area;
 }
 
 }  // namespace engine

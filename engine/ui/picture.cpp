@@ -17,9 +17,9 @@ void Picture::onFieldChanged() {
   sizeWishChanged(*this);
 }
 
-void Picture::setSprite(const Sprite& made) {
+void Picture::setSprite(const Sprite& newSprite) {
   sprite = "";
-  ownSprite_ = made;
+  ownSprite_ = newSprite;
   repaint();
   sizeWishChanged(*this);
 }

@@ -55,7 +55,7 @@ void Rect::onParentChanged(Keep keep) {
 void Rect::onPlaceReset() { setAnchored(glm::vec3(0)); }
 
 glm::vec3 Rect::anchored() const { return transform().localPosition() - glm::vec3(reference_, 0); }
-void Rect::setAnchored(const glm::vec3& place) { transform().setLocalPosition(place + glm::vec3(reference_, 0)); }
+void Rect::setAnchored(const glm::vec3& position) { transform().setLocalPosition(position + glm::vec3(reference_, 0)); }
 
 void Rect::setAnchorMin(const glm::vec2& anchor) {
   anchorMin_ = anchor;
@@ -110,8 +110,8 @@ void Rect::setSlot(int axis, float from, float size) {
   glm::vec2 min = anchorMin_, max = anchorMax_, delta = sizeDelta_;
   min[axis] = max[axis] = edge;
   delta[axis] = size;
-  glm::vec3 place = anchored();
-  place[axis] = countsFromEnd ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
+  glm::vec3 position = anchored();
+  position[axis] = countsFromEnd ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
   if (min != anchorMin_ || max != anchorMax_) {
     anchorMin_ = min;
     anchorMax_ = max;
@@ -120,14 +120,14 @@ void Rect::setSlot(int axis, float from, float size) {
   } else {
     setSizeDelta(delta);
   }
-  setAnchored(place);
+  setAnchored(position);
 }
 
 std::array<glm::vec3, 4> Rect::corners() const {
   const Box area = box();
-  const Transform& at = transform();
-  return {at.toWorld({area.low, 0}), at.toWorld({area.low.x, area.high.y, 0}), at.toWorld({area.high, 0}),
-          at.toWorld({area.high.x, area.low.y, 0})};
+  const Transform& space = transform();
+  return {space.toWorld({area.low, 0}), space.toWorld({area.low.x, area.high.y, 0}), space.toWorld({area.high, 0}),
+          space.toWorld({area.high.x, area.low.y, 0})};
 }
 
 bool Rect::contains(const glm::vec3& worldPoint) const {
@@ -172,8 +172,8 @@ std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenP
   if (!camera) return std::nullopt;
   // Where the ray through the point meets the plane of the rectangle.
   const Ray ray = camera->ray(screenPoint);
-  const glm::mat4 back = rect.transform().inverse();
-  const glm::vec3 from = back * glm::vec4(ray.from, 1), along = back * glm::vec4(ray.direction, 0);
+  const glm::mat4 toLocal = rect.transform().inverse();
+  const glm::vec3 from = toLocal * glm::vec4(ray.from, 1), along = toLocal * glm::vec4(ray.direction, 0);
   if (std::abs(along.z) < 1e-9f) return std::nullopt;
   return glm::vec2(from - along * (from.z / along.z));
 }

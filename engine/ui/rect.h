@@ -37,8 +37,8 @@ class Rect final : public Component {
   void setAnchorMax(const glm::vec2& anchor);
   void setPivot(const glm::vec2& pivot);
   void setSizeDelta(const glm::vec2& size);
-  void setAnchored(const glm::vec3& place);
-  void setAnchored(const glm::vec2& place) { setAnchored(glm::vec3(place, anchored().z)); }
+  void setAnchored(const glm::vec3& position);
+  void setAnchored(const glm::vec2& position) { setAnchored(glm::vec3(position, anchored().z)); }
 
   // The offset from the lower left anchor to the lower left corner; offsetMax is the same for the upper right.
   glm::vec2 offsetMin() const { return glm::vec2(anchored()) - sizeDelta_ * pivot_; }
@@ -63,8 +63,10 @@ class Rect final : public Component {
 
  private:
   friend struct base::Fields<Rect>;
-  void setPlace(const glm::vec2& place) { setAnchored(place * glm::vec2(readingDirection(), 1)); }
-  void setAuthoredPivot(const glm::vec2& at) { setPivot(interfaceMirrored() ? glm::vec2(1 - at.x, at.y) : at); }
+  void setPlace(const glm::vec2& position) { setAnchored(position * glm::vec2(readingDirection(), 1)); }
+  void setAuthoredPivot(const glm::vec2& pivot) {
+    setPivot(interfaceMirrored() ? glm::vec2(1 - pivot.x, pivot.y) : pivot);
+  }
   void ensureSize() const;   // computes the size before its first use
   void refresh(bool moves);  // after a change here or above
   void updateDependents();

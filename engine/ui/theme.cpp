@@ -18,19 +18,19 @@ void Theme::use(std::string_view path) {
 }
 
 const TextStyle& Theme::text(const std::string& name) {
-  static const TextStyle plain;
+  static const TextStyle fallback;
   const Theme* theme = current.get();
   const TextStyle* found = theme ? theme->texts.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Text style", name);
-  return found ? *found : plain;
+  return found ? *found : fallback;
 }
 
 const CardPaint& Theme::card(const std::string& name) {
-  static const CardPaint plain{.radius = 20, .top = {1, 0.98f, 0.95f}, .bottom = {1, 0.96f, 0.89f}};
+  static const CardPaint fallback{.radius = 20, .top = {1, 0.98f, 0.95f}, .bottom = {1, 0.96f, 0.89f}};
   const Theme* theme = current.get();
   const CardPaint* found = theme ? theme->cards.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Card style", name);
-  return found ? *found : plain;
+  return found ? *found : fallback;
 }
 
 }  // namespace engine

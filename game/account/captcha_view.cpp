@@ -49,13 +49,13 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
         co_return sendAnswer(callbackId, Error::Network);
       }
       if (wasWrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
-      base::Task<base::OptText> asking;
-      if (const auto asker = prompts.lock()) asking = asker->AskCaptcha(*question);
-      if (!asking) co_return;  // the game has ended
-      const base::OptText answer = co_await asking;
+      base::Task<base::OptText> prompt;
+      if (const auto asker = prompts.lock()) prompt = asker->AskCaptcha(*question);
+      if (!prompt) co_return;  // the game has ended
+      const base::OptText answer = co_await prompt;
       if (!answer) co_return sendAnswer(callbackId, Error::Cancel);
-      const auto sending = load(*web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
-      const sdk::WebResult reply = co_await sending;
+      const auto request = load(*web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
+      const sdk::WebResult reply = co_await request;
       if (reply.IsSuccessful())
         co_return sendAnswer(callbackId, Error::Internal,
                              std::string(base::parseJson(reply.Response->Text.value_or(""))["token"].asText()));

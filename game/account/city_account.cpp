@@ -47,12 +47,12 @@ void CityAccount::dropKey(const sdk::AccountDetails& cityAccount) const {
 }
 
 void CityAccount::setKeyAside() const {
-  const std::string aside = base::joinPath(folder_, FlushedCopy::kReplacedFolder);
+  const std::string replacedFolder = base::joinPath(folder_, FlushedCopy::kReplacedFolder);
   try {
-    base::makeFolder(aside);
+    base::makeFolder(replacedFolder);
     for (const char* key : {kKeyFile, kKeySecondCopy}) {
       const std::string path = base::joinPath(folder_, key);
-      if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
+      if (base::fileExists(path)) base::moveFile(path, base::joinPath(replacedFolder, key));
     }
   } catch (const base::Error& error) {
     CityAccountLog::Error(error, "The key to the city's account cannot be set aside.");
@@ -68,9 +68,9 @@ void CityAccount::ScheduleStartOver(bool forAccount) const {
 }
 
 bool CityAccount::FinishStartOver() const {
-  const std::string mark = base::joinPath(folder_, kLeavingMark);
-  if (folder_.empty() || !base::fileExists(mark)) return false;
-  const bool wantsAccount = base::readFile(mark).empty();
+  const std::string markPath = base::joinPath(folder_, kLeavingMark);
+  if (folder_.empty() || !base::fileExists(markPath)) return false;
+  const bool wantsAccount = base::readFile(markPath).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
   const auto cityAccount = storedAccount();
   const bool isProved = cityAccount && cityAccount->CanBeRecovered();
@@ -79,11 +79,11 @@ bool CityAccount::FinishStartOver() const {
     MoveAside(folder_, names);
     if (isProved) dropKey(*cityAccount);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
-    base::removeFile(mark);
+    base::removeFile(markPath);
   } catch (const base::IoError& error) {
     CityAccountLog::Error(error, "The city cannot be set aside at the moment.");
     // If nothing has been moved yet, the player keeps the city, and can choose again.
-    if (base::fileExists(base::joinPath(folder_, PlayerSave::FileNames().front()))) base::removeFile(mark);
+    if (base::fileExists(base::joinPath(folder_, PlayerSave::FileNames().front()))) base::removeFile(markPath);
     return false;
   }
   return wantsAccount;

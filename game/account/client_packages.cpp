@@ -161,7 +161,7 @@ class ClientPackages::SplunkAppenderVersionInserter final : public sdk::LogServi
   std::string server_, build_;
 };
 
-void ClientPackages::SetBuild(const std::string& commit) { versions_->SetBuild(commit); }
+void ClientPackages::SetBuild(const std::string& commit) { versionInserter_->SetBuild(commit); }
 
 ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::PreferencesBase& preferences,
                                const std::string& folder, std::function<bool()> queueEverything,
@@ -175,7 +175,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
       storage_(sdk_->Storage() ? sdk_->Storage()->Service() : std::make_shared<sdk::StorageService>(nullptr)),
       accounts_(flow() ? sdk_->Authentication()->AccountStore()
                        : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
-      versions_(std::make_shared<SplunkAppenderVersionInserter>()),
+      versionInserter_(std::make_shared<SplunkAppenderVersionInserter>()),
       cityAccount_(folder, *accounts_),
       hasServices_(services && flow()) {
   current = this;
@@ -183,7 +183,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
-  if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versions_);
+  if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versionInserter_);
   importOldAccount(preferences, *accounts_);
   subscriptions_ += client_->Events().Ready.on([this] {
     applySession();
@@ -291,11 +291,11 @@ void ClientPackages::OnPaused(bool paused) {
   sdk_->Pause(paused);
 }
 
-void ClientPackages::AwaitAnswer(const std::function<bool()>& ended) const {
+void ClientPackages::AwaitAnswer(const std::function<bool()>& hasEnded) const {
   constexpr int kMaxChecks = 100;
   constexpr double kStepSeconds = 0.01;
   const auto dispatcher = std::dynamic_pointer_cast<sdk::FrameThreadDispatcher>(sdk_->ThreadDispatcher());
-  for (int i = 0; i < kMaxChecks && !ended(); ++i) {
+  for (int i = 0; i < kMaxChecks && !hasEnded(); ++i) {
     if (dispatcher) dispatcher->Update();
     if (!base::MainThread::queue()->run()) base::MainThread::queue()->wait(kStepSeconds);
   }
@@ -325,7 +325,7 @@ void ClientPackages::Start() {
 void ClientPackages::Update(float seconds) {
   dropOldToken();
   sdk_->Update(seconds);
-  if (ServerVersion) versions_->SetServer(ServerVersion());
+  if (ServerVersion) versionInserter_->SetServer(ServerVersion());
   if (cooldownSeconds_ > 0) cooldownSeconds_ -= seconds;
   if (LoggedIn.Value() && tokenAge().ticks / kRenewAfterTenths * 10 > tokenLifetime_.ticks && !loggingIn_ &&
       cooldownSeconds_ <= 0 && !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
@@ -386,8 +386,8 @@ base::Task<> ClientPackages::attemptLogin() {
       cooldownSeconds_ = kLongCooldownSeconds;
       break;
     }
-    const auto asking = prompts_->TryAgain(cityAccount_.HasSyncedCity());
-    if (co_await base::within(life_, asking)) continue;
+    const auto prompt = prompts_->TryAgain(cityAccount_.HasSyncedCity());
+    if (co_await base::within(life_, prompt)) continue;
     if (cityAccount_.HasSyncedCity()) {  // the city is not the new player's
       cityAccount_.ScheduleStartOver();
       StartOverRequested.raise();
@@ -451,8 +451,8 @@ void ClientPackages::applySession() {
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {
   if (!LoggedIn.Value() || !sdk_->ProfanityFilter()) co_return std::nullopt;  // the server decides
-  const auto asking = sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode));
-  const auto verdict = co_await asking.inlined();
+  const auto request = sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode));
+  const auto verdict = co_await request.inlined();
   if (!verdict.IsSuccessful()) co_return std::nullopt;
   co_return verdict.SuccessValue();
 }
@@ -462,8 +462,8 @@ base::Task<std::optional<PurchaseRecord>> ClientPackages::ValidateReceipt(sdk::P
 base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sdk::Pid playerId) {
   using R = sdk::Result<std::string, std::string>;
   if (!sdk_->Identity()) co_return R::Error("This game knows no accounts.");
-  const auto asking = sdk_->Identity()->Service()->Impersonate(playerId);
-  const auto result = co_await asking.inlined();
+  const auto request = sdk_->Identity()->Service()->Impersonate(playerId);
+  const auto result = co_await request.inlined();
   if (result.IsSuccessful()) co_return R::Success(sdk::JsonText(sdk::ToJson(result.SuccessValue())));
   co_return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
 }

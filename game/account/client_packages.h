@@ -43,8 +43,8 @@ class ClientPackages final : public IServiceLocator {
   void Start();                // starts the network check and the first login
   void Update(float seconds);  // each frame
   void OnPaused(bool paused);
-  // Takes the services' answers until `ended`, for a second at most, while no frames run: the game pauses or ends.
-  void AwaitAnswer(const std::function<bool()>& ended) const;
+  // Takes the services' answers until `hasEnded`, for a second at most, while no frames run: the game pauses or ends.
+  void AwaitAnswer(const std::function<bool()>& hasEnded) const;
   float LoginCooldownSeconds = 1;  // between two attempts
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
@@ -114,7 +114,7 @@ class ClientPackages final : public IServiceLocator {
   const std::shared_ptr<sdk::ServiceClientBase> client_;
   const std::shared_ptr<sdk::IStorageService> storage_;
   const std::shared_ptr<sdk::AccountStoreBase> accounts_;
-  std::shared_ptr<SplunkAppenderVersionInserter> versions_;
+  std::shared_ptr<SplunkAppenderVersionInserter> versionInserter_;
   const CityAccount cityAccount_;
   base::Subscriptions subscriptions_;
   const bool hasServices_;

@@ -24,8 +24,8 @@ bool isSpared(const std::string& name) {
 
 // The preferences hold the same accounts and are emptied; this copy restores those of other players.
 void forgetAccount(const std::string& folder, const std::string& player) {
-  sdk::InMemoryPreferences none;
-  sdk::AccountStorePreferences accounts(none, ClientPackages::AppId,
+  sdk::InMemoryPreferences emptyPreferences;
+  sdk::AccountStorePreferences accounts(emptyPreferences, ClientPackages::AppId,
                                         base::joinPath(folder, ClientPackages::AccountsFile));
   for (const sdk::AccountDetails& account : accounts.GetAccounts()) {
     if (account.InstallCredentials && account.GameAccount && account.GameAccount->PlayerId.ToString() == player)
@@ -37,7 +37,7 @@ void deletePlayerData(const std::string& folder, const std::string& player) {
   forgetAccount(folder, player);
   engine::preferences().removeAll();
   PlayerPrefsUtils::Save("deleteAllUserData");
-  const auto each = [&](const std::vector<std::string>& names, auto remove) {
+  const auto removeEach = [&](const std::vector<std::string>& names, auto remove) {
     for (const std::string& name : names) {
       try {
         if (!isSpared(name)) remove(base::joinPath(folder, name));
@@ -46,8 +46,8 @@ void deletePlayerData(const std::string& folder, const std::string& player) {
       }
     }
   };
-  each(base::listFolders(folder), base::removeFolder);
-  each(base::listFiles(folder), base::removeFile);
+  removeEach(base::listFolders(folder), base::removeFolder);
+  removeEach(base::listFiles(folder), base::removeFile);
 }
 }  // namespace
 
@@ -62,10 +62,10 @@ void ErasePlayer(const std::string& folder, sdk::Pid player) {
 }
 
 void FinishErasing(const std::string& folder) {
-  const std::string mark = base::joinPath(folder, kErasedMark);
-  if (folder.empty() || !base::fileExists(mark)) return;
-  deletePlayerData(folder, base::readFile(mark));
-  base::removeFile(mark);
+  const std::string markPath = base::joinPath(folder, kErasedMark);
+  if (folder.empty() || !base::fileExists(markPath)) return;
+  deletePlayerData(folder, base::readFile(markPath));
+  base::removeFile(markPath);
 }
 
 }  // namespace game

@@ -7,21 +7,22 @@ namespace game {
 
 void ExperimentViews::Report(const base::Value& variants) {
   if (!sdk_.Abex()) return;
-  std::vector<std::string> seen;
+  std::vector<std::string> experiments;
   for (const auto& [experiment, variant] : variants.asMap()) {
-    if (std::string name{std::string_view(experiment)}; reported_.insert(name).second) seen.push_back(std::move(name));
+    if (std::string name{std::string_view(experiment)}; reported_.insert(name).second)
+      experiments.push_back(std::move(name));
   }
-  if (seen.empty()) return;
-  sdk_.WhenTrackingAllowed([this, life = life_.ref(), seen](const sdk::ServiceSession&) {
-    if (life && sdk_.Abex()) sdk::LogExceptions(logViews(sdk_.Abex()->Service(), seen));
+  if (experiments.empty()) return;
+  sdk_.WhenTrackingAllowed([this, life = life_.ref(), experiments](const sdk::ServiceSession&) {
+    if (life && sdk_.Abex()) sdk::LogExceptions(logViews(sdk_.Abex()->Service(), experiments));
   });
 }
 
 // Each event needs the proof that came with the assignment.
 base::Task<> ExperimentViews::logViews(std::shared_ptr<sdk::AbexServiceBase> service,
                                        std::vector<std::string> experiments) {
-  const auto asking = service->Assignments(std::move(experiments));
-  const auto assigned = co_await base::within(life_, asking);
+  const auto request = service->Assignments(std::move(experiments));
+  const auto assigned = co_await base::within(life_, request);
   if (!assigned.IsSuccessful()) co_return;
   std::vector<sdk::AbexEvent> events;
   for (const auto& [experiment, assignment] : assigned.SuccessValue()) {
@@ -29,8 +30,8 @@ base::Task<> ExperimentViews::logViews(std::shared_ptr<sdk::AbexServiceBase> ser
       events.push_back({experiment, sdk::AbexEventType::View, *assignment.SuccessValue().Payload});
   }
   if (events.empty() || !sdk_.HasAgreedToTracking()) co_return;
-  const auto telling = service->LogEvents(std::move(events));
-  co_await base::within(life_, telling);
+  const auto upload = service->LogEvents(std::move(events));
+  co_await base::within(life_, upload);
 }
 
 }  // namespace game

@@ -21,8 +21,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   // Cancelled at the end of the game: a later answer would log in with services and settings that no longer exist.
   base::Task<base::OptText> NetworkUser() {
     if (!AskNetworkUser) co_return std::nullopt;
-    const auto asking = AskNetworkUser();
-    const base::OptText user = co_await base::within(life_, asking);
+    const auto prompt = AskNetworkUser();
+    const base::OptText user = co_await base::within(life_, prompt);
     co_return user;
   }
   void End() { life_.end(); }
@@ -37,8 +37,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     askCaptcha_ = std::move(ask);
     if (!askCaptcha_ || !pendingCaptcha_) return;
     const auto waiting = std::exchange(pendingCaptcha_, std::nullopt);
-    const auto asking = askCaptcha_(waiting->first);
-    asking.onEnd([answer = waiting->second, asking] { answer.follow(asking); });
+    const auto prompt = askCaptcha_(waiting->first);
+    prompt.onEnd([answer = waiting->second, prompt] { answer.follow(prompt); });
   }
   base::Task<base::OptText> AskCaptcha(std::string question) {
     if (askCaptcha_) return askCaptcha_(std::move(question));
@@ -50,8 +50,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   base::Task<sdk::FrictionlessRecoveryChoice> Recover() {
     using enum sdk::FrictionlessRecoveryChoice;
     if (!ConfirmRecovery) co_return Cancel;
-    const auto asking = ConfirmRecovery();
-    co_return co_await asking.inlined() ? RecoverOrCreateAttached : Cancel;
+    const auto prompt = ConfirmRecovery();
+    co_return co_await prompt.inlined() ? RecoverOrCreateAttached : Cancel;
   }
   void OnPromptUserAccountLogin(sdk::LoginFlowPtr flow) override {
     AskEmail ? AskEmail(std::move(flow)) : flow->Cancel();
@@ -71,8 +71,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   }
   base::Task<sdk::ConfirmCreateResult> OnConfirmCreateAccount(std::string address, bool) override {
     if (!ConfirmCreate) co_return sdk::ConfirmCreateResult{};
-    const auto asking = ConfirmCreate(std::move(address));
-    const bool confirmed = co_await asking.inlined();
+    const auto prompt = ConfirmCreate(std::move(address));
+    const bool confirmed = co_await prompt.inlined();
     co_return sdk::ConfirmCreateResult{confirmed, std::nullopt};
   }
 

@@ -15,7 +15,7 @@ static constexpr double kRetrySeconds = 60;
 
 PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientTransactionProcessor& processor)
     : purchaser_(purchaser), processor_(processor) {
-  bought_ = purchaser_.PurchaseCompleted.on([this](const sdk::payments::PurchaseEventArgs& bought) {
+  purchaseSubscription_ = purchaser_.PurchaseCompleted.on([this](const sdk::payments::PurchaseEventArgs& bought) {
     const std::string purchase = bought.Transaction.TransactionId();
     if (!underWay_.insert(purchase).second) return;
     sdk::LogExceptions(grant(purchase, GrantPurchasedGoods::ProductIdToProductCode(bought.Transaction.ProductId)));
@@ -33,8 +33,8 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     switch (attempt.outcome) {
       case Outcome::Confirmed: {
         underWay_.erase(purchase);
-        const auto opening = OpenChests();
-        co_await base::within(life_, opening);
+        const auto openTask = OpenChests();
+        co_await base::within(life_, openTask);
         co_return purchaser_.FinishTransaction(purchase);
       }
       case Outcome::Refused:
@@ -72,10 +72,10 @@ base::Task<PurchasedGoods::Attempt> PurchasedGoods::tryToGrant(std::string purch
   }
   bool isConfirmed = false;
   if (isGranted()) {
-    const auto sending = processor_.SynchronizeAsync();
-    const SyncResult sent = co_await base::within(life_, sending);
-    answer = sent.GetTransactionResult(action, SyncOperationMask::Push);
-    const PushResultType pushed = sent.GetLastPush().ResultType;
+    const auto sync = processor_.SynchronizeAsync();
+    const SyncResult result = co_await base::within(life_, sync);
+    answer = result.GetTransactionResult(action, SyncOperationMask::Push);
+    const PushResultType pushed = result.GetLastPush().ResultType;
     // The push may also have brought news from another device.
     isConfirmed = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges ||
                   (answer && answer->IsSuccess());
@@ -89,8 +89,8 @@ base::Task<PurchasedGoods::Attempt> PurchasedGoods::tryToGrant(std::string purch
 base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
   const auto locking = chestLock_.take();
   const base::Hold held = co_await base::within(life_, locking);
-  const auto opening = open();
-  co_await base::within(life_, opening);
+  const auto openTask = open();
+  co_await base::within(life_, openTask);
   const auto granting = processor_.CommitAsync(grant);
   co_return co_await base::within(life_, granting);
 }
@@ -98,8 +98,8 @@ base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
 base::Task<> PurchasedGoods::OpenChests() {
   const auto locking = chestLock_.take();
   const base::Hold held = co_await base::within(life_, locking);
-  const auto opening = open();
-  co_await base::within(life_, opening);
+  const auto openTask = open();
+  co_await base::within(life_, openTask);
 }
 
 // Opens only purchased chests; the others are rewards for something that the player still has to do.

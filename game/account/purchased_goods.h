@@ -50,7 +50,7 @@ class PurchasedGoods {
   std::set<std::string> underWay_;
   base::AsyncLock chestLock_;
   base::AsyncLock retryLock_;  // one purchase at a time, as several would receive each other's answers
-  base::Subscription bought_;
+  base::Subscription purchaseSubscription_;
   base::Life life_;
 };
 

@@ -68,8 +68,8 @@ base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> askToT
       co_await base::within(life_, pause);
       continue;
     }
-    const auto asking = askToTryAgain();
-    const bool triesAgain = co_await base::within(life_, asking);
+    const auto prompt = askToTryAgain();
+    const bool triesAgain = co_await base::within(life_, prompt);
     if (!triesAgain) save_.MoveUnreadAside();
     end = base::steadyNow() + kReadRetryLimit;
   }
@@ -97,8 +97,8 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (isMended && !belongsToOther) SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
     SyncLog::Error("The save cannot be used, and the server's copy is not available at the moment.");
-    const auto asking = askToTryAgain();
-    const bool triesAgain = co_await base::within(life_, asking);
+    const auto prompt = askToTryAgain();
+    const bool triesAgain = co_await base::within(life_, prompt);
     if (triesAgain) continue;
     processor_.StartOver();
     break;
@@ -115,8 +115,8 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (!isConsistent_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
   }
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
-    const auto beginning = createSave(true);
-    co_await base::within(life_, beginning);
+    const auto creation = createSave(true);
+    co_await base::within(life_, creation);
     root_.IsFirstLoad = true;
   }
   const auto showing = showCity();
@@ -138,8 +138,8 @@ base::Task<> Synchronisation::onLoggedIn() {
   PullResult pulled{PullResultType::Exception};
   try {
     const LoadingStep step(root_.LoadReport, "TransactionProcessorPullAsync");
-    const auto pulling = processor_.PullAsync(!isConsistent_);
-    pulled = co_await base::within(life_, pulling);
+    const auto pull = processor_.PullAsync(!isConsistent_);
+    pulled = co_await base::within(life_, pull);
   } catch (const base::Error& error) {
     SyncLog::Error(error, "The first pull has failed.");
   }
@@ -149,8 +149,8 @@ base::Task<> Synchronisation::onLoggedIn() {
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
     packages_.AssignSaveToAccount();
   if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
-    const auto beginning = createSave(false);
-    co_await base::within(life_, beginning);
+    const auto creation = createSave(false);
+    co_await base::within(life_, creation);
   }
   scheduledSync();
 }
@@ -166,8 +166,8 @@ base::Task<> Synchronisation::scheduledSync() {
 
 void Synchronisation::SendNow() {
   if (!serverHasAnswered_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
-  const auto sending = scheduledSync();
-  packages_.AwaitAnswer([sending] { return sending.ended(); });
+  const auto sync = scheduledSync();
+  packages_.AwaitAnswer([sync] { return sync.ended(); });
 }
 
 void Synchronisation::CatchUp() {
@@ -193,8 +193,8 @@ base::Task<PullResult> Synchronisation::pullAfterLesson() {
       const auto pause = base::delay(kLessonPauseSeconds);
       co_await base::within(life_, pause);
     }
-    const auto pulling = processor_.PullAsync();
-    PullResult pulled = co_await base::within(life_, pulling);
+    const auto pull = processor_.PullAsync();
+    PullResult pulled = co_await base::within(life_, pull);
     if (!isLesson()) co_return pulled;  // otherwise one has begun just before
   }
 }
@@ -221,11 +221,11 @@ base::Task<> Synchronisation::scheduledPull() {
     schedulePull(nullptr);
     co_return;
   }
-  const auto pulling = processor_.PullAsync();
-  pulling.onEnd([alive = life_.ref(), this, pulling] {
-    if (alive) schedulePull(pulling.succeeded() ? &pulling.value() : nullptr);
+  const auto pull = processor_.PullAsync();
+  pull.onEnd([alive = life_.ref(), this, pull] {
+    if (alive) schedulePull(pull.succeeded() ? &pull.value() : nullptr);
   });
-  co_await base::within(life_, pulling);
+  co_await base::within(life_, pull);
 }
 
 // The server has no save and yet refuses the batch that would create one. Logs the save for later analysis.

@@ -12,7 +12,7 @@ std::vector<std::string> FindContradictions(const IProtoDatabase& db) {
   int32_t tags = 0;
   for (const ProtoBuilding& building : buildings) tags |= building.MyTags;
   for (const ProtoBuilding& building : buildings) {
-    const auto report = [&](std::string_view what) { found.push_back(building.id + " " + std::string(what)); };
+    const auto report = [&](std::string_view problem) { found.push_back(building.id + " " + std::string(problem)); };
     const bool sendsCars = building.NumCars > 0 && building.CarsPerHour > 0;
     const auto* car = building.CarType.empty() ? nullptr : db.GetDataByTypeAndId<ProtoCar>(building.CarType);
     if (sendsCars && !building.CarType.empty() && (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0))

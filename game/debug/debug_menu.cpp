@@ -22,15 +22,15 @@ DebugMenu::~DebugMenu() {
 DebugMenu* DebugMenu::Instance() { return instance; }
 
 void DebugMenu::Add(DebugMenuCallable command) {
-  const auto place = std::ranges::upper_bound(commands_, command.SortKey, {}, &DebugMenuCallable::SortKey);
-  commands_.insert(place, std::move(command));
+  const auto it = std::ranges::upper_bound(commands_, command.SortKey, {}, &DebugMenuCallable::SortKey);
+  commands_.insert(it, std::move(command));
 }
 
 void DebugMenu::OnDebugButtonClick() { DebugMenuController::Show(); }
 
 bool DebugMenu::Taps::CompletedBy(glm::vec2 point, const ModelRoot& root) {
-  const glm::vec2 place = point / glm::vec2(engine::screenSize());
-  if (place.x <= from.x || place.x >= to.x || place.y <= from.y || place.y >= to.y) return times.clear(), false;
+  const glm::vec2 share = point / glm::vec2(engine::screenSize());
+  if (share.x <= from.x || share.x >= to.x || share.y <= from.y || share.y >= to.y) return times.clear(), false;
   times.push_back(sdk::QorvaneUtil::CurrentUnix());
   if (std::cmp_less(times.size(), root.ProtoDB->SettingAsInt("taptoggle_debug_numpresses"))) return false;
   const auto longest = static_cast<double>(root.ProtoDB->SettingAsFloat("taptoggle_debug_time"));
@@ -82,10 +82,10 @@ void DebugMenu::toggleInterface() {
 class DebugMenuViewModel final : public ScreenModel {
  public:
   std::vector<int32_t> GetCommands() const {
-    std::vector<int32_t> all;
+    std::vector<int32_t> indices;
     for (size_t i = 0; DebugMenu::Instance() && i < DebugMenu::Instance()->Commands().size(); ++i)
-      all.push_back(static_cast<int32_t>(i));
-    return all;
+      indices.push_back(static_cast<int32_t>(i));
+    return indices;
   }
   std::string GetAnswer() const { return answer_; }
   void Answer(std::string text) { SetProperty(answer_, std::move(text), "GetAnswer"); }
@@ -97,8 +97,8 @@ class DebugMenuViewModel final : public ScreenModel {
 class DebugCommandViewModel final : public ViewModelBase {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
-    int32_t place = 0;
-    ValidateArguments(models, command_, place);
+    int32_t index = 0;
+    ValidateArguments(models, command_, index);
     ViewModelBase::Initialize(parent, models);
     NotifyAllPropertiesChanged();
   }
@@ -117,8 +117,8 @@ class DebugCommandViewModel final : public ViewModelBase {
  private:
   const DebugMenuCallable* command() const {
     const DebugMenu* menu = DebugMenu::Instance();
-    const auto place = static_cast<size_t>(command_);
-    return menu && place < menu->Commands().size() ? &menu->Commands()[place] : nullptr;
+    const auto index = static_cast<size_t>(command_);
+    return menu && index < menu->Commands().size() ? &menu->Commands()[index] : nullptr;
   }
   int32_t command_ = 0;
 };

@@ -47,8 +47,8 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
 base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& path) {
   const auto* group = config.Manifest ? config.Manifest->GetGroupByName("video") : nullptr;
   const auto* file = group ? group->GetFileByPath(path) : nullptr;
-  const auto place = file ? file->MakeUncompressedFileRef(config.StreamingAssetsFileSystem) : std::nullopt;
-  return place && place->Exists() ? base::OptText(place->FullPath()) : std::nullopt;
+  const auto fileRef = file ? file->MakeUncompressedFileRef(config.StreamingAssetsFileSystem) : std::nullopt;
+  return fileRef && fileRef->Exists() ? base::OptText(fileRef->FullPath()) : std::nullopt;
 }
 
 std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast<double>(bytes) / 1048576); }
@@ -106,14 +106,14 @@ base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController
       if (screen) screen->UpdateProgress(message.value_or("LoadingContent"), from);
     };
   }
-  const auto starting = Coordinator.DoTier0Startup(std::move(showMessage));
-  co_await base::within(life_, starting);
+  const auto startup = Coordinator.DoTier0Startup(std::move(showMessage));
+  co_await base::within(life_, startup);
 }
 
 base::Task<> ContentStartup::Tier1DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
   const base::Subscriptions subscriptions = showProgress(screen, "FetchingContentProgressTier1", from, to);
-  const auto starting = Coordinator.DoTier1Startup();
-  co_await base::within(life_, starting);
+  const auto startup = Coordinator.DoTier1Startup();
+  co_await base::within(life_, startup);
 }
 
 }  // namespace game

@@ -20,7 +20,7 @@ namespace {
 
 enum Section { Play, Content, Assets, Log, Services, Disasters };
 
-std::string state(const char* what, bool on) { return std::string(what) + (on ? ": on" : ": off"); }
+std::string state(const char* name, bool on) { return std::string(name) + (on ? ": on" : ": off"); }
 
 void addPlay(DebugMenu& menu) {
   menu.Add({"Show the frame rate",

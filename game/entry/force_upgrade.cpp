@@ -23,9 +23,9 @@ constexpr std::pair<sdk::Platform, const char*> kMinVersionSettings[] = {
     {sdk::Platform::Android, ForceUpgrade::Android_Force_Upgrade_Setting},
     {sdk::Platform::Amazon, ForceUpgrade::Amazon_Force_Upgrade_Setting}};
 
-void track(const char* what) {
+void track(const char* event) {
   const GameComponent* game = GameComponent::Instance();
-  TrackCount({"dialog", "force_upgrade_dialog", what, "", engine::deviceFacts().appVersion,
+  TrackCount({"dialog", "force_upgrade_dialog", event, "", engine::deviceFacts().appVersion,
               game ? game->GetDLCManifestHash() : ""});
 }
 

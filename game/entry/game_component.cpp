@@ -119,9 +119,9 @@ void GameComponent::onUpdate() {
 void GameComponent::onLateUpdate() {
   if (!session_) return;
   const base::Date now = base::utcNow();
-  const double passed = (now - lastUpdateTime_).totalSeconds();
+  const double elapsedSeconds = (now - lastUpdateTime_).totalSeconds();
   lastUpdateTime_ = now;
-  session_->LateUpdate(static_cast<float>(engine::frameTime().delta), static_cast<float>(passed));
+  session_->LateUpdate(static_cast<float>(engine::frameTime().delta), static_cast<float>(elapsedSeconds));
 }
 
 void GameComponent::onPaused(bool paused) {

@@ -302,8 +302,8 @@ base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool
 
 // Sends the start statistics after the city has started, as a new player has no city before that.
 base::Task<> Session::Parts::showCity() {
-  const auto starting = city.GameboardModel->Start();
-  co_await base::within(life, starting);
+  const auto startTask = city.GameboardModel->Start();
+  co_await base::within(life, startTask);
   startStats.LogSessionStartStatsSafe();
 }
 

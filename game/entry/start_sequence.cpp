@@ -74,10 +74,10 @@ class FirstLook final : public GameController {
 base::Task<> GameComponent::showLogoAndStart() {
   const auto showing = showLogo();
   co_await base::within(life_, showing);
-  const auto starting = start();
+  const auto startTask = start();
   std::exception_ptr failure;
   try {
-    co_await base::within(life_, starting);
+    co_await base::within(life_, startTask);
   } catch (...) {
     failure = std::current_exception();
   }
@@ -187,8 +187,8 @@ base::Task<> GameComponent::initialize() {
 // The save can be loaded neither here nor from the server: ask the player whether to try again.
 base::Task<bool> GameComponent::askToRetrySave() {
   if (!loading_) co_return false;
-  const auto asking = loading_->ShowCorruptProgressMessageAsync();
-  const auto chosen = co_await base::within(life_, asking);
+  const auto question = loading_->ShowCorruptProgressMessageAsync();
+  const auto chosen = co_await base::within(life_, question);
   const bool triesAgain = chosen == LoadingScreenController::ButtonType::TryAgain;
   loading_->DismissError();
   if (triesAgain) showProgress("SaveUnreadable", kSaveShare);
@@ -207,13 +207,13 @@ base::Task<> GameComponent::showCity() {
 }
 
 // Shows the city from far above, then moves the camera down to its street.
-static engine::Routine lowerCamera(GameboardCameraSystem& camera, std::shared_ptr<GameController> look) {
+static engine::Routine lowerCamera(GameboardCameraSystem& camera, std::shared_ptr<GameController> firstLook) {
   constexpr float kSeconds = 1.2f;
-  const float rest = camera.ExtraZoomTarget();
+  const float finalZoom = camera.ExtraZoomTarget();
   camera.ExtraZoom.SetValue(-camera.Zoom.Value());
-  camera.SetExtraZoom(rest, kSeconds, camera.zoomFrozen);
+  camera.SetExtraZoom(finalZoom, kSeconds, camera.zoomFrozen);
   co_yield engine::Seconds{kSeconds};
-  look->Exit();
+  firstLook->Exit();
 }
 
 void GameComponent::enterCity() {
@@ -265,19 +265,19 @@ base::Task<> GameComponent::loadNewRelease() {
   }
   if (!failure) co_return;
   Log::Error(failure, "The new release cannot be installed.");
-  DLCDialogState why = DLCDialogState::Offline;
+  DLCDialogState state = DLCDialogState::Offline;
   try {
     std::rethrow_exception(failure);
   } catch (const RestartRequiredException&) {
     co_return retry();  // the next start repairs damaged files
   } catch (const OutOfStorageException&) {
-    why = DLCDialogState::OutOfStorage;
+    state = DLCDialogState::OutOfStorage;
   } catch (const base::IoError&) {  // an error of this device; network errors have other types
     co_return ShowLocalSaveFailure(false);
   } catch (...) {
   }
   content_->Dialog.HandleException(failure, false);
-  content_->Dialog.OpenDLCDialog(why);
+  content_->Dialog.OpenDLCDialog(state);
 }
 
 void GameComponent::handleFailure(const std::exception_ptr& error) {

@@ -48,9 +48,9 @@ base::Any context() {
 WardlingKeyChainHelper::WardlingKeyChainHelper(const std::string& folder) {
   static std::weak_ptr<SharedFolder> replacement;
   if (plugin() && replacement.expired()) return;  // a phone with the real plugin
-  const auto made = std::make_shared<SharedFolder>(folder);
-  replacement = made;
-  engine::NativeBridge::current().add(ClassName, made);
+  const auto sharedFolder = std::make_shared<SharedFolder>(folder);
+  replacement = sharedFolder;
+  engine::NativeBridge::current().add(ClassName, sharedFolder);
 }
 
 bool WardlingKeyChainHelper::Wardling_GetOverrideStatus(const std::string& key) const {
@@ -67,16 +67,16 @@ void WardlingKeyChainHelper::Wardling_SetOverride(bool active, const std::string
 }
 
 WardlingOverrideHelper::WardlingOverrideHelper(const std::string& playerFolder, const BuildInfo* build)
-    : shared_(base::joinPath(playerFolder, "shared")), allowed_(build && build->IsDevelopment()) {}
+    : keyChain_(base::joinPath(playerFolder, "shared")), allowed_(build && build->IsDevelopment()) {}
 
 bool WardlingOverrideHelper::IsOverrideActive(const std::string& key) const {
-  const bool active = allowed_ && shared_.Wardling_GetOverrideStatus(key);
+  const bool active = allowed_ && keyChain_.Wardling_GetOverrideStatus(key);
   WardlingLog::Info("Wardling - Override {0} Active = {1}", key, active ? "True" : "False");
   return active;
 }
 
 std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) const {
-  const std::string value = shared_.Wardling_GetOverrideValue(key);
+  const std::string value = keyChain_.Wardling_GetOverrideValue(key);
   WardlingLog::Info("Wardling - Override {0} Value = {1}", key, WithoutCredentials(value));
   return value;
 }
@@ -92,8 +92,8 @@ std::string WardlingOverrideHelper::GetServerOverrideValue() const {
 
 bool WardlingOverrideHelper::CheckAndGetServerOverrideValue(std::string& value) const {
   value.clear();
-  if (!allowed_ || !shared_.Wardling_GetOverrideStatus(WardlingConstants::ServerOverrideKey)) return false;
-  value = shared_.Wardling_GetOverrideValue(WardlingConstants::ServerOverrideKey);
+  if (!allowed_ || !keyChain_.Wardling_GetOverrideStatus(WardlingConstants::ServerOverrideKey)) return false;
+  value = keyChain_.Wardling_GetOverrideValue(WardlingConstants::ServerOverrideKey);
   return true;
 }
 

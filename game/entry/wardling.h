@@ -47,7 +47,7 @@ class WardlingOverrideHelper {
   std::string GetDLCPathOverrideValue() const { return GetOverrideValue(WardlingConstants::DLCOverrideKey); }
 
  private:
-  const WardlingKeyChainHelper shared_;
+  const WardlingKeyChainHelper keyChain_;
   const bool allowed_;
 };
 

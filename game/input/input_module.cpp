@@ -68,11 +68,11 @@ void InputModule::processMouse() {
   const std::pair<int, glm::vec2> fingers[] = {{0, pinsFinger ? pinnedFinger_ : mouse.position}, {1, mouse.position}};
   const std::span used(fingers, pinsFinger ? 2 : 1);
   if (mouse.wentDown[0]) {
-    for (const auto& [finger, place] : used) system.CreateTouch(finger, place);
+    for (const auto& [finger, position] : used) system.CreateTouch(finger, position);
   }
   if (mouse.cancelled) system.CancelPotentialClicks();
   system.PreprocessTouches();
-  for (const auto& [finger, place] : used) system.ProcessTouch(finger, place, mouse.wentUp[0]);
+  for (const auto& [finger, position] : used) system.ProcessTouch(finger, position, mouse.wentUp[0]);
   system.ReleaseTouches();
 }
 

@@ -187,8 +187,8 @@ void InputSystem::ReleaseTouches() { ReleaseTouch(nullptr, true); }
 // ---- two touches --------------------------------------------------------------------------------------------------
 
 static glm::vec2 angleAndDistance(const glm::vec2& from, const glm::vec2& to) {
-  const glm::vec2 between = to - from;
-  return {std::atan2(between.x, between.y), glm::length(between)};
+  const glm::vec2 difference = to - from;
+  return {std::atan2(difference.x, difference.y), glm::length(difference)};
 }
 
 void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {

@@ -105,8 +105,8 @@ void PerformanceSystem::enterState(State state) {
 
 void PerformanceSystem::loadHistory() {
   const auto tier = [](const char* key, const char* state) -> std::optional<int32_t> {
-    const int32_t stored = engine::preferences().getInt(std::string(key) + state).value_or(-1);
-    return stored < 0 ? std::nullopt : std::optional(stored);
+    const int32_t storedTier = engine::preferences().getInt(std::string(key) + state).value_or(-1);
+    return storedTier < 0 ? std::nullopt : std::optional(storedTier);
   };
   for (const auto& [state, name] : kStates) {
     Visit visit{tier("StartingTier", name), tier("EndingTier", name)};

@@ -31,8 +31,8 @@ void ParticlePerformanceController::UpdateSettings(engine::ParticleSystem& parti
                                                    const engine::ParticleBudget& allowed) {
   const auto level = GetDpl();
   if (!level) return;
-  off_ = appliesTo(_disableOn, *level);
-  if (off_) return object().setActive(false);
+  isDisabled_ = appliesTo(_disableOn, *level);
+  if (isDisabled_) return object().setActive(false);
   engine::ParticleBudget budget;
   if (!_doNotOptimize && appliesTo(_optimizeOn, *level)) {
     budget = allowed;
@@ -43,7 +43,7 @@ void ParticlePerformanceController::UpdateSettings(engine::ParticleSystem& parti
 }
 
 void ParticlePerformanceController::onUpdate() {
-  if (off_) object().setActive(false);  // in case other code has activated it again
+  if (isDisabled_) object().setActive(false);  // in case other code has activated it again
 }
 
 void ComponentPerformanceController::onStarted() {
@@ -74,8 +74,8 @@ void AnimationStop() {
   const engine::Camera* camera = engine::Camera::main();
   if (!camera) return;
   for (engine::Animator* animator : engine::World::current().all<engine::Animator>()) {
-    const glm::vec3 seen = camera->worldToViewport(animator->transform().position());
-    const bool visible = seen.z > 0 && seen.x >= 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+    const glm::vec3 point = camera->worldToViewport(animator->transform().position());
+    const bool visible = point.z > 0 && point.x >= 0 && point.x < 1 && point.y > 0 && point.y < 1;
     if (animator->enabled() != visible) animator->setEnabled(visible);
   }
 }

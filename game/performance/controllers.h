@@ -28,7 +28,7 @@ class ParticlePerformanceController final : public PerformanceControllerBase {
   void onUpdate() override;
 
  private:
-  bool off_ = false;
+  bool isDisabled_ = false;
 };
 
 class ComponentPerformanceController final : public PerformanceControllerBase {

@@ -31,16 +31,16 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
     ++interactiveFrames_;
     interactiveSeconds_ += seconds;
   }
-  std::optional<float> ended;
+  std::optional<float> intervalRate;
   if (interval_ != 0 && seconds_ - intervalStartSeconds_ >= interval_) {
-    ended = static_cast<float>(frames_ - intervalStartFrames_) / (seconds_ - intervalStartSeconds_);
+    intervalRate = static_cast<float>(frames_ - intervalStartFrames_) / (seconds_ - intervalStartSeconds_);
     RestartInterval();
   }
   size_t band = 0;
   for (const float least : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= least;
   ++Bands[band];
   if (frames_ > kStartingFrames) countDropped(seconds);
-  return ended;
+  return intervalRate;
 }
 
 void FrameRateCounter::RestartInterval() {
@@ -53,14 +53,14 @@ void FrameRateCounter::countDropped(float seconds) {
   HighestDeltaTime = std::max(HighestDeltaTime, seconds);
   const float maxFrameSeconds =
       longestFrameSeconds_ > 0 ? longestFrameSeconds_ : seconds_ / static_cast<float>(frames_) * 1.1f;
-  const bool hadDropped = std::exchange(droppedLast_, seconds > maxFrameSeconds);
-  inRow_ = hadDropped && droppedLast_ ? inRow_ + 1 : 0;
-  if (!droppedLast_) return;
+  const bool hadDropped = std::exchange(hasDroppedLast_, seconds > maxFrameSeconds);
+  droppedInRow_ = hadDropped && hasDroppedLast_ ? droppedInRow_ + 1 : 0;
+  if (!hasDroppedLast_) return;
   ++dropped_;
   DroppedFrameSetCount += !hadDropped;
   HighestDeltaInSet = std::max(hadDropped ? HighestDeltaInSet : 0, seconds);
   HitchBoggedTime = (hadDropped ? HitchBoggedTime : 0) + seconds - maxFrameSeconds;
-  HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, inRow_);
+  HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, droppedInRow_);
 }
 
 FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
@@ -120,7 +120,7 @@ void FrameRateSystem::ToggleDisplayMode() {
 
 void FrameRateSystem::ResetMaxValues() {
   mostBogged_ = 0;
-  slowest_ = kTargetFrameRate;
+  lowestRate_ = kTargetFrameRate;
 }
 
 void FrameRateText::onCreated() {
@@ -147,11 +147,12 @@ void FrameRateSystem::show(float seconds) {
   const float rate = GetAverageFPSForDisplay();
   if (!FrameRateLabel) return;
   if (isFocused) {
-    const float wanted = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
-    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(wanted / GetInstantaneousFPSForDisplay()) - 1);
-    slowest_ = std::min(slowest_, rate);
+    const float targetRate = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
+    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(targetRate / GetInstantaneousFPSForDisplay()) - 1);
+    lowestRate_ = std::min(lowestRate_, rate);
   }
-  FrameRateLabel->setText(base::format("{0} , {1} , {2}", mostBogged_, static_cast<int32_t>(std::nearbyint(slowest_)),
+  FrameRateLabel->setText(base::format("{0} , {1} , {2}", mostBogged_,
+                                       static_cast<int32_t>(std::nearbyint(lowestRate_)),
                                        static_cast<int32_t>(std::nearbyint(rate))));
   FrameRateLabel->setColor(GetFpsColor(rate));
 }

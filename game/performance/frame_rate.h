@@ -44,9 +44,9 @@ class FrameRateCounter {
   static float rate(int32_t frames, float seconds) { return frames ? static_cast<float>(frames) / seconds : 0; }
   void countDropped(float seconds);
   float interval_, longestFrameSeconds_;
-  int32_t frames_ = 0, interactiveFrames_ = 0, intervalStartFrames_ = 0, dropped_ = 0, inRow_ = 0;
+  int32_t frames_ = 0, interactiveFrames_ = 0, intervalStartFrames_ = 0, dropped_ = 0, droppedInRow_ = 0;
   float last_ = 0, seconds_ = 0, interactiveSeconds_ = 0, intervalStartSeconds_ = 0;
-  bool droppedLast_ = false;
+  bool hasDroppedLast_ = false;
 };
 
 class FrameRateSystem {
@@ -86,7 +86,7 @@ class FrameRateSystem {
   DisplayMode display_ = DisplayMode::Off;
   bool mayShow_ = false;
   std::vector<int64_t> taps_;
-  float times_[60] = {}, mean_ = 0, last_ = 0, slowest_ = 60;
+  float times_[60] = {}, mean_ = 0, last_ = 0, lowestRate_ = 60;
   uint32_t shownFrames_ = 0;
   int32_t mostBogged_ = 0;
 };

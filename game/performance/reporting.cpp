@@ -52,24 +52,24 @@ void PerformanceSystem::report() {
 
 void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
-  const char* where = inLevel() ? "in_rack" : "out_rack";
-  const base::OptText none = inLevel() ? base::OptText("") : std::nullopt;
-  const auto add = [&](const char* what, float value) { TrackStat(what, none, value, where); };
+  const char* milestone = inLevel() ? "in_rack" : "out_rack";
+  const base::OptText phylum = inLevel() ? base::OptText("") : std::nullopt;
+  const auto track = [&](const char* kingdom, float value) { TrackStat(kingdom, phylum, value, milestone); };
   if (inLevel()) {
     const size_t name = std::string_view("level_").size();
-    TrackStat("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), where);
+    TrackStat("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), milestone);
   }
-  add("fps_interactive", counter.GetInteractiveFPS());
-  add("fps_non_interactive", counter.GetNonInteractiveFPS());
-  add("dropped_frames", counter.GetDroppedFramePercentage());
-  if (counter.LowestDeltaTime > 0) add("best_fps", 1 / counter.LowestDeltaTime);
-  if (counter.HighestDeltaTime > 0) add("worst_fps", 1 / counter.HighestDeltaTime);
+  track("fps_interactive", counter.GetInteractiveFPS());
+  track("fps_non_interactive", counter.GetNonInteractiveFPS());
+  track("dropped_frames", counter.GetDroppedFramePercentage());
+  if (counter.LowestDeltaTime > 0) track("best_fps", 1 / counter.LowestDeltaTime);
+  if (counter.HighestDeltaTime > 0) track("worst_fps", 1 / counter.HighestDeltaTime);
   if (inLevel()) {
     constexpr const char* kBandNames[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
-    for (size_t i = 0; i < std::size(kBandNames); ++i) add(kBandNames[i], counter.PercentOf(counter.Bands[i]));
+    for (size_t i = 0; i < std::size(kBandNames); ++i) track(kBandNames[i], counter.PercentOf(counter.Bands[i]));
   }
-  add("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
-  if (!inLevel()) add("levelLoadTime", 0);
+  track("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
+  if (!inLevel()) track("levelLoadTime", 0);
 }
 
 // Reports the settings of a new level.
@@ -89,13 +89,13 @@ void PerformanceSystem::reportLevel() const {
 // Only the formats in the publisher's statistics. Uncompressed ones are supported everywhere.
 std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   const auto& packed = engine::platform().compressedTextureFormats;
-  std::string all;
-  for (const char* one : {"RGB24", "ARGB4444", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1", "DXT5",
-                          "ASTC_RGBA_4x4", "ASTC_RGBA_5x5", "ETC_RGB4", "ETC2_RGBA8"}) {
-    const bool plain = std::string_view(one).find('_') == std::string_view::npos && *one != 'D';
-    if (plain || std::ranges::find(packed, one) != packed.end()) all += std::string(one) + " ";
+  std::string formats;
+  for (const char* format : {"RGB24", "ARGB4444", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1",
+                             "DXT5", "ASTC_RGBA_4x4", "ASTC_RGBA_5x5", "ETC_RGB4", "ETC2_RGBA8"}) {
+    const bool plain = std::string_view(format).find('_') == std::string_view::npos && *format != 'D';
+    if (plain || std::ranges::find(packed, format) != packed.end()) formats += std::string(format) + " ";
   }
-  return all;
+  return formats;
 }
 
 // True if the safe area leaves out more than a thin margin.

@@ -14,14 +14,14 @@ namespace game {
 using TierLog = sdk::Log<Tier>;
 
 void DeviceClass::Reset() {
-  const DeviceClass fresh;
-  PerfLevel = fresh.PerfLevel;
-  HasNotch = fresh.HasNotch;
-  RTEnabled = fresh.RTEnabled;
-  ReducedAudio = fresh.ReducedAudio;
-  ShadowsAllowed = fresh.ShadowsAllowed;
-  RTMinHeight = fresh.RTMinHeight;
-  RTMaxHeight = fresh.RTMaxHeight;
+  const DeviceClass defaults;
+  PerfLevel = defaults.PerfLevel;
+  HasNotch = defaults.HasNotch;
+  RTEnabled = defaults.RTEnabled;
+  ReducedAudio = defaults.ReducedAudio;
+  ShadowsAllowed = defaults.ShadowsAllowed;
+  RTMinHeight = defaults.RTMinHeight;
+  RTMaxHeight = defaults.RTMaxHeight;
 }
 
 std::string Tier::ToString() const {
@@ -41,8 +41,8 @@ rules::Values DeviceInputs() {
 }
 
 // The rules come from a server. Report unreadable ones to its operators.
-static std::optional<rules::RulesConfig> readRules(const char* what, const base::OptText& text) {
-  auto config = rules::JsonReader::TryParseRulesConfigFromJsonString(what, text);
+static std::optional<rules::RulesConfig> readRules(const char* description, const base::OptText& text) {
+  auto config = rules::JsonReader::TryParseRulesConfigFromJsonString(description, text);
   if (!config && text && !text->empty() && *text != "{}") {
     std::string reason;
     try {

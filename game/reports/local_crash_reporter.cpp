@@ -28,23 +28,23 @@ void LocalCrashReporter::ReportLastCrash() {
 }
 
 void LocalCrashReporter::Notify(const CrashReport& report, const Trail& trail) {
-  std::string what;
-  for (const CrashReport::Exception& one : report.Exceptions)
-    what += (what.empty() ? "" : "\n") + one.ErrorClass + ": " + one.Message;
-  logReport(what, report.Unhandled ? "unhandled" : "handled", trail.ToString(), report.Stack, report.GroupingHash);
+  std::string message;
+  for (const CrashReport::Exception& exception : report.Exceptions)
+    message += (message.empty() ? "" : "\n") + exception.ErrorClass + ": " + exception.Message;
+  logReport(message, report.Unhandled ? "unhandled" : "handled", trail.ToString(), report.Stack, report.GroupingHash);
 }
 
 void LocalCrashReporter::Follow(const Trail& trail) {
   if (crashFile_) crashFile_->remember(trail.ToString());
 }
 
-void LocalCrashReporter::logReport(const std::string& what, const char* kind, const std::string& trail,
+void LocalCrashReporter::logReport(const std::string& message, const char* kind, const std::string& trail,
                                    const std::string& stack, const std::string& group) const {
   JXDebugLog::Fields fields{
       {"kind", kind}, {"trail", trail}, {"releaseStage", "production"}, {"crashReporter", apiKey_}};
   if (!stack.empty()) fields.set("stackTrace", stack);
   if (!group.empty()) fields.set("groupingHash", group);
-  JXDebugLog::SplunkLog(what, "crashReport", "", JXDebugLog::LogLevel::ERROR, fields);
+  JXDebugLog::SplunkLog(message, "crashReport", "", JXDebugLog::LogLevel::ERROR, fields);
 }
 
 }  // namespace game

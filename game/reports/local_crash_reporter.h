@@ -20,7 +20,7 @@ class LocalCrashReporter final : public CrashReporter {
   void Follow(const Trail& trail) override;
 
  private:
-  void logReport(const std::string& what, const char* kind, const std::string& trail, const std::string& stack,
+  void logReport(const std::string& message, const char* kind, const std::string& trail, const std::string& stack,
                  const std::string& group = {}) const;
   const std::string apiKey_;  // identifies the game in the reports
   std::optional<std::string> lastCrashText_, cause_;

@@ -74,7 +74,7 @@ void StatManager::reportChanges() {
     if (lastStates_[i] == before[i]) continue;
     if (lastStates_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
     const bool all =
-        std::all_of(lastStates_.begin(), lastStates_.end(), [](State one) { return one == State::COMPLETE; });
+        std::all_of(lastStates_.begin(), lastStates_.end(), [](State state) { return state == State::COMPLETE; });
     if (lastStates_[i] == State::COMPLETE && all) track("quest", std::nullopt);
   }
 }

@@ -36,9 +36,9 @@ void toggle(bool& flag, const char* key) {
 }
 
 std::string joinNames(const base::OrderedSet<std::string>& names) {
-  std::vector<std::string> all;
-  for (const std::string& name : names) all.push_back(name);
-  return base::join(all, ",");
+  std::vector<std::string> list;
+  for (const std::string& name : names) list.push_back(name);
+  return base::join(list, ",");
 }
 
 }  // namespace
@@ -96,8 +96,8 @@ void JXAssetManager::ResolveSpriteAtlases(const engine::Bundle& bundle) {
 
 base::Task<bool> JXAssetManager::LoadBundle(std::string name, std::string path) {
   const std::shared_ptr<engine::BundleLoad> load = engine::Assets::current().open(path);
-  const auto opening = load->task();
-  co_await base::within(life_, opening);
+  const auto openTask = load->task();
+  co_await base::within(life_, openTask);
   if (!load->bundle()) {
     Log::Error("The bundle {0} cannot be opened: {1}", name, load->error());
     co_return false;
@@ -135,8 +135,8 @@ base::Task<> JXAssetManager::PreloadLocale(FileRef file) {
   const std::string path = file.FullPath(),
                     language = sdk::localization::DeviceLocaleCode(engine::deviceFacts().locale);
   if (preloaded_.contains(path) || path.find(language) == std::string::npos) co_return;
-  const auto fetching = fetchBytes(path.find("://") == std::string::npos ? "file://" + path : path);
-  if (const base::OptText bytes = co_await base::within(life_, fetching)) preloaded_.set(path, *bytes);
+  const auto fetchTask = fetchBytes(path.find("://") == std::string::npos ? "file://" + path : path);
+  if (const base::OptText bytes = co_await base::within(life_, fetchTask)) preloaded_.set(path, *bytes);
   locales_.push_back(file);
 }
 
@@ -163,8 +163,8 @@ std::optional<std::string> JXAssetManager::LoadBuiltIn(const std::string& path) 
 
 base::Task<> JXAssetManager::LoadDataKilnWebRequest(std::string path, std::function<void(std::string bytes)> onSuccess,
                                                     std::function<void()> onFail) {
-  const auto fetching = fetchBytes(std::move(path));
-  base::OptText bytes = co_await fetching;
+  const auto fetchTask = fetchBytes(std::move(path));
+  base::OptText bytes = co_await fetchTask;
   if (bytes && onSuccess) onSuccess(std::move(*bytes));
   if (!bytes && onFail) onFail();
 }

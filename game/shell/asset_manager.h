@@ -41,8 +41,8 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     const auto take = [&](engine::Asset& asset) {
       return found = engine::Ref<T>(engine::detail::partOf<T>(asset)), static_cast<bool>(found);
     };
-    engine::AssetCache& known = engine::Assets::current().cache;
-    if (known.find(key, take) || known.find(key.substr(key.rfind('/') + 1), take)) return found;
+    engine::AssetCache& cache = engine::Assets::current().cache;
+    if (cache.find(key, take) || cache.find(key.substr(key.rfind('/') + 1), take)) return found;
     return engine::Ref<T>(ofGroup<T>(key, policy, assetGroup));
   }
   template <class T>

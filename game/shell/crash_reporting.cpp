@@ -76,8 +76,8 @@ void JXCrashReportingManager::Filter(CrashReport& problem) {
   constexpr std::string_view kRefusal =
       "java.lang.SecurityException: Permission Denial: opening provider com.facebook.internal.FacebookInitProvider "
       "from ProcessRecord";
-  for (const CrashReport::Exception& one : problem.Exceptions) {
-    if (one.ErrorClass != engine::PlatformFault::kName || !one.Message.starts_with(kRefusal)) continue;
+  for (const CrashReport::Exception& exception : problem.Exceptions) {
+    if (exception.ErrorClass != engine::PlatformFault::kName || !exception.Message.starts_with(kRefusal)) continue;
     problem.GroupingHash = "SecurityException-FacebookInitProvider";
     return;
   }

@@ -36,8 +36,8 @@ std::unordered_map<std::type_index, engine::Ref<engine::Component>>& JXGlobals::
 }
 
 void JXGlobals::Register(engine::SceneObject& object) {
-  const engine::Ref<engine::SceneObject> one(object);
-  if (std::find(objects().begin(), objects().end(), one) == objects().end()) objects().push_back(one);
+  const engine::Ref<engine::SceneObject> reference(object);
+  if (std::find(objects().begin(), objects().end(), reference) == objects().end()) objects().push_back(reference);
 }
 
 void JXGlobals::removeObject(engine::SceneObject* object) {

@@ -50,12 +50,12 @@ class JXGlobals {
   static void Reset();
   template <class T>
   static T* GetManager() {
-    auto& known = managersByType()[typeid(T)];
-    if (known) return static_cast<T*>(known.get());
+    auto& cached = managersByType()[typeid(T)];
+    if (cached) return static_cast<T*>(cached.get());
     for (const auto& object : objects()) {
       T* manager = object ? object->template get<T>() : nullptr;
       if (!manager) continue;
-      known = engine::Ref<engine::Component>(manager);
+      cached = engine::Ref<engine::Component>(manager);
       return manager;
     }
     return nullptr;
@@ -63,13 +63,13 @@ class JXGlobals {
   // The manager whose class has this name, if it is a T.
   template <class T>
   static T* GetManager(std::string_view managerName) {
-    auto& known = managersByType()[typeid(T)];
-    if (known) return dynamic_cast<T*>(known.get());
+    auto& cached = managersByType()[typeid(T)];
+    if (cached) return dynamic_cast<T*>(cached.get());
     for (const auto& object : objects()) {
       if (!object) continue;
       for (const auto& component : object->components()) {
         T* manager = component->type().name == managerName ? dynamic_cast<T*>(component.get()) : nullptr;
-        if (manager) return known = engine::Ref<engine::Component>(manager), manager;
+        if (manager) return cached = engine::Ref<engine::Component>(manager), manager;
       }
       break;  // only the first object is asked
     }
@@ -77,20 +77,20 @@ class JXGlobals {
   }
   template <class T>
   static std::vector<T*> GetManagers(const engine::SceneObject* object) {
-    std::vector<T*> all;
+    std::vector<T*> managers;
     for (size_t i = 0; object && i < object->components().size(); ++i) {
-      if (T* manager = dynamic_cast<T*>(object->components()[i].get())) all.push_back(manager);
+      if (T* manager = dynamic_cast<T*>(object->components()[i].get())) managers.push_back(manager);
     }
-    return all;
+    return managers;
   }
   template <class T>
   static std::vector<T*> GetManagers() {
-    std::vector<T*> all;
+    std::vector<T*> managers;
     for (const auto& object : objects()) {
-      const std::vector<T*> of = GetManagers<T>(object.get());
-      all.insert(all.end(), of.begin(), of.end());
+      const std::vector<T*> found = GetManagers<T>(object.get());
+      managers.insert(managers.end(), found.begin(), found.end());
     }
-    return all;
+    return managers;
   }
 
  private:

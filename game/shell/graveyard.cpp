@@ -46,12 +46,12 @@ void Graveyard::Kill(const engine::Ref<engine::SceneObject>& object, float delay
 void Graveyard::Update(float seconds) {
   if (waiting_.empty()) return;
   std::vector<Waiting> due;
-  std::erase_if(waiting_, [&](Waiting& one) {
-    one.delay -= seconds;
-    if (one.delay < 0) due.push_back(one);
-    return one.delay < 0;
+  std::erase_if(waiting_, [&](Waiting& entry) {
+    entry.delay -= seconds;
+    if (entry.delay < 0) due.push_back(entry);
+    return entry.delay < 0;
   });
-  for (const Waiting& one : due) Kill(one.object, 0, one.counts);
+  for (const Waiting& entry : due) Kill(entry.object, 0, entry.counts);
 }
 
 }  // namespace game

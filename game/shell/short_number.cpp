@@ -24,8 +24,8 @@ std::string ShortNumber(int64_t number) {
                                  {10'000, 1e3, "N1", "NumThousands"},
                                  {INT64_MIN, 1, "N0", "Num"}};
   const Format& format = *std::ranges::find_if(kFormats, [&](const Format& f) { return number >= f.from; });
-  const double shown = static_cast<double>(number) / format.unit;
-  return T("Dialogs", format.key, {{"num", base::Any(base::toText(shown, format.format, PlayersCulture()))}});
+  const double scaled = static_cast<double>(number) / format.unit;
+  return T("Dialogs", format.key, {{"num", base::Any(base::toText(scaled, format.format, PlayersCulture()))}});
 }
 
 // Rounds down: a player who reads "1.2M" can pay that much.
@@ -37,12 +37,12 @@ std::string BriefNumber(int64_t number, int64_t from) {
   constexpr Unit kUnits[] = {{1'000'000'000, "NumBillions"}, {1'000'000, "NumMillions"}, {1'000, "NumThousands"}};
   if (std::abs(number) < from) return base::toText(number, "N0", PlayersCulture());
   const int64_t size = std::abs(number);
-  const Unit& unit = *std::ranges::find_if(kUnits, [&](const Unit& one) { return size >= one.size; });
+  const Unit& unit = *std::ranges::find_if(kUnits, [&](const Unit& candidate) { return size >= candidate.size; });
   const int64_t tenths = number / (unit.size / 10);
   const bool isRound = tenths % 10 == 0 || std::abs(tenths) >= 1000;
-  const std::string shown = isRound ? base::toText(tenths / 10, "N0", PlayersCulture())
-                                    : base::toText(static_cast<double>(tenths) / 10, "N1", PlayersCulture());
-  return T("Dialogs", unit.key, {{"num", base::Any(shown)}});
+  const std::string text = isRound ? base::toText(tenths / 10, "N0", PlayersCulture())
+                                   : base::toText(static_cast<double>(tenths) / 10, "N1", PlayersCulture());
+  return T("Dialogs", unit.key, {{"num", base::Any(text)}});
 }
 
 int64_t RoundNumber(int64_t number) {

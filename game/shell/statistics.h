@@ -32,9 +32,9 @@ void TrackMessageClick(int64_t player, const MessageStat& stat);
 std::shared_ptr<sdk::track::Tracker> CurrentTracker();
 void SetCurrentTracker(std::weak_ptr<sdk::track::Tracker> tracker);
 template <sdk::track::Trackable T>
-bool Track(const T& what) {
+bool Track(const T& event) {
   const auto tracker = CurrentTracker();
-  return tracker && tracker->Log(what);
+  return tracker && tracker->Log(event);
 }
 
 }  // namespace game

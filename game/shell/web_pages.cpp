@@ -17,8 +17,8 @@ std::string WebPages::FullAddress(const std::string& address) {
 }
 
 void WebPages::Open(const std::string& address) {
-  const std::string whole = FullAddress(address);
-  if (!engine::openAddress(whole)) engine::addressFailed().raise(whole);
+  const std::string fullAddress = FullAddress(address);
+  if (!engine::openAddress(fullAddress)) engine::addressFailed().raise(fullAddress);
 }
 
 }  // namespace game

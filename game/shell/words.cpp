@@ -43,13 +43,13 @@ std::string AsTitle(const std::string& text) {
 }
 
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool allowDays) {
-  const int32_t whole = std::max(seconds, 0);
-  const int32_t days = whole / 86400, minutes = whole / 60 % 60, rest = whole % 60;
-  int32_t hours = whole / 3600 % 24;
+  const int32_t total = std::max(seconds, 0);
+  const int32_t days = total / 86400, minutes = total / 60 % 60, rest = total % 60;
+  int32_t hours = total / 3600 % 24;
   std::string parts = "DHMS";
   if (partLimit != INT32_MAX) {
     parts.clear();
-    const auto show = [&](char part, bool counts) {
+    const auto addPart = [&](char part, bool counts) {
       if (!counts || partLimit < 1) return;
       parts += part;
       --partLimit;
@@ -60,9 +60,9 @@ std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool al
     } else {
       hours += 24 * days;
     }
-    show('H', hours >= 1);
-    show('M', minutes >= 1);
-    show('S', rest >= 1);
+    addPart('H', hours >= 1);
+    addPart('M', minutes >= 1);
+    addPart('S', rest >= 1);
     if (seconds < 1) parts += 'S';
   }
   sdk::localization::NamedReplacements words{{"days", base::Any(days)},

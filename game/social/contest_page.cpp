@@ -22,8 +22,8 @@ void ContestPanelViewModel::onEnabled() {
   root_ = ModelRoot::Current();
   if (!root_ || !root_->PlayerNameCache) return;
   contest_ = &root_->PlayerNameCache->CurrentContest();
-  for (const Contest* shown : {contest_, &previousContest()}) {
-    following_ += shown->OnContestUpdated.on(engine::safely([this] {
+  for (const Contest* contest : {contest_, &previousContest()}) {
+    following_ += contest->OnContestUpdated.on(engine::safely([this] {
       needsRefresh_ = true;
       setUpdates(Updates::Both);
     }));
@@ -58,23 +58,23 @@ void ContestPanelViewModel::SpawnContents() {
   clearRows();
   if (!contest_) return;
   const int64_t self = root_->LocalPlayerInfo->Pid.Value().Value();
-  std::optional<size_t> own;
+  std::optional<size_t> ownRow;
   for (const auto& equal : contest_->Ranking()) {
     for (const int64_t player : equal) {
-      if (player == self) own = rows_.size();
+      if (player == self) ownRow = rows_.size();
       addRow(player, contest_);
     }
   }
-  if (!own) addRow(self, contest_);
-  start(showRow(rows_[own.value_or(0)]));  // players without points see who leads
+  if (!ownRow) addRow(self, contest_);
+  start(showRow(rows_[ownRow.value_or(0)]));  // players without points see who leads
   SetLastSeenRank();
 }
 
 void ContestPanelViewModel::SetLastSeenRank() {
   if (!contest_) return;
   const int32_t rank = contest_->GetRank(root_->LocalPlayerInfo->Pid.Value().Value());
-  const int32_t* seen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
-  if (!seen || *seen != rank)
+  const int32_t* lastSeen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
+  if (!lastSeen || *lastSeen != rank)
     CommitDetached(root_->TransactionProcessor, std::make_shared<game::SetLastSeenRank>(contest_->contestNum, rank));
 }
 

@@ -102,16 +102,16 @@ void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
-  glm::vec2 way = event.position - event.pressPosition;
-  if (state_ == State::IDLE && way.y < OnThisScreen(kStickingPixels)) {
-    const float share = std::clamp(way.y / OnThisScreen(kStickingPixels), 0.0f, 1.0f);
-    way.y *= share * share;
+  glm::vec2 movement = event.position - event.pressPosition;
+  if (state_ == State::IDLE && movement.y < OnThisScreen(kStickingPixels)) {
+    const float share = std::clamp(movement.y / OnThisScreen(kStickingPixels), 0.0f, 1.0f);
+    movement.y *= share * share;
   }
-  transform().setPosition(onInterface(event.pressPosition + way) + grip_);
+  transform().setPosition(onInterface(event.pressPosition + movement) + grip_);
   GameboardCameraSystem* camera = root_->GameboardCameraSystem;
   if (state_ == State::IDLE) {
-    castShadow(std::clamp(std::abs(way.y) / OnThisScreen(kPulledOutPixels), 0.0f, 1.0f));
-    if (std::abs(way.y) <= OnThisScreen(kPulledOutPixels)) return;
+    castShadow(std::clamp(std::abs(movement.y) / OnThisScreen(kPulledOutPixels), 0.0f, 1.0f));
+    if (std::abs(movement.y) <= OnThisScreen(kPulledOutPixels)) return;
     camera->Press();
     return setState(State::MOVING);
   }
@@ -150,8 +150,8 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   const engine::Ray ray = camera->ray(point);
   std::optional<TileCoordinates> nearest;
   float distance = 1e9f;
-  city->ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    const auto met = shown.object ? DistanceToBoxes(ray, *shown.object) : std::nullopt;
+  city->ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
+    const auto met = view.object ? DistanceToBoxes(ray, *view.object) : std::nullopt;
     if (met && *met < distance) distance = *met, nearest = tile;
   });
   GameboardModel& board = *root_->GameboardModel;
@@ -196,9 +196,9 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   // First the smile shrinks; then the house shows its joy.
   landing_.Number(
       object(), 0, 1, 0.15f, Ease::EaseOutCubic,
-      [this](float way) {
-        way_ = way;
-        transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, way)));
+      [this](float share) {
+        way_ = share;
+        transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, share)));
       },
       0, [this, tile, middle] { animate(tile, middle); });
   landing_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
@@ -221,11 +221,12 @@ void EmojiHandleViewModel::onLateUpdate() {
 void EmojiHandleViewModel::followRoof() {
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera) return;
-  const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
+  const glm::vec3 roof = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
   const float size = transform().localScale().y;
-  const glm::vec2 at(seen.x, seen.y + kHoverUnits * size), half = object().need<engine::Rect>().size() * (size / 2);
-  const glm::vec2 there = at + overCity_.MoveAside(OverCity::Pointer, {at - half, at + half});
-  transform().setPosition(glm::vec3(glm::mix(dropPosition_, there, way_), 0));
+  const glm::vec2 position(roof.x, roof.y + kHoverUnits * size),
+      half = object().need<engine::Rect>().size() * (size / 2);
+  const glm::vec2 target = position + overCity_.MoveAside(OverCity::Pointer, {position - half, position + half});
+  transform().setPosition(glm::vec3(glm::mix(dropPosition_, target, way_), 0));
 }
 
 void EmojiHandleViewModel::onDestroyed() {

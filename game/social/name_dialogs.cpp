@@ -82,8 +82,8 @@ void announceName(const ModelRoot& root) {
 bool isAnnounced(const ChatModel& notices, sdk::Pid player, const std::string& name) {
   for (int32_t i = notices.Messages.Count(); i-- > 0;) {
     const ChatMessage& message = *notices.Messages[i];
-    const auto* told = message.Metadata.find<base::Kind::Text>(ChatMessage::kMetadataKeyName);
-    if (told && message.Sender == player) return told->asText() == name;
+    const auto* announcedName = message.Metadata.find<base::Kind::Text>(ChatMessage::kMetadataKeyName);
+    if (announcedName && message.Sender == player) return announcedName->asText() == name;
   }
   return false;
 }

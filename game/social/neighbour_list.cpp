@@ -24,10 +24,10 @@ void NeighbourList::addRow(int64_t player, const Contest* contest) {
   addRow(std::make_shared<const ChatMessage>(std::move(about)), contest);
 }
 
-void NeighbourList::removeRow(size_t place) {
-  if (place >= rows_.size()) return;
-  if (rows_[place]) engine::destroy(rows_[place]->object());
-  rows_.erase(rows_.begin() + static_cast<ptrdiff_t>(place));
+void NeighbourList::removeRow(size_t index) {
+  if (index >= rows_.size()) return;
+  if (rows_[index]) engine::destroy(rows_[index]->object());
+  rows_.erase(rows_.begin() + static_cast<ptrdiff_t>(index));
 }
 
 void NeighbourList::clearRows() {

@@ -166,8 +166,8 @@ void SocialButtonViewModel::checkRank() {
   PlayerNameCache& players = *root_->PlayerNameCache;
   if (!players.AreContestsReady()) return;
   const Contest& contest = players.GetContest();
-  const int32_t* seen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest.contestNum);
-  NewRank.SetValue(seen && contest.GetRank(root_->LocalPlayerInfo->Pid.Value().Value()) != *seen);
+  const int32_t* lastSeen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest.contestNum);
+  NewRank.SetValue(lastSeen && contest.GetRank(root_->LocalPlayerInfo->Pid.Value().Value()) != *lastSeen);
   notifyBadge();
 }
 

@@ -79,11 +79,11 @@ void SocialPanelViewModel::OnChatSubmit() {
   engine::EventSystem::current().select(&Input->object());  // the button has taken the keyboard from it
   OnInputChanged();
   if (base::trim(text).empty() || !chat_) return;
-  const auto sending =
+  const auto sendTask =
       chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), PlayersCulture().language());
-  sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sending] {
-    (void)sending.errors();
-    if (sending.succeeded() && sending.value().IsSuccessful()) return;
+  sendTask.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sendTask] {
+    (void)sendTask.errors();
+    if (sendTask.succeeded() && sendTask.value().IsSuccessful()) return;
     if (!self && button && button->Draft.empty()) button->Draft = text;  // shown when the panel opens again
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);

@@ -24,7 +24,7 @@ class NeighbourList : public ViewModelBase {
  protected:
   ChatMessageViewModel* addRow(ChatMessagePtr message, const Contest* contest = nullptr);
   void addRow(int64_t player, const Contest* contest = nullptr);  // for a player without a message
-  void removeRow(size_t place);
+  void removeRow(size_t index);
   void clearRows();
   std::vector<engine::Ref<ChatMessageViewModel>> rows_;
 };

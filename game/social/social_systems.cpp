@@ -189,12 +189,12 @@ SocialSystems::~SocialSystems() {
 base::Task<> SocialSystems::announceScore() {
   constexpr double kRetrySeconds = 15;
   if (std::exchange(isAnnouncing_, true)) co_return;
-  const base::Hold told([this, alive = life_.ref()] {
+  const base::Hold cleanup([this, alive = life_.ref()] {
     if (alive) isAnnouncing_ = false;
   });
   while (const int32_t untold = kUnannouncedScores.Value()) {
-    const auto sending = sendScore();
-    if (co_await base::within(life_, sending)) {
+    const auto sendTask = sendScore();
+    if (co_await base::within(life_, sendTask)) {
       kUnannouncedScores.Set(kUnannouncedScores.Value() - untold);
     } else {
       const auto resting = base::delay(kRetrySeconds);
@@ -210,9 +210,9 @@ base::Task<bool> SocialSystems::sendScore() {
   const SyncResult synced = co_await base::within(life_, syncing);
   const PushResultType pushed = synced.GetLastPush().ResultType;
   if (pushed != PushResultType::PushedAllChanges && pushed != PushResultType::NoLocalChanges) co_return false;
-  const auto sending = notices->SendMessage("ScoreChange", ChatMessage::Meta(ChatMessage::MessageType::Notification),
-                                            PlayersCulture().language());
-  co_return (co_await base::within(life_, sending)).IsSuccessful();
+  const auto sendTask = notices->SendMessage("ScoreChange", ChatMessage::Meta(ChatMessage::MessageType::Notification),
+                                             PlayersCulture().language());
+  co_return (co_await base::within(life_, sendTask)).IsSuccessful();
 }
 
 }  // namespace game

@@ -37,16 +37,16 @@ void showFailure() {
 base::Task<> openPage() {
   static bool isOpening = false;  // a second tap must not open a second page
   if (std::exchange(isOpening, true)) co_return;
-  const base::Hold ended([] { isOpening = false; });
+  const base::Hold cleanup([] { isOpening = false; });
   ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
   const auto loggingIn = packages.EnsureLoggedIn();
   if (!co_await loggingIn) co_return;
   const auto client = packages.Client();
   std::string page;
   try {
-    const auto asking = client->RequestJson(std::string("support/v1/apps/") + ClientPackages::AppId + "/conversations",
-                                            sdk::WebMethod::Post, SupportConfiguration(packages.Pid.Value().Value()));
-    const sdk::JsonResult answer = co_await asking;
+    const auto request = client->RequestJson(std::string("support/v1/apps/") + ClientPackages::AppId + "/conversations",
+                                             sdk::WebMethod::Post, SupportConfiguration(packages.Pid.Value().Value()));
+    const sdk::JsonResult answer = co_await request;
     if (answer.IsSuccessful() && answer.Response && answer.Response->Text)
       page = sdk::CollectionsUtil::GetString(sdk::Json::Deserialize(*answer.Response->Text)["data"], "page");
   } catch (const base::Error& error) {
@@ -80,9 +80,9 @@ void addPurchases(Value& about) {
 Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags, const std::string& tagOperator,
                            bool isFeedback) {
   const auto list = [](const std::vector<std::string>& texts) {
-    Value all = Value::list();
-    for (const std::string& text : texts) all.asList().push_back(text);
-    return all;
+    Value values = Value::list();
+    for (const std::string& text : texts) values.asList().push_back(text);
+    return values;
   };
   Value configuration =
       Value::map({{"metadata", Value::map({{"tags", list({QorvaneConstants::SupportGameTag, "android"})},

@@ -71,7 +71,7 @@ std::optional<glm::vec2> MiddleOf(const GameboardModel& town) {
   }
   if (houses.empty()) return std::nullopt;
   const glm::vec2 middle = sum / static_cast<float>(houses.size());
-  return *std::ranges::min_element(houses, {}, [&](const glm::vec2& one) { return glm::distance(one, middle); });
+  return *std::ranges::min_element(houses, {}, [&](const glm::vec2& house) { return glm::distance(house, middle); });
 }
 
 // Returns a function that moves the camera back to its current view.
@@ -305,10 +305,10 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
   SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
   handle.transform().setLocalPosition({x, 0, z});
-  const SceneObject* shown = view->GetBuilding(tile);
-  if (const SceneObject* roof = shown ? shown->find("CoinAnchor") : nullptr) {
-    const glm::vec3 at = handle.transform().position();
-    handle.transform().setPosition({at.x, roof->transform().position().y, at.z});
+  const SceneObject* shownBuilding = view->GetBuilding(tile);
+  if (const SceneObject* roof = shownBuilding ? shownBuilding->find("CoinAnchor") : nullptr) {
+    const glm::vec3 position = handle.transform().position();
+    handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
   }
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
   handle.add<VisitMinigameController>().Visit = self;

@@ -74,13 +74,13 @@ void VisitPanelViewModel::onEnabled() {
   ViewModelBase::onEnabled();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
-  const auto show = [this](const INotifyOnChanged& value, const char* name) {
+  const auto follow = [this](const INotifyOnChanged& value, const char* name) {
     following_ += value.Changed.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
     NotifyPropertyChanged(name);
   };
-  show(root->GameboardModel->CityScore, "GetCityScore");
-  show(root->GameboardModel->Population, "GetPopulation");
-  show(root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin), "GetCoinsPerHour");
+  follow(root->GameboardModel->CityScore, "GetCityScore");
+  follow(root->GameboardModel->Population, "GetPopulation");
+  follow(root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin), "GetCoinsPerHour");
 }
 
 void VisitPanelViewModel::onDisabled() {

@@ -16,8 +16,8 @@ const RoadPiece& RoadPieceAt(int32_t mask) {
 }
 
 TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world) {
-  const glm::vec3 place = board.toLocal(world);
-  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
+  const glm::vec3 position = board.toLocal(world);
+  return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
 }
 
 glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile) {

@@ -16,9 +16,9 @@ BoardModels BoardModelsOf(const ModelRoot& root) {
 }
 
 // Tests in the box's local space, so that a rotated house does not get a larger box.
-static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& place,
+static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& transform,
                                           const engine::Bounds& box) {
-  const glm::vec3 from = place.toLocal(ray.from), way = place.toLocal(ray.from + ray.direction) - from;
+  const glm::vec3 from = transform.toLocal(ray.from), way = transform.toLocal(ray.from + ray.direction) - from;
   float enter = 0, leave = std::numeric_limits<float>::max();
   for (int axis = 0; axis < 3; ++axis) {
     if (std::abs(way[axis]) < 1e-6f) {
@@ -35,9 +35,9 @@ static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
-    const auto at =
+    const auto distance =
         meshFilter.mesh() ? distanceToBox(ray, meshFilter.transform(), meshFilter.mesh()->bounds()) : std::nullopt;
-    if (at && (!nearest || *at < *nearest)) nearest = at;
+    if (distance && (!nearest || *distance < *nearest)) nearest = distance;
   });
   return nearest;
 }
@@ -56,15 +56,15 @@ static std::optional<float> distanceToFace(const engine::Ray& ray, const glm::ve
 static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& meshFilter,
                             std::optional<float>& nearest) {
   const engine::Mesh& mesh = *meshFilter.mesh();
-  const engine::Transform& place = meshFilter.transform();
-  const glm::vec3 from = place.toLocal(ray.from);
-  const engine::Ray own{from, place.toLocal(ray.from + ray.direction) - from};
+  const engine::Transform& transform = meshFilter.transform();
+  const glm::vec3 from = transform.toLocal(ray.from);
+  const engine::Ray localRay{from, transform.toLocal(ray.from + ray.direction) - from};
   for (size_t i = 0; i < mesh.parts().size(); ++i) {
-    if (!distanceToBox(ray, place, mesh.bounds(static_cast<uint16_t>(i)))) continue;
+    if (!distanceToBox(ray, transform, mesh.bounds(static_cast<uint16_t>(i)))) continue;
     const engine::Mesh::Part& part = mesh.parts()[i];
-    const auto corner = [&](uint32_t at) { return mesh.vertices()[mesh.indices()[at]].position; };
-    for (uint32_t at = part.first; at < part.first + part.count; at += 3) {
-      const auto distance = distanceToFace(own, corner(at), corner(at + 1), corner(at + 2));
+    const auto corner = [&](uint32_t index) { return mesh.vertices()[mesh.indices()[index]].position; };
+    for (uint32_t index = part.first; index < part.first + part.count; index += 3) {
+      const auto distance = distanceToFace(localRay, corner(index), corner(index + 1), corner(index + 2));
       if (distance && (!nearest || *distance < *nearest)) nearest = distance;
     }
   }
@@ -91,9 +91,9 @@ struct Nearest {
   const engine::Ray& ray;
   std::optional<TileCoordinates> tile;
   float distance = std::numeric_limits<float>::max();
-  void consider(TileCoordinates at, const engine::SceneObject& house) {
+  void consider(TileCoordinates candidate, const engine::SceneObject& house) {
     const auto face = house.active() ? DistanceToFaces(ray, house) : std::nullopt;
-    if (face && *face < distance) distance = *face, tile = at;
+    if (face && *face < distance) distance = *face, tile = candidate;
   }
 };
 
@@ -104,17 +104,17 @@ bool isHouse(const GameboardView::Data& tileView, const BoardModels& models) {
 }  // namespace
 
 std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& board) {
-  Nearest seen{ray};
-  board.ghosts.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { seen.consider(tile, house); });
-  return seen.tile;
+  Nearest nearest{ray};
+  board.ghosts.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { nearest.consider(tile, house); });
+  return nearest.tile;
 }
 
 static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
-  Nearest seen{ray};
+  Nearest nearest{ray};
   board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (tileView.object && isHouse(tileView, models)) seen.consider(tile, *tileView.object);
+    if (tileView.object && isHouse(tileView, models)) nearest.consider(tile, *tileView.object);
   });
-  return seen;
+  return nearest;
 }
 
 std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& board,
@@ -122,18 +122,18 @@ std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownB
   return nearestHouse(ray, board, models).tile;
 }
 
-bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models) {
-  return nearestHouse({from, place - from}, board, models).distance < 1;
+bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& board, const BoardModels& models) {
+  return nearestHouse({from, to - from}, board, models).distance < 1;
 }
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
-  Nearest seen{ray};
+  Nearest nearest{ray};
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (tileView.object) seen.consider(tile, *tileView.object);
+    if (tileView.object) nearest.consider(tile, *tileView.object);
   };
   board.city.ForEach(consider);
   board.land.ForEach(consider);
-  return seen;
+  return nearest;
 }
 
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& board) {

@@ -31,7 +31,7 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 
 // Whether a house stands between the two points.
-bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models);
+bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& board, const BoardModels& models);
 
 // The tile of whatever is visible there: a house, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& board);

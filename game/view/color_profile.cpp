@@ -8,10 +8,10 @@
 namespace game {
 
 template <class T>
-static const T* entryOf(const std::vector<T>& all, ColorPalette::Variation variation) {
-  if (all.empty()) return nullptr;
+static const T* entryOf(const std::vector<T>& entries, ColorPalette::Variation variation) {
+  if (entries.empty()) return nullptr;
   const uint32_t number = variation ? *variation : static_cast<uint32_t>(base::random().next());
-  return &all[number % all.size()];
+  return &entries[number % entries.size()];
 }
 
 static constexpr engine::Color kMissingColor{1, 0, 1};

@@ -4,21 +4,21 @@
 
 namespace game {
 
-void CombinedScale::Set(engine::SceneObject& building, By who, const glm::vec3& size) {
+void CombinedScale::Set(engine::SceneObject& building, By cause, const glm::vec3& size) {
   auto* shared = building.get<CombinedScale>();
   if (!shared) {
     shared = &building.add<CombinedScale>();
     shared->baseScale_ = building.transform().localScale();
   }
-  shared->sizes_[static_cast<size_t>(who)] = size;
-  glm::vec3 all = shared->baseScale_;
-  for (const glm::vec3& one : shared->sizes_) all *= one;
-  building.transform().setLocalScale(all);
+  shared->sizes_[static_cast<size_t>(cause)] = size;
+  glm::vec3 scale = shared->baseScale_;
+  for (const glm::vec3& factor : shared->sizes_) scale *= factor;
+  building.transform().setLocalScale(scale);
 }
 
-glm::vec3 CombinedScale::Get(const engine::SceneObject& building, By who) {
+glm::vec3 CombinedScale::Get(const engine::SceneObject& building, By cause) {
   const auto* shared = building.get<CombinedScale>();
-  return shared ? shared->sizes_[static_cast<size_t>(who)] : glm::vec3(1);
+  return shared ? shared->sizes_[static_cast<size_t>(cause)] : glm::vec3(1);
 }
 
 }  // namespace game

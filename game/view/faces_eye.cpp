@@ -10,8 +10,8 @@ namespace game {
 void FacesEye::onLateUpdate() {
   const engine::Camera* camera = engine::Camera::main();
   if (!camera) return;
-  const glm::vec3 ahead = camera->transform().forward();
-  transform().setEuler({0, glm::degrees(std::atan2(ahead.x, ahead.z)), lean});
+  const glm::vec3 forward = camera->transform().forward();
+  transform().setEuler({0, glm::degrees(std::atan2(forward.x, forward.z)), lean});
 }
 
 }  // namespace game

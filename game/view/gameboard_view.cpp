@@ -118,11 +118,11 @@ GameboardView::Data* GameboardView::tileViewAt(TileCoordinates tile) { return co
 void GameboardView::onLateUpdate() {
   if (!models_) return;
   const size_t limit = tilesPerFrame_;
-  auto* kept = object().get<KeptTiles>();
+  auto* keptTiles = object().get<KeptTiles>();
   if (redrawsAll_) {
     redrawsAll_ = false;
     isInitialDrawing_ = true;
-    if (kept) kept->Clear();
+    if (keptTiles) keptTiles->Clear();
     // Also redraw tiles that only the last city had.
     for (const auto& [index, tileView] : tiles_) changes_.insert(index);
     if (const BoardTiles::Tiles* tiles = models_->Board.AllTiles()) {
@@ -132,7 +132,7 @@ void GameboardView::onLateUpdate() {
   std::vector<int32_t> tilesToDraw;
   for (const int32_t index : changes_) {
     if (limit > 0 && tilesToDraw.size() == limit) break;
-    if (!kept || !kept->Contains(index)) tilesToDraw.push_back(index);
+    if (!keptTiles || !keptTiles->Contains(index)) tilesToDraw.push_back(index);
   }
   for (const int32_t index : tilesToDraw) {
     changes_.erase(index);  // first, so that a tile that fails to draw does not block the others
@@ -174,8 +174,8 @@ std::optional<MaterialMapType> GameboardView::swappedMaterialsAt(TileCoordinates
 
 void GameboardView::reswapMaterials(TileCoordinates tile) {
   const Data* tileView = Find(tile);
-  const auto look = swappedMaterialsAt(tile);
-  if (look && tileView && tileView->object) MaterialMapper::Instance().RemapMaterials(*tileView->object, *look);
+  const auto swapped = swappedMaterialsAt(tile);
+  if (swapped && tileView && tileView->object) MaterialMapper::Instance().RemapMaterials(*tileView->object, *swapped);
 }
 
 void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
@@ -197,13 +197,13 @@ void GameboardView::RestoreAllMaterials() {
   while (!swappedMaterials_.empty()) RestoreMaterials(TileCoordinates(swappedMaterials_.begin()->first));
 }
 
-SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::vec3& at, float yaw) {
+SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::vec3& position, float yaw) {
   if (!original) return nullptr;
   SceneObject& instance = engine::copy(*original, &object());
-  instance.transform().setLocalPosition(at);
+  instance.transform().setLocalPosition(position);
   instance.transform().setLocalEuler({0, yaw, 0});
   instance.setLayers(object().layer());
-  instance.rename(TileAt(transform(), transform().toWorld(at)).ToString() + "_" + original->name());
+  instance.rename(TileAt(transform(), transform().toWorld(position)).ToString() + "_" + original->name());
   return &instance;
 }
 
@@ -212,8 +212,8 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   for (int32_t x = -2; x <= 2; ++x) {
     for (int32_t y = -2; y <= 2; ++y) {
       if (x == 0 && y == 0) continue;
-      const TilePtr near = models_->Plan.GetInternal((tile + TileCoordinates(x, y)).index);
-      if (!near || near->ZoneType(models_->ProtoDB) == ZoneType::EMPTY) continue;
+      const TilePtr neighbour = models_->Plan.GetInternal((tile + TileCoordinates(x, y)).index);
+      if (!neighbour || neighbour->ZoneType(models_->ProtoDB) == ZoneType::EMPTY) continue;
       if (std::max(std::abs(x), std::abs(y)) == 1) return 1;
       distance = 2;
     }
@@ -258,7 +258,7 @@ bool GameboardView::isDrawnByPlan(TileCoordinates tile) const {
 }
 
 SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates tile) {
-  const auto mask = [&](TileCoordinates at) { return RoadMask(tiles, models().ProtoDB, at); };
+  const auto mask = [&](TileCoordinates road) { return RoadMask(tiles, models().ProtoDB, road); };
   int32_t arms = mask(tile);
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask != arms) continue;
@@ -276,8 +276,8 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
 
 // The corners of an object between these heights.
 template <class See>
-static void eachCorner(const SceneObject& thing, float above, float below, See&& see) {
-  thing.each<engine::MeshFilter>(
+static void eachCorner(const SceneObject& object, float above, float below, See&& see) {
+  object.each<engine::MeshFilter>(
       [&](const engine::MeshFilter& part) {
         if (!part.mesh()) return;
         for (const engine::Vertex& corner : part.mesh()->vertices()) {
@@ -291,38 +291,39 @@ static constexpr float kGroundShadeHeight = 0.01f, kHeadHeight = 0.24f;  // ligh
 
 // Moves an object on the pavement aside, so that it does not block the gate in the middle of its tile, and shrinks it
 // if it would reach beyond `end`.
-static void fitBesideGate(SceneObject& thing, bool far, float end) {
+static void fitBesideGate(SceneObject& object, bool far, float end) {
   constexpr float kHalfGateWidth = 0.11f, kFullTileWidth = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
-  eachCorner(thing, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
-    low = std::min(low, at.x);
-    high = std::max(high, at.x);
+  eachCorner(object, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& corner) {
+    low = std::min(low, corner.x);
+    high = std::max(high, corner.x);
   });
   if (high - low > kFullTileWidth) return;
   const float size = std::min(1.0f, (end - kHalfGateWidth) / std::max(high - low, kGroundShadeHeight)),
               aside = kHalfGateWidth - low * size;
-  glm::vec3 place = thing.transform().localPosition();
-  place.x = far ? -aside : aside;
-  thing.transform().setLocalPosition(place);
-  thing.transform().setLocalScale(glm::vec3(size));
+  glm::vec3 position = object.transform().localPosition();
+  position.x = far ? -aside : aside;
+  object.transform().setLocalPosition(position);
+  object.transform().setLocalScale(glm::vec3(size));
 }
 
 // How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
 // over the pavement.
-static float distanceBehindWalkers(const SceneObject& thing) {
+static float distanceBehindWalkers(const SceneObject& object) {
   constexpr float kFrontReach = 0.005f;  // towards the road
   float front = kFrontReach;
-  eachCorner(thing, kGroundShadeHeight, kHeadHeight, [&](const glm::vec3& at) { front = std::max(front, at.z); });
+  eachCorner(object, kGroundShadeHeight, kHeadHeight,
+             [&](const glm::vec3& corner) { front = std::max(front, corner.z); });
   return front - kFrontReach;
 }
 
 // Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
-SceneObject* GameboardView::placeOnPavement(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
+SceneObject* GameboardView::placeOnPavement(const Ref<SceneObject>& original, SceneObject& road, bool far) {
   constexpr float kPavementDistance = 0.425f, kNextGateDistance = 0.89f;
-  if (!thing) return nullptr;
-  SceneObject& instance = engine::copy(*thing, &road);
-  const float back = kPavementDistance + distanceBehindWalkers(instance);
-  instance.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
+  if (!original) return nullptr;
+  SceneObject& instance = engine::copy(*original, &road);
+  const float distance = kPavementDistance + distanceBehindWalkers(instance);
+  instance.transform().setLocalPosition({0, kLawnHeight, far ? distance : -distance});
   instance.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   fitBesideGate(instance, far, kNextGateDistance);
   instance.getOrAdd<Sway>();

@@ -58,7 +58,7 @@ class GameboardView : public engine::Component {
   static void clear(Data& tileView);
   void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
   std::optional<MaterialMapType> swappedMaterialsAt(TileCoordinates tile) const;
-  engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
+  engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& position, float yaw);
   engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare = false);
   // Distance from buildings: 1: next to one, 2: at two tiles, 3: farther away.
   int32_t distanceFromBuildings(TileCoordinates tile) const;
@@ -75,8 +75,8 @@ class GameboardView : public engine::Component {
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
   void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
   void decorateHome(engine::SceneObject& building, const TileData& data) const;
-  static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& thing, engine::SceneObject& road,
-                                              bool far);
+  static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& original,
+                                              engine::SceneObject& road, bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
   bool isDrawnByPlan(TileCoordinates tile) const;

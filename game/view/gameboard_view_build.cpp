@@ -34,9 +34,9 @@ static void raiseDust(const engine::SceneObject& building) {
 }
 
 // False for streets and open land, and where a real building appears.
-bool GameboardViewBuild::folds(TileCoordinates tile, const Data& planned) const {
-  if (!planned.object || !planned.data) return false;
-  const ZoneType zone = planned.data->ZoneType(models().ProtoDB);
+bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const {
+  if (!tileView.object || !tileView.data) return false;
+  const ZoneType zone = tileView.data->ZoneType(models().ProtoDB);
   const TilePtr saved = models().Board.Get(tile);
   const bool stands = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !stands;

@@ -10,7 +10,7 @@ class GameboardViewBuild final : public GameboardView {
   void onAttached() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().Plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
-  bool folds(TileCoordinates tile, const Data& planned) const;
+  bool folds(TileCoordinates tile, const Data& tileView) const;
   void showAsPlan(engine::SceneObject& building) const;
   base::Subscriptions planEvents_;
 };

@@ -178,8 +178,8 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   showSpawned(tile, tileView.object.get());
 }
 
-void GameboardViewCity::RevealPlace(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
-  newest_ = {place, engine::frameTime().now + seconds, std::move(others)};
+void GameboardViewCity::RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others) {
+  newest_ = {position, engine::frameTime().now + seconds, std::move(others)};
 }
 
 void GameboardViewCity::noteNewestObject(const SceneObject& instance, double paintingSeconds) {
@@ -214,20 +214,20 @@ void GameboardViewCity::ShowSheen(TileCoordinates tile, bool on) {
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->object) return;
   // Swapped materials must be removed in reverse order.
-  const auto above = swappedMaterialsAt(tile);
-  MaterialMapper& looks = MaterialMapper::Instance();
-  if (above) looks.RestoreMaterials(*tileView->object, *above);
+  const auto swapped = swappedMaterialsAt(tile);
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  if (swapped) mapper.RestoreMaterials(*tileView->object, *swapped);
   if (on)
-    looks.RemapMaterials(*tileView->object, MaterialMapType::SHEEN);
+    mapper.RemapMaterials(*tileView->object, MaterialMapType::SHEEN);
   else
-    looks.RestoreMaterials(*tileView->object, MaterialMapType::SHEEN);
+    mapper.RestoreMaterials(*tileView->object, MaterialMapType::SHEEN);
   reswapMaterials(tile);
 }
 
 static bool isInSight(const SceneObject& object) {
   const engine::Camera* camera = engine::Camera::main();
-  const glm::vec3 at = camera ? camera->worldToViewport(object.transform().position()) : glm::vec3(-1);
-  return std::min(at.x, at.y) >= 0 && std::max(at.x, at.y) <= 1;
+  const glm::vec3 viewportPoint = camera ? camera->worldToViewport(object.transform().position()) : glm::vec3(-1);
+  return std::min(viewportPoint.x, viewportPoint.y) >= 0 && std::max(viewportPoint.x, viewportPoint.y) <= 1;
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
@@ -277,15 +277,15 @@ void GameboardViewCity::unwrapFinished() {
   if (!models().Processor || models().Board.IsVisiting() || engine::frameTime().realNow < retriesAt_) return;
   if (!automaticSites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
-  for (auto at = automaticSites_.begin(); at != automaticSites_.end();) {
-    const Data* tileView = Find(TileCoordinates(*at));
+  for (auto it = automaticSites_.begin(); it != automaticSites_.end();) {
+    const Data* tileView = Find(TileCoordinates(*it));
     const bool isSite = tileView && tileView->object && !IsBuilt(*tileView->data);
     if (isSite && secondsLeft(*tileView->data) > 0) {
-      ++at;
+      ++it;
       continue;
     }
-    if (isSite) ready.push_back(*at);
-    at = automaticSites_.erase(at);
+    if (isSite) ready.push_back(*it);
+    it = automaticSites_.erase(it);
   }
   for (const int32_t tile : ready) unwrapSite(TileCoordinates(tile), false);
 }

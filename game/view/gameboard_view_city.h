@@ -31,7 +31,7 @@ class GameboardViewCity final : public GameboardView {
   const std::optional<Newest>& GetNewest() const { return newest_; }
   // Has houses fold down that hide this place, for `seconds` and a while longer. It then counts as the newest object,
   // so dialogs may wait, too.
-  void RevealPlace(const glm::vec3& place, double seconds, std::vector<glm::vec3> others = {});
+  void RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others = {});
   // A new object on a tile; subscribers may animate it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // the park stays, but its animal has changed or left

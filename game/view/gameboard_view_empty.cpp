@@ -40,9 +40,9 @@ float foldingScale(float share) {
 float growingScale(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
 
 MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool on) {
-  MaterialMapper& looks = MaterialMapper::Instance();
-  return on ? looks.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
-            : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  return on ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+            : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
 }
 
 // Trees, flowers and sketched houses, but no signs.
@@ -54,9 +54,9 @@ void eachPlant(const SceneObject& land, F&& visit) {
 }
 
 std::vector<SceneObject*> plantsOn(const SceneObject& land) {
-  std::vector<SceneObject*> all;
-  eachPlant(land, [&all](SceneObject& plant) { all.push_back(&plant); });
-  return all;
+  std::vector<SceneObject*> plants;
+  eachPlant(land, [&plants](SceneObject& plant) { plants.push_back(&plant); });
+  return plants;
 }
 
 // Visits the ground's mesh, without the plants.
@@ -86,8 +86,8 @@ void GameboardViewEmpty::onAttached() {
   landEvents_ +=
       models().Board.OnGameboardInitialized.on(engine::safely([this] { finishFlips(true); }));  // for another city
   landEvents_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
-  landEvents_ +=
-      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
+  landEvents_ += models().Plan.OnChanged.on(
+      engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
   landEvents_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   landEvents_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
@@ -141,11 +141,11 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
   if (!area || area->Tiles.empty()) return;
   const TileCoordinates sign = signOf(*area);
   constexpr float kNotYet = -1e6f;
-  for (const ProtoTileCoordinate& one : area->Tiles) {
-    const TileCoordinates tile = one.ToTileCoordinates();
+  for (const ProtoTileCoordinate& coordinate : area->Tiles) {
+    const TileCoordinates tile = coordinate.ToTileCoordinates();
     const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
-    const float far = glm::length(away);
-    flips_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
+    const float distance = glm::length(away);
+    flips_[tile.index] = {kNotYet, distance > 0 ? away / distance : glm::vec2(0, 1), {}};
   }
   if (!waitsForAnnouncement(subdivisionId)) StartFlips(*area);
 }
@@ -153,8 +153,8 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
 void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
   const TileCoordinates sign = signOf(area);
   std::vector<std::pair<float, Flip*>> order;
-  for (const ProtoTileCoordinate& one : area.Tiles) {
-    const TileCoordinates tile = one.ToTileCoordinates();
+  for (const ProtoTileCoordinate& coordinate : area.Tiles) {
+    const TileCoordinates tile = coordinate.ToTileCoordinates();
     const auto found = flips_.find(tile.index);
     if (found == flips_.end()) continue;  // the player has built there meanwhile
     order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)),
@@ -163,7 +163,7 @@ void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
   if (order.empty()) return;
   std::ranges::stable_sort(order, {}, &std::pair<float, Flip*>::first);
   float wait = look().TileUnlockTileFlipInitialDelay;
-  for (const auto& [far, flip] : order) {
+  for (const auto& [distance, flip] : order) {
     flip->time = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
@@ -216,13 +216,13 @@ void GameboardViewEmpty::finishFlips(bool evenUnannounced) {
 void GameboardViewEmpty::RealizeChanges(bool) {
   if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  for (auto at = flips_.begin(); at != flips_.end();) {
-    const float before = at->second.time;
-    at->second.time += seconds;
-    const TileCoordinates tile(at->first);
-    const bool goesOn = at->second.time <= 0 || flip(tile, at->second, before);
-    if (!goesOn) endFlip(at->second);
-    at = goesOn ? std::next(at) : flips_.erase(at);
+  for (auto it = flips_.begin(); it != flips_.end();) {
+    const float before = it->second.time;
+    it->second.time += seconds;
+    const TileCoordinates tile(it->first);
+    const bool goesOn = it->second.time <= 0 || flip(tile, it->second, before);
+    if (!goesOn) endFlip(it->second);
+    it = goesOn ? std::next(it) : flips_.erase(it);
     if (goesOn) continue;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
       if (models().Board.Get(tile + step) && !models().Land.IsUnlocked((tile + step).index)) redraw(tile + step);
@@ -298,12 +298,12 @@ void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& l
   constexpr float kSamePlaceTiles = 1e-3f;
   std::vector<SceneObject*> oldPlants = before ? plantsOn(*before) : std::vector<SceneObject*>();
   eachPlant(land, [&oldPlants](SceneObject& child) {
-    const auto same = std::ranges::find_if(oldPlants, [&](const SceneObject* old) {
+    const auto found = std::ranges::find_if(oldPlants, [&](const SceneObject* old) {
       return old->name() == child.name() &&
              glm::distance(old->transform().localPosition(), child.transform().localPosition()) < kSamePlaceTiles;
     });
-    const float formerScale = same == oldPlants.end() ? 0 : CombinedScale::Get(**same, CombinedScale::By::Growing).y;
-    if (same != oldPlants.end()) oldPlants.erase(same);
+    const float formerScale = found == oldPlants.end() ? 0 : CombinedScale::Get(**found, CombinedScale::By::Growing).y;
+    if (found != oldPlants.end()) oldPlants.erase(found);
     if (formerScale == 1) return;
     const Ref<SceneObject> plant(&child);
     setGrown(plant, formerScale);
@@ -332,15 +332,16 @@ constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
 // do those of the grid.
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
   constexpr int32_t kMaxStreetTiles = 5;
-  const auto isRoad = [&](TileCoordinates at) {
-    const TilePtr standing = models().Board.Get(at);
-    return standing && standing->ZoneType(models().ProtoDB) == ZoneType::ROAD;
+  const auto isRoad = [&](TileCoordinates other) {
+    const TilePtr saved = models().Board.Get(other);
+    return saved && saved->ZoneType(models().ProtoDB) == ZoneType::ROAD;
   };
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
-    TileCoordinates at = tile + step;
-    for (int32_t far = 1; far < kMaxStreetTiles && !models().Land.IsUnlocked(at.index); ++far) at = at + step;
-    if (models().Land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
+    TileCoordinates next = tile + step;
+    for (int32_t distance = 1; distance < kMaxStreetTiles && !models().Land.IsUnlocked(next.index); ++distance)
+      next = next + step;
+    if (models().Land.IsUnlocked(next.index) && isRoad(next) && isRoad(next + step)) return static_cast<int32_t>(side);
   }
   if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
   return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kStreetAlongZ : -1;
@@ -355,8 +356,8 @@ GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) cons
   int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
   for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
     for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
-      const TileCoordinates at = tile + TileCoordinates(x, y);
-      if (!models().Board.Get(at) || !models().Land.IsUnlocked(at.index)) continue;
+      const TileCoordinates neighbour = tile + TileCoordinates(x, y);
+      if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
       near = true;
       ahead += x + y;
     }
@@ -364,8 +365,9 @@ GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) cons
   if (!near || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
     return draft;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
-    const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().Land.IsUnlocked(beside.index) && streetFrom(beside) >= 0) draft.house = static_cast<int32_t>(side);
+    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().Land.IsUnlocked(neighbour.index) && streetFrom(neighbour) >= 0)
+      draft.house = static_cast<int32_t>(side);
   }
   return draft;
 }
@@ -389,8 +391,8 @@ void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, cons
 void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const {
   if (!look().Rim) return;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
-    const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().Board.Get(beside) || !models().Land.IsUnlocked(beside.index)) continue;
+    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
     SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
     rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
   }
@@ -546,9 +548,9 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     if (draft == Draft()) addWild(*land, tile, look().WildLocked, random);
     return land;
   }
-  if (SceneObject* standing = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again
-    standing->setParent(land, engine::Keep::Local);
-    standing->setLayers(land->layer());
+  if (SceneObject* sign = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again
+    sign->setParent(land, engine::Keep::Local);
+    sign->setLayers(land->layer());
     return land;
   }
   const bool premium = area && area->LandType == SubdivisionType::Premium;

@@ -44,8 +44,8 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
   SceneObject* building = city_->GetBuilding(tile);
   if (std::exchange(now, bend) == bend || !building) return;
   const SceneObject* roof = building->find("CoinAnchor");
-  const glm::vec3 place = building->transform().localPosition();
-  const glm::vec4 value(place.x, place.z, roof ? roof->transform().localPosition().y : 0, -bend);
+  const glm::vec3 position = building->transform().localPosition();
+  const glm::vec4 value(position.x, position.z, roof ? roof->transform().localPosition().y : 0, -bend);
   setValue(*building, "_Bend", value);
 }
 

@@ -51,7 +51,7 @@ void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look)
 const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
   if (!models_ || models_->Board.IsVisiting()) return nullptr;
   const auto found =
-      std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.isTaken(); });
+      std::ranges::find_if(ghosts_, [&](const Ghost& ghost) { return ghost.tile == tile && !ghost.isTaken(); });
   return found == ghosts_.end() ? nullptr : &*found;
 }
 
@@ -103,13 +103,13 @@ void GhostHouses::onUpdate() {
   if (ghosts_.empty() || models_->Board.IsVisiting()) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::vector<Ghost> ended;
-  for (auto at = ghosts_.begin(); at != ghosts_.end();) {
-    if (advance(*at, seconds)) {
-      ++at;
+  for (auto it = ghosts_.begin(); it != ghosts_.end();) {
+    if (advance(*it, seconds)) {
+      ++it;
       continue;
     }
-    ended.push_back(std::move(*at));
-    at = ghosts_.erase(at);
+    ended.push_back(std::move(*it));
+    it = ghosts_.erase(it);
   }
   for (const Ghost& ghost : ended) {
     engine::destroy(ghost.object);
@@ -139,16 +139,16 @@ bool GhostHouses::advance(Ghost& ghost, float seconds) {
     ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * appearScale * leaveScale));
     return isFree(ghost.tile) && (ghost.stays || ghost.time < kOfferSeconds);
   }
-  const float since = ghost.time - ghost.takenAt;
+  const float sinceTaken = ghost.time - ghost.takenAt;
   // The ghost swells and vanishes; the site appears a moment later.
-  const float share = std::min(since / kVanishSeconds, 1.0f),
+  const float share = std::min(sinceTaken / kVanishSeconds, 1.0f),
               size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
   ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * std::max(0.0f, size)));
-  if (before - ghost.takenAt < kVanishSeconds && since >= kVanishSeconds && look_ && look_->DemolishEffect) {
+  if (before - ghost.takenAt < kVanishSeconds && sinceTaken >= kVanishSeconds && look_ && look_->DemolishEffect) {
     SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());
     puff.transform().setLocalPosition(ghost.object->transform().localPosition());
   }
-  return since < kBuiltSeconds;
+  return sinceTaken < kBuiltSeconds;
 }
 
 // Removes the oldest offers if the city has no room for more buildings of a zone.
@@ -157,7 +157,7 @@ void GhostHouses::removeSurplus() {
        zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {
     const int32_t limit = models_->Board.GetZoneLimit(zone);
     if (limit < 0) continue;
-    const auto isOffered = [&](const Ghost& one) { return one.zone == zone && !one.isTaken(); };
+    const auto isOffered = [&](const Ghost& ghost) { return ghost.zone == zone && !ghost.isTaken(); };
     auto tooMany = std::ranges::count_if(ghosts_, isOffered) - std::max(0, limit - models_->Board.GetZoneCount(zone));
     for (; tooMany > 0; --tooMany) {
       const auto oldest = std::ranges::find_if(ghosts_, isOffered);

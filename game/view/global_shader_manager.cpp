@@ -34,7 +34,7 @@ glm::vec4 GlobalShaderManager::StandardizeColorTint(const engine::Color& color, 
 void GlobalShaderManager::UpdateConstants() const {
   engine::ValueBlock& values = engine::globalValues();
   const auto send = [&values](engine::PropertyId id, const glm::vec4& value) { values.set(id, value); };
-  const auto color = [](const engine::Color& one) { return glm::vec4(one.r, one.g, one.b, one.a); };
+  const auto color = [](const engine::Color& value) { return glm::vec4(value.r, value.g, value.b, value.a); };
   static const engine::PropertyId kCube = engine::propertyId("_SpecCube"), kExposure = engine::propertyId("_Exposure"),
                                   kLightDir = engine::propertyId("_LightDir"),
                                   kLightColor = engine::propertyId("_LightColor"),
@@ -66,7 +66,7 @@ void GlobalShaderManager::SetSpotLight(glm::vec2 middle, glm::vec2 sides, float 
   spotLight_ = {middle, sides.x + 1 / (sides.y + 1), power};
 }
 
-void GlobalShaderManager::SetBend(glm::vec2 place) { bend_ = {place, 0, 0}; }
+void GlobalShaderManager::SetBend(glm::vec2 position) { bend_ = {position, 0, 0}; }
 void GlobalShaderManager::SetFootprintOffset(const glm::vec3& offset) { footprint_ = glm::vec4(offset, 0); }
 
 void GlobalShaderManager::ShowGrid(engine::SceneObject& city, bool shown) {

@@ -19,11 +19,11 @@ Color32 blend(const GroundColors::Colors& colors, std::initializer_list<TileCoor
   for (const TileCoordinates tile : tiles) {
     const auto found = colors.find(tile.index);
     if (found == colors.end()) continue;
-    const Color32& one = found->second;
-    sum += glm::vec4(one.r * one.a, one.g * one.a, one.b * one.a, one.a);
+    const Color32& color = found->second;
+    sum += glm::vec4(color.r * color.a, color.g * color.a, color.b * color.a, color.a);
   }
   if (sum.w <= 0) return {0, 0, 0, 0};
-  const auto part = [&](float of) { return static_cast<uint8_t>(of / sum.w); };
+  const auto part = [&](float channel) { return static_cast<uint8_t>(channel / sum.w); };
   return {part(sum.x), part(sum.y), part(sum.z), static_cast<uint8_t>(sum.w / static_cast<float>(tiles.size()))};
 }
 
@@ -54,7 +54,7 @@ std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
     corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0);
     add(x + 0.5f, z + 0.5f, blend(colors, {tile}));
     for (uint32_t side = 0; side < 4; ++side)
-      for (const uint32_t place : {side, (side + 1) % 4, 4u}) indices.push_back(first + place);
+      for (const uint32_t offset : {side, (side + 1) % 4, 4u}) indices.push_back(first + offset);
   }
   auto mesh = std::make_shared<engine::Mesh>();
   mesh->name = "GroundColors";

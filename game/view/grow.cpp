@@ -6,18 +6,18 @@
 
 namespace game {
 
-void GrowIn(engine::SceneObject& thing) {
+void GrowIn(engine::SceneObject& object) {
   constexpr float kFirstScale = 0.2f, kSeconds = 0.15f;
-  const glm::vec3 size = thing.transform().localScale();
-  thing.transform().setLocalScale(size * kFirstScale);
-  QTween::Instance().ScaleTo(engine::Ref<engine::SceneObject>(&thing), size, kSeconds, Ease::EaseOutBack);
+  const glm::vec3 size = object.transform().localScale();
+  object.transform().setLocalScale(size * kFirstScale);
+  QTween::Instance().ScaleTo(engine::Ref<engine::SceneObject>(&object), size, kSeconds, Ease::EaseOutBack);
 }
 
-void ShrinkAway(const engine::Ref<engine::SceneObject>& thing) {
+void ShrinkAway(const engine::Ref<engine::SceneObject>& object) {
   constexpr float kSeconds = 0.1f;
-  if (!thing) return;
-  QTween::Instance().ScaleTo(thing, glm::vec3(0.01f), kSeconds, Ease::EaseInQuad);
-  engine::destroyLater(thing, kSeconds);
+  if (!object) return;
+  QTween::Instance().ScaleTo(object, glm::vec3(0.01f), kSeconds, Ease::EaseInQuad);
+  engine::destroyLater(object, kSeconds);
 }
 
 static constexpr float kFadeSeconds = 0.15f;

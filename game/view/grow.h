@@ -5,8 +5,8 @@
 
 namespace game {
 
-void GrowIn(engine::SceneObject& thing);
-void ShrinkAway(const engine::Ref<engine::SceneObject>& thing);  // destroys it once it has shrunk
+void GrowIn(engine::SceneObject& object);
+void ShrinkAway(const engine::Ref<engine::SceneObject>& object);  // destroys it once it has shrunk
 // For colours on the ground, see `PaintController`.
 void FadeIn(engine::SceneObject& colours);
 void FadeAway(const engine::Ref<engine::SceneObject>& colours);  // destroys them once they have faded

@@ -14,10 +14,10 @@ namespace game {
 class KeptTiles final : public engine::Component {
  public:
   static base::Hold Keep(engine::SceneObject& layer, std::vector<int32_t> tiles) {
-    KeptTiles& kept = layer.getOrAdd<KeptTiles>();
-    kept.tiles_ = std::move(tiles);
-    return base::Hold([kept = engine::Ref<KeptTiles>(&kept)] {
-      if (kept) kept->Clear();
+    KeptTiles& keptTiles = layer.getOrAdd<KeptTiles>();
+    keptTiles.tiles_ = std::move(tiles);
+    return base::Hold([keptTiles = engine::Ref<KeptTiles>(&keptTiles)] {
+      if (keptTiles) keptTiles->Clear();
     });
   }
   bool Contains(int32_t tile) const { return std::ranges::find(tiles_, tile) != tiles_.end(); }

@@ -8,18 +8,18 @@
 namespace game {
 
 MaterialMapper& MaterialMapper::Instance() {
-  static base::PerRun<MaterialMapper> one;
-  return *one;
+  static base::PerRun<MaterialMapper> instance;
+  return *instance;
 }
 
 // In the same order as `engine::kVariantKeywords`.
 constexpr const char* kSuffixes[] = {"-UI",    "-FADE", "-BRIGHT", "-TINTED",
                                      "-SHEEN", "-BEND", "-MERGE",  "-SUBDIVISION-BORDER"};
 static std::string_view keywordOf(MaterialMapType type) {
-  const auto place = static_cast<size_t>(static_cast<int32_t>(type) - 1);
-  if (place >= std::size(engine::kVariantKeywords))
+  const auto index = static_cast<size_t>(static_cast<int32_t>(type) - 1);
+  if (index >= std::size(engine::kVariantKeywords))
     throw base::BadArgument("Unimplemented material category: " + std::to_string(static_cast<int32_t>(type)));
-  return engine::kVariantKeywords[place];
+  return engine::kVariantKeywords[index];
 }
 
 MaterialMapper::Kind& MaterialMapper::kind(MaterialMapType type) {

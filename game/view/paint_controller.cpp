@@ -22,7 +22,7 @@ static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
         if (withCoordinates) vertex.uv = glm::vec2(vertex.position);
         vertices.push_back(vertex);
       }
-      for (const uint32_t place : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(first + place);
+      for (const uint32_t offset : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(first + offset);
     }
   }
   auto mesh = std::make_shared<engine::Mesh>();

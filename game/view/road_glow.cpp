@@ -48,7 +48,7 @@ int32_t RoadGlow::LevelOf(TileCoordinates road) const {
 }
 
 // One piece of the ribbon, from the centre of its tile towards a neighbour.
-SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& towards,
+SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& direction,
                                 int32_t level, bool grows) {
   if (!original) return nullptr;
   SceneObject& instance = engine::copy(*original, &parent, engine::Attach::Fresh);
@@ -57,8 +57,8 @@ SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& p
   setValue(instance, "_Color", glm::mix(kFaintGlow, kBrightGlow, share));
   setValue(instance, "_OverrideStrength", 1.0f);
   MaterialMapper::Instance().RemapMaterials(instance, MaterialMapType::BRIGHT);  // stays bright in a pale city
-  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(towards.y, -towards.x)), 0});
-  const float length = std::max(1.0f, glm::length(towards));  // diagonals are longer
+  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(direction.y, -direction.x)), 0});
+  const float length = std::max(1.0f, glm::length(direction));  // diagonals are longer
   instance.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
   if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&instance), {length, 1, 1}, kGlowSeconds, Ease::EaseOutCubic);
   return &instance;
@@ -67,8 +67,8 @@ SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& p
 void RoadGlow::join(TileCoordinates road, TileCoordinates neighbour, int32_t level) {
   const auto found = ribbons_.find(road.index);
   if (found == ribbons_.end() || !found->second.object) return;
-  const glm::vec2 towards(neighbour.x - road.x, neighbour.y - road.y);
-  addPiece(look_->GlowArm, *found->second.object, towards, level, true);
+  const glm::vec2 direction(neighbour.x - road.x, neighbour.y - road.y);
+  addPiece(look_->GlowArm, *found->second.object, direction, level, true);
 }
 
 void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
@@ -93,11 +93,11 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
   if (!currentTile) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});
-  const glm::vec2 way(towards.x - from.x, towards.y - from.y);
+  const glm::vec2 direction(towards.x - from.x, towards.y - from.y);
   addPiece(isRoad(*models_, towards) ? look_->GlowArm
            : source                  ? look_->GlowSource
                                      : look_->GlowEnd,
-           end, way, level, true);
+           end, direction, level, true);
   ends_.emplace_back(&end);
 }
 

@@ -34,7 +34,7 @@ class RoadGlow final : public engine::Component {
   };
   void join(TileCoordinates road, TileCoordinates neighbour, int32_t level);
   engine::SceneObject* addPiece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
-                                const glm::vec2& towards, int32_t level, bool grows);
+                                const glm::vec2& direction, int32_t level, bool grows);
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;

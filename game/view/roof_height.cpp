@@ -8,7 +8,7 @@
 namespace game {
 
 // Height of the highest triangle at this position; 0 if there is none.
-static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
+static float heightAt(const engine::Mesh& mesh, const glm::vec2& position) {
   const auto& corners = mesh.vertices();
   const auto& indices = mesh.indices();
   float highest = 0;
@@ -17,8 +17,8 @@ static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
                     &c = corners[indices[i + 2]].position;
     const float area = (b.x - a.x) * (c.z - a.z) - (c.x - a.x) * (b.z - a.z);
     if (std::abs(area) < 1e-6f) continue;  // vertical triangle
-    const float ofB = ((place.x - a.x) * (c.z - a.z) - (c.x - a.x) * (place.y - a.z)) / area,
-                ofC = ((b.x - a.x) * (place.y - a.z) - (place.x - a.x) * (b.z - a.z)) / area;
+    const float ofB = ((position.x - a.x) * (c.z - a.z) - (c.x - a.x) * (position.y - a.z)) / area,
+                ofC = ((b.x - a.x) * (position.y - a.z) - (position.x - a.x) * (b.z - a.z)) / area;
     if (ofB >= 0 && ofC >= 0 && ofB + ofC <= 1)
       highest = std::max(highest, a.y + ofB * (b.y - a.y) + ofC * (c.y - a.y));
   }

@@ -23,11 +23,11 @@ void ShadowController::onLateUpdate() {
   const Pose now = Target ? poseOf(Target->transform()) : last_;
   if (!Target || now == last_) return;
   last_ = now;
-  const glm::vec3 way = now.position - first_.position;
-  transform().setLocalPosition(initialPose_.position + glm::vec3(way.x, 0, way.z));
+  const glm::vec3 movement = now.position - first_.position;
+  transform().setLocalPosition(initialPose_.position + glm::vec3(movement.x, 0, movement.z));
   const auto yaw = [](const glm::quat& rotation) {
-    const glm::vec3 ahead = rotation * glm::vec3(0, 0, 1);
-    return std::atan2(ahead.x, ahead.z);
+    const glm::vec3 forward = rotation * glm::vec3(0, 0, 1);
+    return std::atan2(forward.x, forward.z);
   };
   transform().setLocalRotation(glm::angleAxis(yaw(now.rotation) - yaw(first_.rotation), glm::vec3(0, 1, 0)) *
                                initialPose_.rotation);

@@ -20,7 +20,7 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   const auto look = engine::load<BoardLook>("board/look");
   if (!look) throw base::NotFound("The content has no \"board/look\".");
   engine::SceneObject& root = engine::makeObject("Board", parent);
-  ShownBoard shown{root,
+  ShownBoard board{root,
                    engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
                    engine::makeObject("City", &root).add<GameboardViewCity>(),
                    engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
@@ -31,24 +31,24 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   models.Plan.RandomPalette = [&db = models.ProtoDB](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
-  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
+  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&board.city)](
                                      TileCoordinates tile, const std::string& palette) {
     const engine::SceneObject* building = city ? city->GetBuilding(tile) : nullptr;
     const auto* painter = building ? building->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
-  shown.land.Attach(models, look);
-  shown.city.Attach(models, look);
-  shown.plan.Attach(models, look);
-  shown.merge.Attach(models, shown.city);
-  shown.ghosts.Attach(models, look);
-  shown.land.MakeRoomFor(shown.ghosts);
-  shown.glow.Attach(models, look);
-  shown.sights.Attach(models, look);
-  shown.city.ShowSights(shown.sights);
-  shown.plan.ShowSights(shown.sights);
+  board.land.Attach(models, look);
+  board.city.Attach(models, look);
+  board.plan.Attach(models, look);
+  board.merge.Attach(models, board.city);
+  board.ghosts.Attach(models, look);
+  board.land.MakeRoomFor(board.ghosts);
+  board.glow.Attach(models, look);
+  board.sights.Attach(models, look);
+  board.city.ShowSights(board.sights);
+  board.plan.ShowSights(board.sights);
   engine::makeObject("Offered", &root).add<OfferedLand>().Attach(models.Land, look);
-  return shown;
+  return board;
 }
 
 void RegisterViewTypes() {

@@ -16,9 +16,9 @@ std::string ShownPalette(const ModelRoot& root, TileCoordinates tile) {
   const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, currentTile->Id.value_or(""));
   const auto& isDefault = root.BuildModeModel->IsDefaultPalette;
   if (!building.ZoneData || !isDefault) return "";
-  const auto all = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
-  const auto own = std::ranges::find_if(all, [&](const std::string& id) { return isDefault(tile, id); });
-  return own == all.end() ? "" : *own;
+  const auto palettes = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
+  const auto found = std::ranges::find_if(palettes, [&](const std::string& id) { return isDefault(tile, id); });
+  return found == palettes.end() ? "" : *found;
 }
 
 }  // namespace game

@@ -59,25 +59,25 @@ void SpringsUp::onUpdate() {
 }
 
 void SpringsUp::show() {
-  engine::Transform& place = transform();
+  engine::Transform& ownTransform = transform();
   const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlightSeconds : kFallSeconds;
-  const float since = time_ - how_.delay, landed = since - flight;
+  const float sinceStart = time_ - how_.delay, landed = sinceStart - flight;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
-  if (since < 0) return resize(glm::vec3(how_.paints ? 0 : 1));
+  if (sinceStart < 0) return resize(glm::vec3(how_.paints ? 0 : 1));
   if (landed < 0) {
-    const float share = since / flight;
+    const float share = sinceStart / flight;
     glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
-    place.setLocalPosition(now);
+    ownTransform.setLocalPosition(now);
     if (how_.paints) setValue(object(), "_Bare", kUnpaintedShare);
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
-  place.setLocalPosition(rest_);
+  ownTransform.setLocalPosition(rest_);
   const float size = !how_.paints ? scaleAt(kLandingScales, landed)
                      : how_.from  ? scaleAt(kLeapScales, landed)
                                   : scaleAt(kGrowthScales, landed);
-  const float wide = std::min(1 / std::sqrt(size), kWidestScale);
-  resize({wide, size, wide});
+  const float width = std::min(1 / std::sqrt(size), kWidestScale);
+  resize({width, size, width});
   if (how_.paints)
     setValue(
         object(), "_Bare",

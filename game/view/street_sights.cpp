@@ -17,7 +17,7 @@ constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks of straight streets
 // A fixed pseudo-random number from 0 to 1 for these arguments.
 float chance(std::string_view project, int32_t tile, size_t side) {
   uint32_t mixed = 2166136261u;
-  const auto mix = [&mixed](uint32_t more) { mixed = (mixed ^ more) * 16777619u; };
+  const auto mix = [&mixed](uint32_t value) { mixed = (mixed ^ value) * 16777619u; };
   for (const char letter : project) mix(static_cast<unsigned char>(letter));
   mix(static_cast<uint32_t>(tile));
   mix(static_cast<uint32_t>(side) + 1);
@@ -103,8 +103,8 @@ std::vector<StreetSights::Piece> StreetSights::pieces() const {
 }
 
 bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t side) const {
-  const Sides* taken = At(piece.tile);
-  return !taken || (!(*taken)[side] && !(sight.BothSides && (*taken)[1 - side]));
+  const Sides* sides = At(piece.tile);
+  return !sides || (!(*sides)[side] && !(sight.BothSides && (*sides)[1 - side]));
 }
 
 // Chooses the first tile on a long enough street near the city's centre. New streets at the edge do not move existing
@@ -133,9 +133,9 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
   for (const Piece& piece : pieces) {
     if (piece.street == first->street && isFree(piece, sight, best.side)) best.pieces.push_back(&piece);
   }
-  std::ranges::stable_sort(best.pieces, {}, [first](const Piece* one) { return distance(one->tile, first->tile); });
+  std::ranges::stable_sort(best.pieces, {}, [first](const Piece* piece) { return distance(piece->tile, first->tile); });
   if (best.pieces.size() > static_cast<size_t>(sight.Length)) best.pieces.resize(static_cast<size_t>(sight.Length));
-  std::ranges::sort(best.pieces, {}, [](const Piece* one) { return one->tile.index; });
+  std::ranges::sort(best.pieces, {}, [](const Piece* piece) { return piece->tile.index; });
   return best;
 }
 
@@ -166,7 +166,7 @@ void StreetSights::arrange() {
   if (!blob || look_->Sights.empty()) return;
   const std::vector<const ProtoProject*> finished = FinishedProjects(models_->ProtoDB, *blob);
   if (finished.empty()) return;
-  const std::vector<Piece> all = pieces();
+  const std::vector<Piece> allPieces = pieces();
   for (const StreetSight& sight : look_->Sights) {
     const auto ownsSight = [&](const ProtoProject* project) { return project->id == sight.Project; };
     if (sight.Things.empty() || std::ranges::none_of(finished, ownsSight)) continue;
@@ -174,7 +174,7 @@ void StreetSights::arrange() {
       arrangeHomes(sight);
       continue;
     }
-    const Place place = placeFor(sight, all);
+    const Place place = placeFor(sight, allPieces);
     if (!sight.BothSides) sides_[sight.Project] = place.side;
     size_t turn = 0;
     for (const Piece* piece : place.pieces) {

@@ -40,8 +40,8 @@ void Sway::leap() {
   transform().setLocalPosition(restPosition_ + glm::vec3(0, hop * 4 * flown * (1 - flown), 0));
   if (turns) {
     const glm::quat toPlayer = glm::angleAxis(std::atan2(-ahead_.x, -ahead_.z), glm::vec3(0, 1, 0));
-    const float turned = std::clamp(std::min(time_, kSeconds - time_) / kTurnSeconds, 0.0f, 1.0f);
-    transform().setRotation(glm::slerp(restRotation_, toPlayer, turned));
+    const float turnShare = std::clamp(std::min(time_, kSeconds - time_) / kTurnSeconds, 0.0f, 1.0f);
+    transform().setRotation(glm::slerp(restRotation_, toPlayer, turnShare));
   }
   if (time_ >= kSeconds) time_ = -1;
 }

@@ -290,9 +290,9 @@ void ZarediVireve::buildTessel() {
   if (!settings_->TesselSettings || !Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   tessel_ = std::make_shared<TesselPackage>(servicesCommon_.get(), threadDispatcher_, settings_->TesselSettings);
   if (settings_->UseTesselNetStatus) {
-    const auto asking = std::make_shared<NetStatus>(net_->WebClient(), threadDispatcher_, net_->Settings());
+    const auto fallback = std::make_shared<NetStatus>(net_->WebClient(), threadDispatcher_, net_->Settings());
     net_ = std::make_shared<NetPackage>(net_->WebClient(), threadDispatcher_, net_->Settings(),
-                                        std::make_shared<TesselNetStatus>(tessel_->Client(), asking));
+                                        std::make_shared<TesselNetStatus>(tessel_->Client(), fallback));
   }
   // Each login has a new token. This handler comes first, so that the channel is connected before others learn of the
   // login.
@@ -311,9 +311,9 @@ EmailConsent ZarediVireve::consent() const {
   const auto service = messaging_->Service();
   return {
       .ShouldShowConsentPrompt = [service](std::string address) -> Task<std::optional<bool>> {
-        const auto asking = service->ShouldShowConsentPrompt(std::move(address), {});
-        const auto asked = co_await asking.inlined();
-        co_return asked.IsSuccessful() ? std::optional(asked.SuccessValue().ShowConsent) : std::nullopt;
+        const auto request = service->ShouldShowConsentPrompt(std::move(address), {});
+        const auto result = co_await request.inlined();
+        co_return result.IsSuccessful() ? std::optional(result.SuccessValue().ShowConsent) : std::nullopt;
       },
       .SaveEmailContact =
           [service](std::string address, std::string locale, std::optional<bool> optIn) {

@@ -29,8 +29,8 @@ bool BatchPrioritizationSystem::Stop(int32_t waitTimeForThreadExitInMilliseconds
   const base::TimeSpan start = base::steadyNow();
   bool all = true;
   for (const auto& thread : threads_) {
-    const double passed = (base::steadyNow() - start).totalSeconds();
-    all &= thread->WaitForExit(std::max(0.0, waitTimeForThreadExitInMilliseconds / 1000.0 - passed));
+    const double secondsPassed = (base::steadyNow() - start).totalSeconds();
+    all &= thread->WaitForExit(std::max(0.0, waitTimeForThreadExitInMilliseconds / 1000.0 - secondsPassed));
   }
   Trace(logger_, "BatchPrioritizationSystem {0}.", all ? "stopped successfully" : "timed out while stopping");
   return all;

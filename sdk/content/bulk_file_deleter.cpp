@@ -13,7 +13,7 @@ void BulkFileDeleter::KeepAllFilesInManifests(std::initializer_list<const Manife
 
 void BulkFileDeleter::DeleteAllFilesNotInFilesToKeep() {
   for (const FileRef& file : files_->ListAllFiles()) {
-    if (keep_.count(file.FullPath()) > 0) {
+    if (keptPaths_.count(file.FullPath()) > 0) {
       Trace(logger_, "DeleteAllFilesNotInFilesToKeep: FilesToKeep contains {0}; skipping it.", file);
       continue;
     }

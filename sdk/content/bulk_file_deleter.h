@@ -14,14 +14,14 @@ class BulkFileDeleter {
       : logger_(std::move(logger)), files_(std::move(fileSystem)) {}
   bool IgnoreDeleteExceptions = true;
 
-  void Keep(const FileRef& file) { keep_.insert(file.FullPath()); }
+  void Keep(const FileRef& file) { keptPaths_.insert(file.FullPath()); }
   void KeepAllFilesInManifests(std::initializer_list<const Manifest*> manifests);
   void DeleteAllFilesNotInFilesToKeep();
 
  private:
   const LoggerPtr logger_;
   const FileSystemPtr files_;
-  std::set<std::string> keep_;
+  std::set<std::string> keptPaths_;
 };
 
 }  // namespace sdk::content

@@ -37,8 +37,8 @@ void FileRef::CopyTo(base::Stream& destination, const StreamCopyArgs& args) cons
 void StreamUtil::Copy(base::Stream& source, base::Stream& destination, const StreamCopyArgs& args) {
   if (!source.canRead()) throw base::BadOperation("Source stream must support reading.");
   if (!destination.canWrite()) throw base::BadOperation("Destination stream must support writing.");
-  std::string own(args.Buffer.empty() ? 1024 : 0, '\0');
-  const std::span<char> buffer = args.Buffer.empty() ? std::span(own) : args.Buffer;
+  std::string ownBuffer(args.Buffer.empty() ? 1024 : 0, '\0');
+  const std::span<char> buffer = args.Buffer.empty() ? std::span(ownBuffer) : args.Buffer;
   while (const size_t count = source.read(buffer.data(), buffer.size())) {
     const auto state = args.Control ? args.Control->State.load(std::memory_order_acquire) : AsyncControlState::Run;
     if (state != AsyncControlState::Run) throw AsyncControlException(state);
@@ -47,19 +47,20 @@ void StreamUtil::Copy(base::Stream& source, base::Stream& destination, const Str
   }
 }
 
-void StreamUtil::ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t count, std::span<char> given) {
+void StreamUtil::ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t count, std::span<char> givenBuffer) {
   if (!stream.canRead()) throw base::BadOperation("Stream must support reading.");
   if (!stream.canWrite()) throw base::BadOperation("Stream must support writing.");
   if (!stream.canSeek()) throw base::BadOperation("Stream must support seeking.");
-  std::string own(given.empty() ? 1024 : 0, '\0');
-  const std::span<char> buffer = given.empty() ? std::span(own) : given;
-  for (int64_t done = 0; done < count;) {
-    stream.seek(offset + done);
-    const size_t got = stream.read(buffer.data(), std::min<size_t>(buffer.size(), static_cast<size_t>(count - done)));
-    if (got == 0) throw base::BadFormat("Unexpected end of stream.");
-    stream.seek(done);
-    stream.write({buffer.data(), got});
-    done += static_cast<int64_t>(got);
+  std::string ownBuffer(givenBuffer.empty() ? 1024 : 0, '\0');
+  const std::span<char> buffer = givenBuffer.empty() ? std::span(ownBuffer) : givenBuffer;
+  for (int64_t position = 0; position < count;) {
+    stream.seek(offset + position);
+    const size_t bytesRead =
+        stream.read(buffer.data(), std::min<size_t>(buffer.size(), static_cast<size_t>(count - position)));
+    if (bytesRead == 0) throw base::BadFormat("Unexpected end of stream.");
+    stream.seek(position);
+    stream.write({buffer.data(), bytesRead});
+    position += static_cast<int64_t>(bytesRead);
   }
   stream.truncate(count);
 }
@@ -119,11 +120,11 @@ StreamPtr StandardFileSystem::Open(const std::string& path, FileMode mode, FileA
   } else if (mode != FileMode::Append && !base::fileExists(full)) {
     throw base::IoError(base::IoKind::NotFound, "There is no file " + full + ".");
   }
-  const base::FileOpen how = mode == FileMode::CreateNew                              ? base::FileOpen::CreateNew
-                             : mode == FileMode::Create || mode == FileMode::Truncate ? base::FileOpen::Create
-                             : mode == FileMode::Open && access == FileAccess::Read   ? base::FileOpen::Read
-                                                                                      : base::FileOpen::Change;
-  auto stream = std::make_shared<base::FileStream>(full, how, access);
+  const base::FileOpen openMode = mode == FileMode::CreateNew                              ? base::FileOpen::CreateNew
+                                  : mode == FileMode::Create || mode == FileMode::Truncate ? base::FileOpen::Create
+                                  : mode == FileMode::Open && access == FileAccess::Read   ? base::FileOpen::Read
+                                                                                           : base::FileOpen::Change;
+  auto stream = std::make_shared<base::FileStream>(full, openMode, access);
   if (mode == FileMode::Append) stream->seek(stream->length());
   return stream;
 }
@@ -133,9 +134,9 @@ std::vector<FileRef> StandardFileSystem::ListAllFiles() {
   const auto self = shared_from_this();
   std::vector<std::string> folders{""};
   for (size_t i = 0; i < folders.size(); ++i) {
-    const std::string below = folders[i], folder = base::joinPath(root_, below);
-    for (const std::string& name : base::listFiles(folder)) files.emplace_back(self, below + name);
-    for (const std::string& name : base::listFolders(folder)) folders.push_back(below + name + "/");
+    const std::string relativePath = folders[i], folder = base::joinPath(root_, relativePath);
+    for (const std::string& name : base::listFiles(folder)) files.emplace_back(self, relativePath + name);
+    for (const std::string& name : base::listFolders(folder)) folders.push_back(relativePath + name + "/");
   }
   return files;
 }
@@ -154,14 +155,14 @@ void StandardFileSystem::ReplaceFile(const std::string& path, std::string_view b
 
 StreamingAssetsFileSystem::StreamingAssetsFileSystem(std::string rootPath) : root_(std::move(rootPath)) {
   constexpr std::string_view kArchivePrefix = "jar:file://";
-  const size_t inside = root_.find("!/");
-  if (!root_.starts_with(kArchivePrefix) || inside == std::string::npos) {
+  const size_t separator = root_.find("!/");
+  if (!root_.starts_with(kArchivePrefix) || separator == std::string::npos) {
     inner_ = std::make_shared<StandardFileSystem>(root_);
     return;
   }
-  const std::string archive = root_.substr(kArchivePrefix.size(), inside - kArchivePrefix.size());
+  const std::string archive = root_.substr(kArchivePrefix.size(), separator - kArchivePrefix.size());
   inner_ = std::make_shared<ZipFileSystem_Path>(std::string(base::folderOf(archive)) + "/base.apk");
-  prefix_ = root_.substr(inside + 2) + "/";
+  prefix_ = root_.substr(separator + 2) + "/";
 }
 
 std::string StreamingAssetsFileSystem::GetFullPath(const std::string& path) const {

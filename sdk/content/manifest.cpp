@@ -14,8 +14,8 @@ std::string ManifestFile::MakeHashedPath(const std::string& path, const base::Op
   if (!hash) throw base::BadArgument("hash");
   const size_t name = path.find_last_of("/\\") + 1;  // 0 without a folder
   const size_t dot = path.rfind('.');
-  const size_t at = dot == std::string::npos || dot < name ? path.size() : dot;
-  return path.substr(0, at) + "_" + *hash + path.substr(at);
+  const size_t index = dot == std::string::npos || dot < name ? path.size() : dot;
+  return path.substr(0, index) + "_" + *hash + path.substr(index);
 }
 
 static std::optional<FileRef> refTo(const ManifestFile& file, const FileSystemPtr& fileSystem,

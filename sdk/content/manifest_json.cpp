@@ -50,9 +50,9 @@ void readMember(const Value& from, base::OptText& to) {
 void readMember(const Value& from, int64_t& to) { to = from.isNull() ? 0 : Convert<int64_t>(from); }
 void readMember(const Value& from, bool& to) { to = !from.isNull() && Convert<bool>(from); }
 void readMember(const Value& from, PublishLocation& to) {
-  const auto named = from.isText() ? base::parseName<PublishLocation>(from.asText(), true) : std::nullopt;
-  if (!named) throw base::BadFormat("Unknown publish location " + Json::Serialize(from) + ".");
-  to = *named;
+  const auto location = from.isText() ? base::parseName<PublishLocation>(from.asText(), true) : std::nullopt;
+  if (!location) throw base::BadFormat("Unknown publish location " + Json::Serialize(from) + ".");
+  to = *location;
 }
 
 std::optional<Value> unlessDefault(const Value& value) { return value.isNull() ? std::nullopt : std::optional(value); }
@@ -62,7 +62,9 @@ std::optional<Value> unlessDefault(const base::OptText& text) {
 }
 std::optional<Value> unlessDefault(int64_t number) { return number == 0 ? std::nullopt : std::optional<Value>(number); }
 std::optional<Value> unlessDefault(bool on) { return on ? std::optional<Value>(true) : std::nullopt; }
-std::optional<Value> unlessDefault(PublishLocation place) { return Value(base::lowerInvariant(base::nameOf(place))); }
+std::optional<Value> unlessDefault(PublishLocation location) {
+  return Value(base::lowerInvariant(base::nameOf(location)));
+}
 
 template <class T, class... R>
 void read(const Value& from, T& to, const std::tuple<R...>& rows) {
@@ -135,11 +137,11 @@ Value toValue(const ManifestGroup& group) {
 
 // Adds to an error what was being done.
 template <class F>
-auto withErrorPrefix(const char* what, F&& work) {
+auto withErrorPrefix(const char* prefix, F&& work) {
   try {
     return work();
   } catch (const std::exception& error) {
-    throw base::Error(std::string(what) + error.what(), {std::current_exception()});
+    throw base::Error(std::string(prefix) + error.what(), {std::current_exception()});
   }
 }
 

@@ -105,8 +105,8 @@ bool ManifestLoader::canUse(const Manifest& manifest, const FileRef& file) {
   return !fault;
 }
 
-void ManifestLoader::skipFile(const FileRef& file, const std::string& why, const std::exception_ptr& error) {
-  const std::string text = "Failed to load manifest: " + file.FullPath() + "\n" + why;
+void ManifestLoader::skipFile(const FileRef& file, const std::string& reason, const std::exception_ptr& error) {
+  const std::string text = "Failed to load manifest: " + file.FullPath() + "\n" + reason;
   Warn(config_->Logger, text);
   Exceptions.push_back(
       std::make_exception_ptr(base::Error(text, error ? std::vector{error} : std::vector<std::exception_ptr>())));

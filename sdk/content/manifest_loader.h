@@ -40,7 +40,7 @@ class ManifestLoader {
   Candidate loadFirst(const std::vector<FileRef>& files);
   Candidate load(const FileRef& file);
   bool canUse(const Manifest& manifest, const FileRef& file);
-  void skipFile(const FileRef& file, const std::string& why, const std::exception_ptr& error = nullptr);
+  void skipFile(const FileRef& file, const std::string& reason, const std::exception_ptr& error = nullptr);
 
   const DlcFrameworkConfigPtr config_;
   const FileRef persistent_;

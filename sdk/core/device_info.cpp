@@ -29,8 +29,8 @@ struct State {
 };
 
 State& state() {
-  static auto* one = new State;
-  return *one;
+  static auto* instance = new State;
+  return *instance;
 }
 
 // Whether an answer is cached. `WithZero`: also a 0. `Always`: also the default value after a bad answer. `Private`:
@@ -77,16 +77,16 @@ template <class Answer, class V>
 V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Caching caching,
               std::string_view (*refuse)(const Answer&), V defaultValue) {
   if (caching >= Accepted) {
-    if (auto known = cached<V>(name)) return *known;
+    if (auto cachedValue = cached<V>(name)) return *cachedValue;
   }
   const auto instance = DeviceInfo::BaseInstance();
-  const auto says = [&](std::string_view ending) {
+  const auto messageWith = [&](std::string_view ending) {
     return instance->TypeName() + "." + std::string(name) + std::string(ending);
   };
   try {
     const Answer answer = (instance.get()->*ask)();
     if (const std::string_view reason = refuse(answer); !reason.empty()) {
-      InfoLog::Error(says(reason));
+      InfoLog::Error(messageWith(reason));
     } else {
       V value;
       if constexpr (std::is_same_v<Answer, OptText>) {
@@ -104,7 +104,7 @@ V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Caching ca
       return value;
     }
   } catch (...) {
-    InfoLog::Error(std::current_exception(), says(" failed."));
+    InfoLog::Error(std::current_exception(), messageWith(" failed."));
   }
   if (caching == Always) store(name, defaultValue);
   return defaultValue;
@@ -141,7 +141,7 @@ std::string DeviceInfo::GoogleAdvertisingId() {
 std::string DeviceInfo::DeviceName() { return askText("DeviceName", &DeviceInfoBase::DeviceName, Private); }
 
 sdk::FormFactor DeviceInfo::FormFactor() {
-  if (const auto known = cached<sdk::FormFactor>("FormFactor")) return *known;
+  if (const auto cachedValue = cached<sdk::FormFactor>("FormFactor")) return *cachedValue;
   if (const auto tablet = OverrideIsTablet()) {
     const auto value = *tablet ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
     store("FormFactor", value);
@@ -196,20 +196,20 @@ std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
     if (state().instance) return state().instance;
   }
   MarkAuthoritativeThread();
-  auto made = TypeRegistry::TryResolve<DeviceInfoBase>(name);
-  const bool known = made != nullptr;
+  auto instance = TypeRegistry::TryResolve<DeviceInfoBase>(name);
+  const bool known = instance != nullptr;
   if (!known) {
-    made = std::make_shared<DeviceInfoDefault>();
+    instance = std::make_shared<DeviceInfoDefault>();
     InfoLog::Error("Attempt to reflect {0} failed.  Returning DeviceInfoDefault.", name);
   }
-  InfoLog::Trace("DeviceInfo instance created: {0}.", made->TypeName());
+  InfoLog::Trace("DeviceInfo instance created: {0}.", instance->TypeName());
   if (!known) {
     InfoLog::Error(
         "Running on an unrecognized platform for DeviceInfo.  Using the default implementation; some values returned "
         "by DeviceInfo will be inaccurate.");
   }
   const std::lock_guard guard(state().lock);
-  if (!state().instance) state().instance = std::move(made);
+  if (!state().instance) state().instance = std::move(instance);
   return state().instance;
 }
 

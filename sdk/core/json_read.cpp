@@ -207,9 +207,9 @@ class Parser {
   }
 
   static void refuse(base::Parse result, std::string_view text) {
-    const std::string shown(text.substr(0, 40));
-    if (result == base::Parse::Malformed) throw base::BadFormat("\"" + shown + "\" is not a number.");
-    if (result == base::Parse::Overflow) throw base::Overflow("The number " + shown + " is too large.");
+    const std::string excerpt(text.substr(0, 40));
+    if (result == base::Parse::Malformed) throw base::BadFormat("\"" + excerpt + "\" is not a number.");
+    if (result == base::Parse::Overflow) throw base::Overflow("The number " + excerpt + " is too large.");
   }
 
   const char* at_;

@@ -57,8 +57,8 @@ TextLocation TextLocation::Create(std::string_view text, size_t byte, size_t con
   location.Line = static_cast<int>(std::count(text.begin(), text.begin() + byte, '\n'));
   location.Column = static_cast<int>(base::utf16Length(text.substr(line + 1, byte - line - 1)));
   const size_t from = location.Position > contextSize ? location.Position - contextSize : 0;
-  std::string behind = base::utf16Substring(text, location.Position, contextSize);
-  location.Context = base::utf16Substring(text, from, location.Position - from) + (behind.empty() ? "" : "^") + behind;
+  std::string after = base::utf16Substring(text, location.Position, contextSize);
+  location.Context = base::utf16Substring(text, from, location.Position - from) + (after.empty() ? "" : "^") + after;
   for (char& c : location.Context) {
     if (c == '\n' || c == '\t') c = ' ';
   }
@@ -212,27 +212,27 @@ JsonString JsonReader::readText() {
 // Gathers the digits in one double and scales it once: the same text gives the same bits everywhere, though not always
 // the nearest double.
 double JsonReader::readNumber() {
-  size_t place = tokenStart_;
-  const bool negative = at(place) == '-';
-  if (negative) ++place;
+  size_t index = tokenStart_;
+  const bool negative = at(index) == '-';
+  if (negative) ++index;
   double value = 0;
-  for (; base::isJsonDigit(at(place)); ++place) value = value * 10 + (text_[place] - '0');
+  for (; base::isJsonDigit(at(index)); ++index) value = value * 10 + (text_[index] - '0');
   int scale = 0;
-  if (at(place) == '.') {
-    for (++place; base::isJsonDigit(at(place)); ++place, --scale) value = value * 10 + (text_[place] - '0');
+  if (at(index) == '.') {
+    for (++index; base::isJsonDigit(at(index)); ++index, --scale) value = value * 10 + (text_[index] - '0');
   }
-  if (at(place) == 'e' || at(place) == 'E') {
-    const char sign = static_cast<char>(at(++place));
-    if (sign == '+' || sign == '-') ++place;
+  if (at(index) == 'e' || at(index) == 'E') {
+    const char sign = static_cast<char>(at(++index));
+    if (sign == '+' || sign == '-') ++index;
     uint32_t exponent = 0;  // wraps
-    for (; base::isJsonDigit(at(place)); ++place) exponent = exponent * 10 + (text_[place] - '0');
+    for (; base::isJsonDigit(at(index)); ++index) exponent = exponent * 10 + (text_[index] - '0');
     scale = static_cast<int>(static_cast<uint32_t>(scale) + (sign == '-' ? 0 - exponent : exponent));
   }
-  if (!endsWord(at(place))) {
-    position_ = place;
+  if (!endsWord(at(index))) {
+    position_ = index;
     ThrowError("Unexpected character after number");
   }
-  position_ = place;
+  position_ = index;
   if (scale != 0) value *= power(scale);
   return negative && value != 0 ? -value : value;
 }

@@ -7,11 +7,11 @@ namespace sdk {
 namespace detail {
 
 std::string excerpt(std::string_view text, size_t byte) {
-  constexpr size_t around = 32;
-  if (base::utf16Length(text) <= 2 * around) return std::string(text);
+  constexpr size_t contextSize = 32;
+  if (base::utf16Length(text) <= 2 * contextSize) return std::string(text);
   const size_t unit = base::unitAt(text, std::min(byte, text.size()));
-  const size_t from = unit > around ? unit - around : 0;
-  return base::utf16Substring(text, from, unit + around - from);
+  const size_t from = unit > contextSize ? unit - contextSize : 0;
+  return base::utf16Substring(text, from, unit + contextSize - from);
 }
 
 }  // namespace detail
@@ -21,9 +21,9 @@ namespace {
 // Calls `take` with every UTF-16 unit of the decoded text until it returns false.
 template <class F>
 void eachUnit(std::string_view raw, F&& take) {
-  for (size_t at = 0; at < raw.size();) {
-    if (raw[at] != '\\') {
-      const char32_t code = base::nextCode(raw, at);
+  for (size_t index = 0; index < raw.size();) {
+    if (raw[index] != '\\') {
+      const char32_t code = base::nextCode(raw, index);
       if (code <= 0xFFFF) {
         if (!take(static_cast<char16_t>(code))) return;
       } else if (!take(static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10))) ||
@@ -32,19 +32,19 @@ void eachUnit(std::string_view raw, F&& take) {
       }
       continue;
     }
-    const char *const from = raw.data() + at + 1, *const end = raw.data() + raw.size();
+    const char *const from = raw.data() + index + 1, *const end = raw.data() + raw.size();
     const base::JsonEscape escape(from, end);
-    const size_t place = escape.at - raw.data();
+    const size_t position = escape.at - raw.data();
     if (!escape.known) {
       if (from == end || (*from == 'u' && end - from < 5)) throw base::OutOfRange("A text ends inside an escape.");
       if (*from == 'u') {
-        throw base::BadArgument("Invalid hex character at position " + std::to_string(place) +
-                                ".  String: " + detail::excerpt(raw, place));
+        throw base::BadArgument("Invalid hex character at position " + std::to_string(position) +
+                                ".  String: " + detail::excerpt(raw, position));
       }
       throw base::BadArgument("Invalid escape sequence '" + std::string(1, *from) + "' at pos " +
-                              std::to_string(place) + ".  String: " + detail::excerpt(raw, place));
+                              std::to_string(position) + ".  String: " + detail::excerpt(raw, position));
     }
-    at = place;
+    index = position;
     if (!take(escape.unit)) return;
   }
 }

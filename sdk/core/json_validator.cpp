@@ -45,8 +45,8 @@ class JsonValidator {
   }
   void write(char c) { out_ += previous_ = c; }
 
-  std::string excerptAround(size_t at) const { return detail::excerpt(source_, at); }
-  size_t unitIndex(size_t at) const { return base::unitAt(source_, at); }
+  std::string excerptAround(size_t byte) const { return detail::excerpt(source_, byte); }
+  size_t unitIndex(size_t byte) const { return base::unitAt(source_, byte); }
   [[noreturn]] void fail(std::string_view message) const {
     throw base::BadArgument(base::format(message, unitIndex(position_), excerptAround(position_)));
   }

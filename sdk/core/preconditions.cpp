@@ -17,8 +17,8 @@ struct Callback {
 };
 
 Callback& callback() {
-  static auto* one = new Callback;
-  return *one;
+  static auto* instance = new Callback;
+  return *instance;
 }
 
 }  // namespace

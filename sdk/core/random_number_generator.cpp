@@ -54,9 +54,9 @@ std::string Xorshift1024Star::WriteInternalState() const {
 
 void Xorshift1024Star::ReadInternalState(std::string_view& bytes) {
   if (bytes.size() < 132) throw base::OutOfRange("The stored generator is cut off.");
-  const auto get = [&](size_t at, int size) {
+  const auto get = [&](size_t offset, int size) {
     uint64_t value = 0;
-    for (int i = 0; i < size; ++i) value |= static_cast<uint64_t>(static_cast<uint8_t>(bytes[at + i])) << 8 * i;
+    for (int i = 0; i < size; ++i) value |= static_cast<uint64_t>(static_cast<uint8_t>(bytes[offset + i])) << 8 * i;
     return value;
   };
   const auto index = static_cast<int32_t>(get(128, 4));

@@ -182,7 +182,7 @@ struct JsonForm {
         value.set(typename T::key_type(std::string_view(key)), std::move(read));
       }
     } else if constexpr (base::Named<T>) {
-      if (const auto known = base::parseName<T>(json.asText())) value = *known;
+      if (const auto parsed = base::parseName<T>(json.asText())) value = *parsed;
     } else if constexpr (std::is_same_v<T, bool>) {
       value = json.asBool();
     } else if constexpr (std::is_integral_v<T>) {

@@ -16,8 +16,8 @@ struct Times {
 };
 
 Times& times() {
-  static auto* one = new Times;
-  return *one;
+  static auto* instance = new Times;
+  return *instance;
 }
 
 constexpr double kMaxSpanMs = 922337203685477;

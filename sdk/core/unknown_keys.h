@@ -19,10 +19,11 @@ void logUnknownKey(std::string_view key, std::string_view record, const base::Va
   Log<T>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", key, record, [&] { return logText(key, value); });
 }
 template <class T>
-void logUnknownKeys(const base::Value& json, std::string_view record, std::initializer_list<std::string_view> known) {
+void logUnknownKeys(const base::Value& json, std::string_view record,
+                    std::initializer_list<std::string_view> knownKeys) {
   for (const auto& [key, value] : json.asMap()) {
     const std::string_view name(key);
-    if (std::ranges::find(known, name) == known.end()) logUnknownKey<T>(name, record, value);
+    if (std::ranges::find(knownKeys, name) == knownKeys.end()) logUnknownKey<T>(name, record, value);
   }
 }
 

@@ -83,8 +83,8 @@ LogCallbackForwarder::LogCallbackForwarder(std::string logName, bool preventRecu
 void LogCallbackForwarder::Forward(Logger& logger, bool preventRecursion, const std::string& condition,
                                    const std::string& stackTrace, engine::ConsoleKind kind) {
   if (preventRecursion) {
-    for (const std::string_view own : {"ConsoleAppender", "QLogger", "LogCallbackForwarder"}) {
-      if (stackTrace.find(own) != std::string::npos) return;
+    for (const std::string_view className : {"ConsoleAppender", "QLogger", "LogCallbackForwarder"}) {
+      if (stackTrace.find(className) != std::string::npos) return;
     }
   }
   const LogLevel level = kind == engine::ConsoleKind::Log       ? LogLevel::Info

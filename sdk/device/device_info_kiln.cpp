@@ -84,7 +84,7 @@ static base::Task<> saveDeviceId(std::string id) try {
 }
 
 base::OptText DeviceInfoKilnCommon::DeviceUniqueIdentifier() {
-  if (const auto known = engine::preferences().getText(deviceIdKey)) return known;
+  if (const auto storedId = engine::preferences().getText(deviceIdKey)) return storedId;
   const std::string id = base::Guid::random().text();
   engine::preferences().set(deviceIdKey, id);
   saveDeviceId(id);

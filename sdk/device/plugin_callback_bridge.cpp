@@ -6,8 +6,8 @@
 namespace sdk {
 
 PluginCallbackBridge& PluginCallbackBridge::Instance() {
-  const auto& one = engine::singleton<PluginCallbackBridge>;
-  return one ? *one : MakePersistentComponent<PluginCallbackBridge>(ObjectName);
+  const auto& instance = engine::singleton<PluginCallbackBridge>;
+  return instance ? *instance : MakePersistentComponent<PluginCallbackBridge>(ObjectName);
 }
 
 void PluginCallbackBridge::onCreated() {

@@ -15,12 +15,12 @@ static bool isMobileData(const std::string& name) {
 ReachabilityKind reachabilityOf(const std::vector<base::NetworkInterface>& interfaces) {
   if (interfaces.empty()) return ReachabilityKind::LocalArea;  // unknown: let the requests find out
   ReachabilityKind found = ReachabilityKind::NotReachable;
-  for (const base::NetworkInterface& one : interfaces) {
-    const bool leadsOut =
-        one.up && !one.loopback &&
-        std::ranges::any_of(one.addresses, [](const base::Address& address) { return !base::isLinkLocal(address); });
+  for (const base::NetworkInterface& network : interfaces) {
+    const bool leadsOut = network.up && !network.loopback &&
+                          std::ranges::any_of(network.addresses,
+                                              [](const base::Address& address) { return !base::isLinkLocal(address); });
     if (!leadsOut) continue;
-    if (!isMobileData(one.name)) return ReachabilityKind::LocalArea;
+    if (!isMobileData(network.name)) return ReachabilityKind::LocalArea;
     found = ReachabilityKind::CarrierData;
   }
   return found;

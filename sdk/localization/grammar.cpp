@@ -41,8 +41,8 @@ constexpr Contraction kFrench[] = {{"le", "de", "du"},       {"le", "à", "au"},
 bool opensWithFrenchVowel(std::string_view text) {
   static constexpr std::u32string_view vowels = U"aàáâäeèéêëiìíîïoòóôöuùúûü";
   const std::string lower = base::Culture::named("fr-FR").lower(text.substr(0, 4));
-  size_t at = 0;
-  return !lower.empty() && vowels.find(base::nextCode(lower, at)) != std::u32string_view::npos;
+  size_t index = 0;
+  return !lower.empty() && vowels.find(base::nextCode(lower, index)) != std::u32string_view::npos;
 }
 
 std::string with(std::string_view input, std::string_view ending) { return std::string(input).append(ending); }

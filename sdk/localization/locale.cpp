@@ -37,8 +37,8 @@ const LanguageRules& rulesOf(std::string_view code) {
   static const LanguageRules others{"", Pluralizers::En, nullptr, nullptr};
   if (code.size() < 2) throw base::BadArgument("The locale code \"" + std::string(code) + "\" is too short.");
   const std::string language = base::lowerInvariant(code.substr(0, 2));
-  for (const LanguageRules& one : rules)
-    if (one.language == language) return one;
+  for (const LanguageRules& candidate : rules)
+    if (candidate.language == language) return candidate;
   return others;
 }
 
@@ -103,9 +103,9 @@ LocalePtr LocaleSelector::ChangeLocale(std::string_view code) {
 }
 
 std::vector<LocalePtr> LocaleSelector::AllLocales() const {
-  std::vector<LocalePtr> all;
-  for (const auto& [code, locale] : localeMap_) all.push_back(locale);
-  return all;
+  std::vector<LocalePtr> locales;
+  for (const auto& [code, locale] : localeMap_) locales.push_back(locale);
+  return locales;
 }
 
 std::string DeviceLocaleCode(std::string_view systemLocale) {
@@ -121,12 +121,12 @@ std::string CultureIdByLanguage(std::string_view languageName) {
     return "en_US";
   }
   int32_t count = 0;
-  const icu::Locale* all = icu::Locale::getAvailableLocales(count);
+  const icu::Locale* locales = icu::Locale::getAvailableLocales(count);
   for (int32_t i = 0; i < count; ++i) {
-    icu::UnicodeString wide;
+    icu::UnicodeString displayName;
     std::string name;
-    all[i].getDisplayName(icu::Locale::getUS(), wide).toUTF8String(name);
-    if (name.find(languageName) != std::string::npos) return all[i].getName();
+    locales[i].getDisplayName(icu::Locale::getUS(), displayName).toUTF8String(name);
+    if (name.find(languageName) != std::string::npos) return locales[i].getName();
   }
   throw base::NotFound("No culture has the language " + std::string(languageName) + ".");
 }

@@ -37,9 +37,9 @@ std::vector<Part> partsOf(int duration, int flags) {
   }
   if (parts.empty()) {
     const Unit* unit = &kUnits[std::size(kUnits) - 1];
-    for (const Unit& one : kUnits) {
-      if (one.seconds > duration) continue;
-      unit = &one;
+    for (const Unit& candidate : kUnits) {
+      if (candidate.seconds > duration) continue;
+      unit = &candidate;
       break;
     }
     parts.push_back({unit, static_cast<double>(duration / unit->seconds)});
@@ -133,10 +133,10 @@ base::OrderedMap<std::string, std::string> LocaleFormatter::parseReltimeDefiniti
 }
 
 std::string LocaleFormatter::formatRelativeTime(int seconds, std::string_view characters) const {
-  static constexpr std::string_view known = "-+.smhdwMy$#%";  // in order of their bits
+  static constexpr std::string_view knownFlags = "-+.smhdwMy$#%";  // in order of their bits
   int flags = 0;
   for (const char c : characters) {
-    const size_t bit = known.find(c);
+    const size_t bit = knownFlags.find(c);
     if (bit == std::string_view::npos) throw base::NotFound(std::string("No relative time has the flag ") + c);
     flags |= 1 << bit;
   }

@@ -22,8 +22,8 @@ void LocalizerToken::SetCount(std::optional<double> count) {
 }
 
 base::OptText LocalizerToken::LookupValue() const {
-  std::vector<LocStringAttributes> wanted{Attributes};
-  const auto text = lookup_ ? lookup_->GetBestVariation(bundle_, key_, false, wanted) : std::nullopt;
+  std::vector<LocStringAttributes> attributes{Attributes};
+  const auto text = lookup_ ? lookup_->GetBestVariation(bundle_, key_, false, attributes) : std::nullopt;
   return text ? base::OptText(*text) : std::nullopt;
 }
 

@@ -18,7 +18,7 @@ class Writer {
   }
   void attributes(const std::vector<LocStringAttributes>& list) {
     number(static_cast<int32_t>(list.size()));
-    for (const LocStringAttributes one : list) number(one.Value());
+    for (const LocStringAttributes entry : list) number(entry.Value());
   }
   std::string out;
 };
@@ -48,14 +48,14 @@ class Reader {
   }
   std::string_view bytes(size_t size) {
     if (size > rest_.size()) throw base::BadFormat("The file is cut off.");
-    const std::string_view taken = rest_.substr(0, size);
+    const std::string_view data = rest_.substr(0, size);
     rest_.remove_prefix(size);
-    return taken;
+    return data;
   }
   std::string text() { return std::string(bytes(ReadVLQUInt64(rest_))); }
   std::vector<LocStringAttributes> attributes() {
     std::vector<LocStringAttributes> list(count(1));
-    for (auto& one : list) one = LocStringAttributes(number());
+    for (auto& entry : list) entry = LocStringAttributes(number());
     return list;
   }
 
@@ -80,7 +80,7 @@ void write(Writer& to, const LocString& record) {
 }
 
 LocString readString(Reader& from, const LocPackage& package) {
-  const auto place = [&] {
+  const auto readOffset = [&] {
     const int32_t offset = from.number();
     if (offset < 0 || static_cast<size_t>(offset) >= package.StringData.size()) {
       throw base::BadFormat("A text is outside the text block.");
@@ -88,13 +88,13 @@ LocString readString(Reader& from, const LocPackage& package) {
     return offset;
   };
   LocString record;
-  record.Value = place();
+  record.Value = readOffset();
   record.Attributes = LocStringAttributes(from.number());
   record.ReplacementAttributes = from.attributes();
   record.Variations.resize(from.count(2));
   for (LocVariationEntry& variation : record.Variations) {
     variation.Attributes = from.attributes();
-    variation.StringValue = place();
+    variation.StringValue = readOffset();
   }
   for (size_t left = from.count(2); left > 0; --left) {
     std::string name = from.text();

@@ -17,13 +17,13 @@ std::string QLoc::T(const std::string& bundle, const std::string& key, const Nam
 std::string QLoc::T2(const std::string& bundle, const std::string& key, const std::vector<base::Any>& replacements) {
   if (replacements.size() % 2)
     throw base::BadArgument("'replacements' parameter should contain an even number of elements.");
-  NamedReplacements named;
+  NamedReplacements namedReplacements;
   for (size_t i = 0; i < replacements.size(); i += 2) {
     const auto* name = replacements[i].as<std::string>();
     if (!name) throw base::BadArgument("'replacements' parameter contains an invalid key type.");
-    named.set(*name, replacements[i + 1]);
+    namedReplacements.set(*name, replacements[i + 1]);
   }
-  return T(bundle, key, named);
+  return T(bundle, key, namedReplacements);
 }
 
 }  // namespace sdk::localization

@@ -41,11 +41,11 @@ std::optional<std::string_view> InMemoryStringLookup::GetBestVariation(
   int best = std::numeric_limits<int>::max();
 
   if (record->Attributes.IsObject() && attributes.size() == 1 && !record->Variations.empty()) {
-    LocStringAttributes plain;  // the attributes of an object's main text
-    plain.SetArticle(Article::Indefinite);
-    plain.SetPlural(Plural::Singular);
+    LocStringAttributes mainAttributes;  // the attributes of an object's main text
+    mainAttributes.SetArticle(Article::Indefinite);
+    mainAttributes.SetPlural(Plural::Singular);
     int distance = 0;
-    if (attributes[0].Matches(plain, ignoreCase, distance)) {
+    if (attributes[0].Matches(mainAttributes, ignoreCase, distance)) {
       best = distance;
       if (ignoreCase) attributes[0].SetCase(std::nullopt);
     }

@@ -48,13 +48,13 @@ void LocPackage::Merge(LocPackage other) {
       record.Value += shift;
       for (LocVariationEntry& variation : record.Variations) variation.StringValue += shift;
     }
-    LocBundle* own = Bundles.find(name);
-    if (!own) {
+    LocBundle* existing = Bundles.find(name);
+    if (!existing) {
       Bundles.set(name, std::move(bundle));
       continue;
     }
-    for (auto& [key, record] : bundle.Strings) own->Strings.set(key, std::move(record));
-    for (auto& [key, comment] : bundle.Comments) own->Comments.set(key, std::move(comment));
+    for (auto& [key, record] : bundle.Strings) existing->Strings.set(key, std::move(record));
+    for (auto& [key, comment] : bundle.Comments) existing->Comments.set(key, std::move(comment));
   }
 }
 

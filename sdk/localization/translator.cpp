@@ -20,9 +20,10 @@ std::string TranslatorBase::TNamed2(const std::string& bundle, const std::string
 }
 std::string TranslatorBase::TNamed2(const LocalePtr& locale, const std::string& bundle, const std::string& key,
                                     const std::vector<base::Any>& namesAndValues) {
-  NamedReplacements named;
-  for (size_t i = 0; i + 1 < namesAndValues.size(); i += 2) named.set(namesAndValues[i].text(), namesAndValues[i + 1]);
-  return TNamed(locale, bundle, key, named);
+  NamedReplacements replacements;
+  for (size_t i = 0; i + 1 < namesAndValues.size(); i += 2)
+    replacements.set(namesAndValues[i].text(), namesAndValues[i + 1]);
+  return TNamed(locale, bundle, key, replacements);
 }
 
 TokenPtr TranslatorBase::TK(const std::string& bundle, const std::string& key,
@@ -188,8 +189,8 @@ Result<LoadError> Translator::LoadStringsFromPath(std::string path, const Locale
     TranslatorLog::Warn(file.ErrorInfo()->Message);
     return Outcome::Error(file.ErrorInfo());
   }
-  const LocalizerPtr* known = localizers_[locale->Culture.name()].find(fileName);
-  const LocalizerPtr localizer = known ? *known : std::make_shared<FastLocalizer>(locale, settings_);
+  const LocalizerPtr* existing = localizers_[locale->Culture.name()].find(fileName);
+  const LocalizerPtr localizer = existing ? *existing : std::make_shared<FastLocalizer>(locale, settings_);
   const Outcome loaded = localizer->LoadStringData(file.SuccessValue());
   if (!loaded.IsSuccessful()) {
     UnloadStrings(locale, bundle);

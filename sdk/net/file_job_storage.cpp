@@ -22,8 +22,8 @@ struct Registry {
   std::map<std::string, std::weak_ptr<JobFiles>> byFolder;
 };
 Registry& registry() {
-  static auto* one = new Registry;
-  return *one;
+  static auto* instance = new Registry;
+  return *instance;
 }
 
 constexpr const char* kBackupSuffix = ".safe";
@@ -38,12 +38,12 @@ constexpr size_t kMaxLeftoverFiles = 100;
 std::atomic<int64_t> unstored{0};
 
 std::vector<std::shared_ptr<JobFiles>> allStorages() {
-  std::vector<std::shared_ptr<JobFiles>> all;
+  std::vector<std::shared_ptr<JobFiles>> storages;
   const std::lock_guard guard(registry().lock);
   for (const auto& [folder, weak] : registry().byFolder) {
-    if (auto storage = weak.lock()) all.push_back(std::move(storage));
+    if (auto storage = weak.lock()) storages.push_back(std::move(storage));
   }
-  return all;
+  return storages;
 }
 
 bool isFull(const std::exception_ptr& error) {
@@ -129,10 +129,11 @@ void JobFiles::Init(ReadLine read, bool inParts) {
 
 // Renames a file of an earlier run, so that this and later runs recognise it.
 std::string JobFiles::putAside(const std::string& file, const std::string& name) const {
-  std::string aside = base::joinPath(path_, name + ".old");
-  for (int n = 2; base::fileExists(aside); ++n) aside = base::joinPath(path_, name + "." + std::to_string(n) + ".old");
-  base::moveFile(file, aside);
-  return aside;
+  std::string target = base::joinPath(path_, name + ".old");
+  for (int n = 2; base::fileExists(target); ++n)
+    target = base::joinPath(path_, name + "." + std::to_string(n) + ".old");
+  base::moveFile(file, target);
+  return target;
 }
 
 // Finds the files of earlier runs. They are only deleted after their jobs have been stored again.
@@ -329,7 +330,7 @@ void JobFiles::reportFailure(std::string text, const std::function<void()>& full
 
 int JobFiles::BeginBatch() {
   StorageLog::Trace("Beginning batch #{0}", ids_.Current());
-  const int ended = ids_.Next(settings_->MaxConcurrentBatches);
+  const int endedBatch = ids_.Next(settings_->MaxConcurrentBatches);
   isCurrentBatchEmpty_ = true;
   {
     const std::lock_guard guard(lock_);
@@ -340,7 +341,7 @@ int JobFiles::BeginBatch() {
     openBatchFile(id);
   });
   StorageLog::Trace("Current batch switched to #{0}", ids_.Current());
-  return ended;
+  return endedBatch;
 }
 
 void JobFiles::EndBatch(int id) {

@@ -56,7 +56,7 @@ void NetStatus::endCheck(std::shared_ptr<Check> check, bool online) {
   if (check != check_) return;  // replaced by a newer check
   check_ = nullptr;
   // Also if a listener throws, or there would be no further check.
-  const base::Hold ended([check, online] { check->source.tryDone(online); });
+  const base::Hold cleanup([check, online] { check->source.tryDone(online); });
   SetIsOnline(online);
   StatusLog::Debug("Active check finished, IsOnline: {0}", online);
 }
@@ -82,8 +82,8 @@ Task<bool> NetStatus::ActiveCheck() {
       [this, invoke = invoker(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
         base::OptText address;
         if (!timedOut && found.succeeded()) {
-          for (const base::Address& one : found.value()) {
-            if (one.kind == base::AddressKind::V4 && !address) address = one.text;
+          for (const base::Address& candidate : found.value()) {
+            if (candidate.kind == base::AddressKind::V4 && !address) address = candidate.text;
           }
         }
         invoke([this, check, address] { connectTo(check, address); });
@@ -107,15 +107,15 @@ void NetStatus::connectTo(const std::shared_ptr<Check>& check, const base::OptTe
 // Sends nothing: it is enough if the connection opens.
 Task<bool> NetStatus::TestConnect(std::string host, int port) {
   const auto client = std::make_shared<base::TcpClient>(true);
-  const auto connecting = client->connect(std::move(host), port);
+  const auto connectTask = client->connect(std::move(host), port);
   // Otherwise an attempt that no check waits for any more could stay open for minutes.
   base::delay(settings_->ActiveCheckTimeoutTimeSpan).onEnd([attempt = std::weak_ptr(client)] {
     if (const auto open = attempt.lock()) open->close();
   });
-  co_await WaitForEnd(connecting);
-  if (connecting.outcome() == base::Outcome::Faulted) {
+  co_await WaitForEnd(connectTask);
+  if (connectTask.outcome() == base::Outcome::Faulted) {
     StatusLog::Error("{0}Connect thrown an exception: {1}", base::TcpClient::isPort(port) ? "End" : "Begin",
-                     base::messageOf(connecting.errors().front()));
+                     base::messageOf(connectTask.errors().front()));
   }
   co_return client->connected();
 }

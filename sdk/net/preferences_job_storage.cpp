@@ -4,7 +4,7 @@
 
 namespace sdk::detail {
 
-void JobPreferences::Load(int highest, const std::function<void(std::string_view)>& each) {
+void JobPreferences::Load(int highest, const std::function<void(std::string_view)>& visit) {
   highest = prefs->GetInt(highestKey(), highest);
   std::vector<std::string> lines;
   for (int id = 0; id <= highest; ++id) {
@@ -13,7 +13,7 @@ void JobPreferences::Load(int highest, const std::function<void(std::string_view
   }
   for (const std::string& line : lines) {  // only now, as listeners store the jobs again under the same keys
     try {
-      each(line);
+      visit(line);
     } catch (...) {
       Log<PreferencesJobStorageLog>::Error(std::current_exception(),
                                            "Error deserializing job from preferences.  String: {0}", line);

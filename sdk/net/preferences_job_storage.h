@@ -19,7 +19,7 @@ namespace detail {
 
 class JobPreferences {
  public:
-  void Load(int highest, const std::function<void(std::string_view line)>& each);
+  void Load(int highest, const std::function<void(std::string_view line)>& visit);
   void Store(int id, const std::string& line, int maxJobs);
   void Clear(int id, bool jobs);
 
@@ -75,9 +75,9 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
   }
   int BeginBatch() override {
     if (!ready("BeginBatch: initialized && !disposed")) return 0;
-    const int ended = ids_.Next(settings_->MaxConcurrentBatches);
+    const int endedBatch = ids_.Next(settings_->MaxConcurrentBatches);
     store_.Clear(ids_.Current(), false);
-    return ended;
+    return endedBatch;
   }
   void EndBatch(int batchId) override {
     if (!ready("EndBatch: initialized && !disposed")) return;

@@ -61,8 +61,8 @@ Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
     co_return JsonResult(refused(TransportError::PreconditionFailed, "Service Client is disposed"));
   }
   call.AsJson = true;
-  const auto sending = send(std::move(call));
-  const StringResult result = co_await sending.inlined();
+  const auto sendTask = send(std::move(call));
+  const StringResult result = co_await sendTask.inlined();
   if (!result.IsSuccessful()) co_return JsonResult(result);
   base::Value parsed;
   try {
@@ -159,8 +159,8 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   if (inPlayersName) call.Headers = ownHeaders(call);
   const std::weak_ptr alive = alive_;
   const std::string tokenBefore = token();
-  const auto sending = transmit(std::move(call), std::move(body));
-  const StringResult result = co_await sending.inlined();
+  const auto sendTask = transmit(std::move(call), std::move(body));
+  const StringResult result = co_await sendTask.inlined();
   if (inPlayersName && !alive.expired() && tokenBefore == token()) reportLostSession(result);
   co_return result;
 }
@@ -215,22 +215,22 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
   ClientLog::Trace("{0}", ForLog(line));
 
   // After this the client may be destroyed.
-  const Task<WebResult> sending = request->Send();
-  const Task<bool> waiting = EndsWithin(sending, settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
+  const Task<WebResult> sendTask = request->Send();
+  const Task<bool> waiting = EndsWithin(sendTask, settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
   const bool inTime = co_await waiting.inlined();
   if (!inTime) {
     ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
     co_return StringResult(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
   }
-  if (sending.outcome() == base::Outcome::Cancelled) {
+  if (sendTask.outcome() == base::Outcome::Cancelled) {
     ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
     co_return StringResult(TransportError::Unknown, request, nullptr, "Web request canceled.");
   }
-  if (sending.outcome() == base::Outcome::Faulted) {
-    ClientLog::Info(sending.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
+  if (sendTask.outcome() == base::Outcome::Faulted) {
+    ClientLog::Info(sendTask.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
                     ForLog(uri), number);
   }
-  const WebResult& result = sending.value();
+  const WebResult& result = sendTask.value();
   ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response), number);
   ClientLog::Trace(result.IsSuccessful() ? "Response succeeded!" : "Response failed!");
   if (result.IsSuccessful()) co_return StringResult(result.Response->Text, request, result.Response);

@@ -33,12 +33,12 @@ struct QorvaneServiceResponse {
   static std::optional<QorvaneServiceResponse> Parse(JsonReader& reader, S&& dataParser, E&& errorDataParser) {
     auto envelope = ServiceEnvelope::Read(reader);
     if (!envelope) return std::nullopt;
-    const auto at = [](std::optional<JsonReader>& part) { return part ? &*part : nullptr; };
+    const auto pointerTo = [](std::optional<JsonReader>& part) { return part ? &*part : nullptr; };
     using Both = std::variant<TSuccess, TError>;
     return QorvaneServiceResponse{envelope->HttpCode, envelope->StatusCode,
                                   envelope->IsSuccess()
-                                      ? Both(std::in_place_index<0>, dataParser(at(envelope->Data)))
-                                      : Both(std::in_place_index<1>, errorDataParser(at(envelope->ErrorData)))};
+                                      ? Both(std::in_place_index<0>, dataParser(pointerTo(envelope->Data)))
+                                      : Both(std::in_place_index<1>, errorDataParser(pointerTo(envelope->ErrorData)))};
   }
 };
 

@@ -59,11 +59,11 @@ class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
   const bool IsRetryable = false;
 
   std::string ToString() const {
-    const std::string rest = ", Request=" + (Request ? Request->ToString() : "") +
-                             ", Response=" + (Response ? Response->ToString() : "") +
-                             ", IsRetryable=" + (IsRetryable ? "True" : "False");
-    return this->PeekSuccessful() ? "Success: ResponseValue=" + PrintUtil::ConvertToPlainString(ResponseValue) + rest
-                                  : "Error: Info=" + this->state_->error->ToString() + rest;
+    const std::string details = ", Request=" + (Request ? Request->ToString() : "") +
+                                ", Response=" + (Response ? Response->ToString() : "") +
+                                ", IsRetryable=" + (IsRetryable ? "True" : "False");
+    return this->PeekSuccessful() ? "Success: ResponseValue=" + PrintUtil::ConvertToPlainString(ResponseValue) + details
+                                  : "Error: Info=" + this->state_->error->ToString() + details;
   }
 };
 using StringResult = ServiceClientResult<base::OptText>;

@@ -29,8 +29,8 @@ void logUnknownCode(int32_t code) {
 
 void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
                 std::exception_ptr error, const std::string& headers) {
-  const auto shown = [&result] { return withoutWireSecrets(result()); };
-  const LogArg args[] = {LogArg(shown), LogArg(headers)};
+  const auto resultText = [&result] { return withoutWireSecrets(result()); };
+  const LogArg args[] = {LogArg(resultText), LogArg(headers)};
   if (UtilsLog::Instance().IsEnabled(level)) UtilsLog::Instance().Write(level, text, args, std::move(error));
 }
 

@@ -207,7 +207,7 @@ class ServiceUtils {
                                         TError internalError) {
     if (!result.Response) return makeFault(internalError, "No response.", result.ErrorInfo());
     const detail::HeaderErrors headers(*result.Response);
-    if (const TError* known = headers.find(table)) return makeFault(*known, headers.message);
+    if (const TError* knownError = headers.find(table)) return makeFault(*knownError, headers.message);
     if (headers.any()) return makeFault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
     return makeFault(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
   }
@@ -239,46 +239,49 @@ class ServiceUtils {
 template <class TContent, class TError, class S, class E>
 auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
                                    TError unknownError, TError internalError, S&& success, E&& error) {
-  const std::function<std::string()> shown = [&result] { return result.ToString(); };
+  const std::function<std::string()> resultText = [&result] { return result.ToString(); };
   const auto fail = [&](TError code, base::OptText message, ErrorInfo<>::Inner inner,
                         std::exception_ptr exception = nullptr) {
     return error(ErrorInfo<TError>(code, std::move(message), std::move(inner), std::move(exception)));
   };
   if (result.IsSuccessful()) {
-    detail::logMapping(LogLevel::Trace, "Returning successResult object", shown);
+    detail::logMapping(LogLevel::Trace, "Returning successResult object", resultText);
     try {
       return success(result.ResponseValue);
     } catch (...) {
-      detail::logMapping(LogLevel::Error, "Could not create successResult object.  Result: {0}", shown,
+      detail::logMapping(LogLevel::Error, "Could not create successResult object.  Result: {0}", resultText,
                          std::current_exception());
       return fail(unknownError, "Unexpected response.", nullptr, std::current_exception());
     }
   }
-  detail::logMapping(LogLevel::Trace, "content is not successful for some reason.", shown);
+  detail::logMapping(LogLevel::Trace, "content is not successful for some reason.", resultText);
   const typename ServiceClientResult<TContent>::Info transport = result.ErrorInfo();
   if (!result.Response) {
     const bool late = transport->Error.ErrorType == TransportError::Timeout;
     detail::logMapping(late ? LogLevel::Trace : LogLevel::Error,
-                       late ? "Timeout: null response. Result: {0}" : "Null response.  Result: {0}", shown);
+                       late ? "Timeout: null response. Result: {0}" : "Null response.  Result: {0}", resultText);
     return fail(internalError, "No response.", transport);
   }
   const detail::HeaderErrors headers(*result.Response);
-  if (const TError* known = headers.find(table)) {
-    detail::logMapping(LogLevel::Error, "error {1} contains error.  Result: {0}", shown, nullptr, headers.combined);
-    return fail(*known, headers.message, nullptr);
+  if (const TError* knownError = headers.find(table)) {
+    detail::logMapping(LogLevel::Error, "error {1} contains error.  Result: {0}", resultText, nullptr,
+                       headers.combined);
+    return fail(*knownError, headers.message, nullptr);
   }
   if (IsNetworkConnectionProblemOrInternetIsUnreachable(transport)) {
-    detail::logMapping(LogLevel::Info, "Network connection problem or Internet is unreachable.  Result: {0}", shown);
+    detail::logMapping(LogLevel::Info, "Network connection problem or Internet is unreachable.  Result: {0}",
+                       resultText);
   } else if (headers.any()) {
     detail::logMapping(
         LogLevel::Error,
         "Service reported some kind of error, but we don't know what it is.  Reporting as unknown error.  "
         "Result: {0}",
-        shown);
+        resultText);
     return fail(unknownError, headers.message, nullptr);
   } else {
     detail::logMapping(LogLevel::Error,
-                       "Some other transport error occurred.  Forwarding along original error.  Result: {0}", shown);
+                       "Some other transport error occurred.  Forwarding along original error.  Result: {0}",
+                       resultText);
   }
   return fail(internalError, transport->Message, transport);
 }

@@ -17,14 +17,14 @@ class BatchIds {
  public:
   int Current() const { return current_; }
   int Next(int highest) {
-    const int ended = current_;
-    open_.insert(ended);
+    const int endedBatch = current_;
+    open_.insert(endedBatch);
     const auto after = [highest](int id) { return id >= highest ? 0 : id + 1; };
-    current_ = after(ended);
+    current_ = after(endedBatch);
     for (int tried = 0; open_.contains(current_) && tried <= highest; ++tried) current_ = after(current_);
-    if (open_.contains(current_)) current_ = after(ended);
+    if (open_.contains(current_)) current_ = after(endedBatch);
     open_.erase(current_);
-    return ended;
+    return endedBatch;
   }
   void End(int id) { open_.erase(id); }
 

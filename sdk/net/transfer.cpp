@@ -16,14 +16,14 @@ void TransferPump::Run(std::function<bool()> step) {
 void TransferPump::pump() {
   const auto self = shared_from_this();
   const auto round = running_;
-  std::vector<const void*> ended;
+  std::vector<const void*> endedSteps;
   for (const auto& step : round) {
-    if ((*step)()) ended.push_back(step.get());
+    if ((*step)()) endedSteps.push_back(step.get());
   }
-  if (ended.empty()) return;
-  std::sort(ended.begin(), ended.end());
+  if (endedSteps.empty()) return;
+  std::sort(endedSteps.begin(), endedSteps.end());
   std::erase_if(running_, [&](const auto& step) {
-    return std::binary_search(ended.begin(), ended.end(), static_cast<const void*>(step.get()));
+    return std::binary_search(endedSteps.begin(), endedSteps.end(), static_cast<const void*>(step.get()));
   });
 }
 

@@ -25,17 +25,17 @@ Task<Result<>> TcpTransport::Connect(std::string host, int port) {
   if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
   const std::string failed =
       base::TcpClient::isPort(port) ? "Error connecting to " : "Exception occured attempting to connect to ";
-  const std::string place = host + ":" + std::to_string(port);
-  return outcome(client_.connect(std::move(host), port), failed + place);
+  const std::string address = host + ":" + std::to_string(port);
+  return outcome(client_.connect(std::move(host), port), failed + address);
 }
 
-Task<TransportReadResult> TcpTransport::Read(size_t most) {
+Task<TransportReadResult> TcpTransport::Read(size_t maxBytes) {
   if (!Preconditions::False(disposed_.load(), "disposed")) co_return TransportReadResult(failure(kDisposed));
   // Once the other side has sent everything, `client_` counts as not connected, but each read still gives no bytes.
   const std::string failed = client_.connected()
-                                 ? "Error reading " + std::to_string(most) + " bytes from the input stream."
+                                 ? "Error reading " + std::to_string(maxBytes) + " bytes from the input stream."
                                  : "Exception occured attempting to read.";
-  const auto reading = client_.read(most);
+  const auto reading = client_.read(maxBytes);
   co_await WaitForEnd(reading);
   if (reading.succeeded()) co_return TransportReadResult(reading.value());
   co_return TransportReadResult(failure(failed, reading.errors().front()));

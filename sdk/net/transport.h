@@ -24,8 +24,8 @@ class TransportBase {
   virtual bool Connected() const = 0;
   virtual bool IsDisposed() const = 0;
   virtual Task<Result<>> Connect(std::string host, int port) = 0;
-  virtual Task<TransportReadResult> Read(size_t most) = 0;  // one at a time
-  virtual Task<Result<>> Write(std::string bytes) = 0;      // texts are sent whole, in order
+  virtual Task<TransportReadResult> Read(size_t maxBytes) = 0;  // one at a time
+  virtual Task<Result<>> Write(std::string bytes) = 0;          // texts are sent whole, in order
   virtual void Dispose() = 0;
 };
 
@@ -42,7 +42,7 @@ class TcpTransport : public TransportBase {
   bool Connected() const override;
   bool IsDisposed() const override { return disposed_; }
   Task<Result<>> Connect(std::string host, int port) override;
-  Task<TransportReadResult> Read(size_t most) override;
+  Task<TransportReadResult> Read(size_t maxBytes) override;
   Task<Result<>> Write(std::string bytes) override;
   void Dispose() override;
 

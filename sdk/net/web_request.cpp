@@ -26,10 +26,10 @@ std::string BasicWebResponse::ToString() const {
   }
   constexpr size_t kMaxLoggedBytes = 2000;
   const std::string body = Text.value_or("");
-  const std::string_view shown = base::shortened(body, kMaxLoggedBytes);
+  const std::string_view excerpt = base::shortened(body, kMaxLoggedBytes);
   text += "response.Status = " + std::to_string(Status) + "\nresponse.Text = ";
-  text += shown;
-  if (shown.size() < body.size()) text += "... (" + std::to_string(body.size()) + " bytes)";
+  text += excerpt;
+  if (excerpt.size() < body.size()) text += "... (" + std::to_string(body.size()) + " bytes)";
   return text + "\n";
 }
 

@@ -14,9 +14,9 @@ ServiceRequest::ServiceRequest(ServiceClientPtr client, WebMethod method, std::s
   Checks.NotNull(client_, "serviceClient");
   const auto settings = client_ ? client_->Settings() : nullptr;
   size_t next = 0;
-  for (size_t at = 0; at < pattern.size();) {
-    const size_t open = std::min(pattern.find('{', at), pattern.size());
-    path_ += pattern.substr(at, open - at);
+  for (size_t start = 0; start < pattern.size();) {
+    const size_t open = std::min(pattern.find('{', start), pattern.size());
+    path_ += pattern.substr(start, open - start);
     if (open == pattern.size()) break;
     const size_t close = pattern.find('}', open);
     if (close == open + 1) {
@@ -24,7 +24,7 @@ ServiceRequest::ServiceRequest(ServiceClientPtr client, WebMethod method, std::s
     } else if (settings) {
       path_ += base::encodeUrlPart(settings->QorvaneAppId.value_or(""));
     }
-    at = close + 1;
+    start = close + 1;
   }
 }
 

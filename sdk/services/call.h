@@ -53,9 +53,9 @@ struct ServiceErrors : UsualErrors<TError> {};
 template <class TError>
 const ServiceErrorTable<TError>& errorTable() {
   static const ServiceErrorTable<TError> table = [] {
-    ServiceErrorTable<TError> made;
-    for (const auto& [key, error] : ServiceErrors<TError>::table) made.emplace_back(key, error);
-    return made;
+    ServiceErrorTable<TError> errors;
+    for (const auto& [key, error] : ServiceErrors<TError>::table) errors.emplace_back(key, error);
+    return errors;
   }();
   return table;
 }
@@ -164,8 +164,8 @@ class ServiceOperation : public ServiceRequest {
   ServiceOperation& withNonEmpty(std::string_view key, const T& value) {
     return value.empty() ? *this : with(key, value);
   }
-  ServiceOperation& body(base::Value whole) {
-    body_ = std::move(whole);
+  ServiceOperation& body(base::Value value) {
+    body_ = std::move(value);
     return *this;
   }
   ServiceOperation& body(std::string text) {

@@ -20,23 +20,23 @@ auto readEnvelope(const ServiceRequest& request, F read, G makeError, bool compl
     -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {
   using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
   if (!request.allowed()) co_return R::Error(makeError(CallFailure::Refused, request.Checks.ErrorMessage()));
-  const auto sent = request.sendText();
-  co_await WaitForEnd(sent);
-  if (sent.outcome() == base::Outcome::Cancelled)
+  const auto sendTask = request.sendText();
+  co_await WaitForEnd(sendTask);
+  if (sendTask.outcome() == base::Outcome::Cancelled)
     co_return R::Error(makeError(CallFailure::Cancelled, "Task was canceled."));
-  if (sent.outcome() == base::Outcome::Faulted)
-    co_return R::Error(makeError(CallFailure::Faulted, "Task was faulted."), {}, nullptr, sent.errors().front());
-  const WebResponsePtr& response = sent.value().Response;
-  sent.value().DiscardErrors();
+  if (sendTask.outcome() == base::Outcome::Faulted)
+    co_return R::Error(makeError(CallFailure::Faulted, "Task was faulted."), {}, nullptr, sendTask.errors().front());
+  const WebResponsePtr& response = sendTask.value().Response;
+  sendTask.value().DiscardErrors();
   if (!response || response->Text.value_or("").empty())
     co_return R::Error(makeError(CallFailure::NoResponse, "No Internet connection."));
   try {
     JsonReader reader(*response->Text);
     auto envelope = ServiceEnvelope::Read(reader);
     if (!envelope) throw base::BadFormat("The response is empty.");
-    const auto part = [complete](std::optional<JsonReader>& at) {
-      if (!at && complete) throw base::BadFormat("The response lacks its main object.");
-      return at ? at->ReadObject(true) : base::Value();
+    const auto part = [complete](std::optional<JsonReader>& object) {
+      if (!object && complete) throw base::BadFormat("The response lacks its main object.");
+      return object ? object->ReadObject(true) : base::Value();
     };
     if (envelope->IsSuccess()) co_return R::Success(read(part(envelope->Data)));
     auto error = FromJson<TError>(part(envelope->ErrorData));

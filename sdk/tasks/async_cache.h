@@ -25,11 +25,11 @@ class AsyncCacheBase {
 
   // From the cache, or else fetched and stored. Two simultaneous misses fetch twice.
   Task<std::optional<TValue>> Get(TKey key) {
-    auto known = GetDirect(key);
-    if (known) co_return known;
+    auto cached = GetDirect(key);
+    if (cached) co_return cached;
     const std::weak_ptr alive = core_;
-    const auto fetching = Fetch(key);
-    const auto fetched = co_await fetching.inlined();
+    const auto fetchTask = Fetch(key);
+    const auto fetched = co_await fetchTask.inlined();
     const auto core = alive.lock();
     if (!core || !fetched) co_return fetched;
     const std::lock_guard guard(core->lock);
@@ -45,8 +45,8 @@ class AsyncCacheBase {
     }
     if (missing.empty()) co_return found;
     const std::weak_ptr alive = core_;
-    const auto fetching = Fetch(missing);
-    const Values fetched = co_await fetching.inlined();
+    const auto fetchTask = Fetch(missing);
+    const Values fetched = co_await fetchTask.inlined();
     const auto core = alive.lock();
     if (!core) co_return found;
     const std::lock_guard guard(core->lock);
@@ -141,14 +141,14 @@ class AsyncCacheBase {
     return true;
   }
   Keys update(const Values& updates) {
-    Keys stored;
+    Keys storedKeys;
     if (updates.size() > core_->max) core_->clear();
     while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
       core_->evictOldest();
     for (const auto& [key, value] : updates) {
-      if (update(key, value, false)) stored.add(key);
+      if (update(key, value, false)) storedKeys.add(key);
     }
-    return stored;
+    return storedKeys;
   }
 
   const std::shared_ptr<Core> core_;  // answers may arrive after the cache is destroyed

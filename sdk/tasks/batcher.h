@@ -235,12 +235,12 @@ class Batcher {
     Jobs jobs;
     for (const Queued& queued : batch) jobs.push_back(queued.job);
     ++core->running;
-    const auto sent = std::make_shared<Sent>(Sent{core, &owner, std::move(batch)});
+    const auto sentBatch = std::make_shared<Sent>(Sent{core, &owner, std::move(batch)});
     try {
-      core->runJob(jobs, [sent](BatchRetryType retry) { sent->report(retry); });
+      core->runJob(jobs, [sentBatch](BatchRetryType retry) { sentBatch->report(retry); });
     } catch (...) {
       Log<Batcher>::Error(std::current_exception(), "A batch of {0} jobs could not be sent.", jobs.size());
-      sent->report(BatchRetryType::CountedRetry);
+      sentBatch->report(BatchRetryType::CountedRetry);
     }
   }
 

@@ -57,7 +57,7 @@ void PeriodicJobScheduler::tick() {
   lastRun_ = now;
   firstDelay_.reset();
   *updating_ = true;
-  const base::Hold done([updating = updating_] { *updating = false; });  // also when a handler throws
+  const base::Hold cleanup([updating = updating_] { *updating = false; });  // also when a handler throws
   OnUpdate.raise(*this);
 }
 

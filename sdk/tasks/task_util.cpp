@@ -14,8 +14,8 @@ struct Shared {
 };
 
 Shared& shared() {
-  static auto* one = new Shared;
-  return *one;
+  static auto* instance = new Shared;
+  return *instance;
 }
 
 std::shared_ptr<ThreadDispatcherBase> cachedDispatcher() {
@@ -23,16 +23,16 @@ std::shared_ptr<ThreadDispatcherBase> cachedDispatcher() {
   return shared().dispatcher;
 }
 
-void cache(std::shared_ptr<ThreadDispatcherBase> given) {
+void cache(std::shared_ptr<ThreadDispatcherBase> dispatcher) {
   {
     const std::lock_guard guard(shared().lock);
-    if (given) shared().dispatcher.swap(given);  // the old one is released after the lock
+    if (dispatcher) shared().dispatcher.swap(dispatcher);  // the old one is released after the lock
     if (shared().dispatcher) return;
   }
-  auto made = TypeRegistry::TryResolve<ThreadDispatcherBase>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
-  if (!made) made = std::make_shared<ImmediateThreadDispatcher>();
+  auto newDispatcher = TypeRegistry::TryResolve<ThreadDispatcherBase>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
+  if (!newDispatcher) newDispatcher = std::make_shared<ImmediateThreadDispatcher>();
   const std::lock_guard guard(shared().lock);
-  if (!shared().dispatcher) shared().dispatcher = made;
+  if (!shared().dispatcher) shared().dispatcher = newDispatcher;
 }
 
 }  // namespace
@@ -44,11 +44,11 @@ void TaskUtil::checkAll(bool valid) {
 Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken,
                        std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
   cache(std::move(threadDispatcher));
-  const Task<> waited = base::delay(delay, std::move(cancellationToken));
+  const Task<> delayTask = base::delay(delay, std::move(cancellationToken));
   TaskSource<> source;
   const Task<> result = source.task();
-  waited.onEnd([waited, source] {
-    const auto end = [waited, source] { source.follow(waited); };
+  delayTask.onEnd([delayTask, source] {
+    const auto end = [delayTask, source] { source.follow(delayTask); };
     const auto dispatcher = cachedDispatcher();  // it may have been replaced
     if (dispatcher && !dispatcher->IsDisposed()) return dispatcher->Invoke(end);
     // A waiting coroutine may outlive the dispatcher, but must still resume on its own thread.

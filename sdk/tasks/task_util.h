@@ -116,9 +116,9 @@ Task<bool> EndsWithin(const Task<T>& task, base::TimeSpan timeout, std::shared_p
   if (inTime.task().ended() || timeout.ticks <= 0) return inTime.task();
   base::CancelSource delay;  // cancelled when the task ends
   TaskUtil::Delay(timeout, delay.token(), std::move(dispatcher)).onEnd([inTime] { inTime.tryDone(false); });
-  const auto given = std::make_shared<base::Subscription>(giveUp.onCancel([inTime] { inTime.tryDone(false); }));
-  inTime.task().onEnd([delay, given]() mutable {
-    given->end();
+  const auto subscription = std::make_shared<base::Subscription>(giveUp.onCancel([inTime] { inTime.tryDone(false); }));
+  inTime.task().onEnd([delay, subscription]() mutable {
+    subscription->end();
     delay.cancel();
   });
   return inTime.task();

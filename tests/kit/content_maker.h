@@ -15,9 +15,9 @@ class ContentMaker {
   template <class T>
   T& add(std::string id) {
     auto record = std::make_shared<T>();
-    T& made = *record;
+    T& result = *record;
     data_.set(std::move(id), std::move(record));
-    return made;
+    return result;
   }
   void addSetting(std::string id, std::string value) {
     add<ProtoSetting>(std::move(id)).stringValue = std::move(value);
@@ -27,10 +27,10 @@ class ContentMaker {
   ProtoDatabase::DataMap& data_;
 };
 
-inline bool loadMade(ProtoDatabase& db, const std::function<void(ContentMaker&)>& make) {
+inline bool loadMade(ProtoDatabase& db, const std::function<void(ContentMaker&)>& addContent) {
   return db.LoadCustom([&](ProtoDatabase::DataMap& data) {
     ContentMaker maker(data);
-    make(maker);
+    addContent(maker);
     return true;
   });
 }

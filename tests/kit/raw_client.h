@@ -15,11 +15,11 @@ namespace kit {
 class RawClient {
  public:
   explicit RawClient(int port, std::string_view bytes = {}) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
-    sockaddr_in place{};
-    place.sin_family = AF_INET;
-    place.sin_port = htons(static_cast<uint16_t>(port));
-    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0;
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<uint16_t>(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
     if (!bytes.empty()) send(bytes);
   }
   RawClient(const RawClient&) = delete;
@@ -29,10 +29,10 @@ class RawClient {
   // Repeats the bytes and reads nothing, until the server closes the connection or stops reading, too.
   void flood(std::string_view bytes) {
     pollfd ready{socket_, POLLOUT, 0};
-    for (size_t at = 0; ::poll(&ready, 1, 200) == 1;) {
-      const ssize_t count = ::send(socket_, bytes.data() + at, bytes.size() - at, MSG_NOSIGNAL | MSG_DONTWAIT);
+    for (size_t offset = 0; ::poll(&ready, 1, 200) == 1;) {
+      const ssize_t count = ::send(socket_, bytes.data() + offset, bytes.size() - offset, MSG_NOSIGNAL | MSG_DONTWAIT);
       if (count < 0) return;
-      at = (at + static_cast<size_t>(count)) % bytes.size();
+      offset = (offset + static_cast<size_t>(count)) % bytes.size();
     }
   }
   std::string receiveSome() {
@@ -47,9 +47,9 @@ class RawClient {
   }
   // Waits until the server closes the connection, and returns what it sent.
   std::string receiveAll() {
-    std::string all;
-    for (std::string part; !(part = receiveSome()).empty();) all += part;
-    return all;
+    std::string received;
+    for (std::string part; !(part = receiveSome()).empty();) received += part;
+    return received;
   }
 
  private:

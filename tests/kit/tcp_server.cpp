@@ -13,38 +13,39 @@ using Code = boost::system::error_code;
 using PeerPtr = std::shared_ptr<backend::Peer>;
 
 struct TcpServer::State : std::enable_shared_from_this<State> {
-  State(backend::Loop& loop, backend::PeerHandlers own) : handlers(std::move(own)), acceptor(loop.sockets()) {}
+  State(backend::Loop& loop, backend::PeerHandlers peerHandlers)
+      : handlers(std::move(peerHandlers)), acceptor(loop.sockets()) {}
 
   backend::PeerHandlers handlers;
   tcp::acceptor acceptor;
   int port = 0;
   std::set<PeerPtr> lines;
 
-  void listen(int wanted) {
-    const tcp::endpoint place(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(wanted));
-    acceptor.open(place.protocol());
+  void listen(int wantedPort) {
+    const tcp::endpoint endpoint(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(wantedPort));
+    acceptor.open(endpoint.protocol());
     acceptor.set_option(tcp::acceptor::reuse_address(true));
-    acceptor.bind(place);
+    acceptor.bind(endpoint);
     acceptor.listen(256);
     port = acceptor.local_endpoint().port();
     accept();
   }
   // The handlers don't keep this alive.
   std::shared_ptr<const backend::PeerHandlers> watched() {
-    const auto told = [weak = weak_from_this()](auto what) {
-      return [weak, what](const PeerPtr& peer, const auto&... bytes) {
-        if (const auto self = weak.lock()) what(*self, peer, bytes...);
+    const auto ifAlive = [weak = weak_from_this()](auto handler) {
+      return [weak, handler](const PeerPtr& peer, const auto&... bytes) {
+        if (const auto self = weak.lock()) handler(*self, peer, bytes...);
       };
     };
     return std::make_shared<const backend::PeerHandlers>(
-        backend::PeerHandlers{told([](State& self, const PeerPtr& peer) {
+        backend::PeerHandlers{ifAlive([](State& self, const PeerPtr& peer) {
                                 self.lines.insert(peer);
                                 if (self.handlers.connected) self.handlers.connected(peer);
                               }),
-                              told([](State& self, const PeerPtr& peer, std::string_view bytes) {
+                              ifAlive([](State& self, const PeerPtr& peer, std::string_view bytes) {
                                 if (self.handlers.received) self.handlers.received(peer, bytes);
                               }),
-                              told([](State& self, const PeerPtr& peer) {
+                              ifAlive([](State& self, const PeerPtr& peer) {
                                 self.lines.erase(peer);
                                 if (self.handlers.disconnected) self.handlers.disconnected(peer);
                               })});

@@ -22,8 +22,8 @@ namespace {
 template <auto Free>
 struct Freed {
   template <class T>
-  void operator()(T* one) const {
-    Free(one);
+  void operator()(T* pointer) const {
+    Free(pointer);
   }
 };
 using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
@@ -133,9 +133,9 @@ TlsProxy::TlsProxy(backend::Loop& loop, int plainPort, Certificate certificate)
   }
   loop_.call([this] {
     auto& acceptor = state_->acceptor;
-    const tcp::endpoint place(asio::ip::address_v4::loopback(), 0);
-    acceptor.open(place.protocol());
-    acceptor.bind(place);
+    const tcp::endpoint endpoint(asio::ip::address_v4::loopback(), 0);
+    acceptor.open(endpoint.protocol());
+    acceptor.bind(endpoint);
     acceptor.listen();
     state_->accept();
   });

@@ -35,12 +35,12 @@ class WaitLimit {
   void check() const {
     const auto now = std::chrono::steady_clock::now();
     if (now < reportAt_) return;
-    const std::string where = std::string(place_.file) + ":" + std::to_string(place_.line);
+    const std::string location = std::string(place_.file) + ":" + std::to_string(place_.line);
     if (now > endsAt_) {
       hasFailed_ = true;
-      throw base::BadOperation("What the test waits for at " + where + " never came.");
+      throw base::BadOperation("What the test waits for at " + location + " never came.");
     }
-    std::fprintf(stderr, "Still waiting at %s\n", where.c_str());
+    std::fprintf(stderr, "Still waiting at %s\n", location.c_str());
     reportAt_ = endsAt_;
   }
 

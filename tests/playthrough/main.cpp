@@ -64,14 +64,15 @@ class Playthrough {
     act<game::NewCity>("founds a city", 300, "0", now());
     sync(Push::HandledCASMismatch);  // citizens have moved in meanwhile
     std::printf("  %d citizens have moved in\n", device_->blob().Citizens.Count());
-    good_ &= device_->blob().Citizens.Count() == 16;
+    allSucceeded_ &= device_->blob().Citizens.Count() == 16;
 
     const std::vector<int32_t> plots = emptyPlots(3);
     int32_t coins = 300;
     for (const int32_t plot : plots) {
-      const game::TileCoordinates at(plot);
+      const game::TileCoordinates tile(plot);
       const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
-      act<game::ModifyCity>("builds a house", coins -= 50, "0", std::vector{game::ModifyCityAction{at.x, at.y, home}});
+      act<game::ModifyCity>("builds a house", coins -= 50, "0",
+                            std::vector{game::ModifyCityAction{tile.x, tile.y, home}});
     }
     act<game::MergeTiles>("merges three houses", 30, "0", "BuildingHomeBasic_0", plots);
     sync(Push::PushedAllChanges);
@@ -90,7 +91,7 @@ class Playthrough {
 
     const int32_t ours = device_->blob().ComputeChecksum(), theirs = stored();
     std::printf("device %d, server %d: %s\n", ours, theirs, ours == theirs ? "equal" : "DIFFERENT");
-    return ours == theirs && good_;
+    return ours == theirs && allSucceeded_;
   }
 
  private:
@@ -119,23 +120,23 @@ class Playthrough {
   }
 
   template <class T, class... A>
-  void act(const char* what, int32_t coinsLeft, A&&... arguments) {
+  void act(const char* description, int32_t coinsLeft, A&&... arguments) {
     const auto result = wait(device_->processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)));
-    good_ &= result->IsSuccess() && device_->blob().GetInventoryAmount("Coin") == coinsLeft;
-    std::printf("%s: %s, %d coins\n", what, base::nameOf(result->ResultType).c_str(),
+    allSucceeded_ &= result->IsSuccess() && device_->blob().GetInventoryAmount("Coin") == coinsLeft;
+    std::printf("%s: %s, %d coins\n", description, base::nameOf(result->ResultType).c_str(),
                 device_->blob().GetInventoryAmount("Coin"));
   }
   void sync(Push expected) {
     const game::SyncResult result = wait(device_->processor().SynchronizeAsync());
     std::printf("  sync: %s\n", base::nameOf(result.GetLastPush().ResultType).c_str());
-    good_ &= result.GetLastPush().ResultType == expected;
+    allSucceeded_ &= result.GetLastPush().ResultType == expected;
   }
 
   // A neighbour has visited the player, and gets a visit in return.
   void visit() {
-    const game::CityData& own = *device_->blob().Cities["0"];
-    act<game::ConsumeCityVisits>("reads who was here", 30, "0", own.Salt, 1000, now());
-    const int64_t neighbour = own.VisitData.Items().begin()->second->front().Visitor;
+    const game::CityData& ownCity = *device_->blob().Cities["0"];
+    act<game::ConsumeCityVisits>("reads who was here", 30, "0", ownCity.Salt, 1000, now());
+    const int64_t neighbour = ownCity.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
                                                                      sdk::BlobType::Regular, std::nullopt)));
@@ -170,7 +171,7 @@ class Playthrough {
   int64_t install_ = 0;
   std::optional<game::ServiceClientEndpointCaller> endpoints_;
   mutable std::optional<kit::Device> device_;
-  bool good_ = true;
+  bool allSucceeded_ = true;
 };
 
 }  // namespace

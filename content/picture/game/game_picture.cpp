@@ -96,9 +96,9 @@ void drawGame(const GamePictureOptions& picture) {
         makeObject("Motion").add<game::QTween>();
         SceneObject& screen = copy(*load<SceneObject>("ui/screen"));
         screen.below<Camera>()->clear = View::Clear::Color;
-        SceneObject& made = copy(*original, screen.find("Canvas"));
-        made.setLayers(Layer::Interface);
-        fillLists(made);
+        SceneObject& piece = copy(*original, screen.find("Canvas"));
+        piece.setLayers(Layer::Interface);
+        fillLists(piece);
       } else {
         copy(*original);
         addCamera(picture);

@@ -36,11 +36,11 @@ struct InstanceBuffer {
                    GL_DYNAMIC_DRAW);
       return instances.size() * sizeof(Instance);
     }
-    size_t sent = 0;
+    size_t sentBytes = 0;
     for (size_t i = 0; i < instances.size();) {
-      const auto differs = [&](size_t at) {
-        const size_t count = std::min(kInstancesPerCheck, instances.size() - at);
-        return std::memcmp(&instances[at], &content[at], count * sizeof(Instance)) != 0;
+      const auto differs = [&](size_t index) {
+        const size_t count = std::min(kInstancesPerCheck, instances.size() - index);
+        return std::memcmp(&instances[index], &content[index], count * sizeof(Instance)) != 0;
       };
       size_t end = i;
       while (end < instances.size() && differs(end)) end = std::min(end + kInstancesPerCheck, instances.size());
@@ -51,15 +51,15 @@ struct InstanceBuffer {
       std::copy(instances.begin() + i, instances.begin() + end, content.begin() + i);
       glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(i * sizeof(Instance)),
                       static_cast<GLsizeiptr>((end - i) * sizeof(Instance)), &content[i]);
-      sent += (end - i) * sizeof(Instance);
+      sentBytes += (end - i) * sizeof(Instance);
       i = end;
     }
-    return sent;
+    return sentBytes;
   }
 };
 
 void setState(const Shader& shader, bool overlayModel, bool solid) {
-  const auto flag = [](GLenum what, bool on) { on ? glEnable(what) : glDisable(what); };
+  const auto flag = [](GLenum capability, bool on) { on ? glEnable(capability) : glDisable(capability); };
   flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
   glDepthMask(shader.depthWrite);
   flag(GL_CULL_FACE, !shader.bothSides);
@@ -82,7 +82,7 @@ int shapeOf(const Mesh& mesh, uint32_t index) {
 bool drawnByProcessor() {
   const std::string name = graphicsFacts().name;
   return std::ranges::any_of(std::initializer_list<const char*>{"llvmpipe", "softpipe", "SwiftShader"},
-                             [&](const char* known) { return name.find(known) != std::string::npos; });
+                             [&](const char* driver) { return name.find(driver) != std::string::npos; });
 }
 
 }  // namespace
@@ -131,17 +131,17 @@ void Device::Inner::plan(const Frame& frame) {
   instances.push_back({.rows = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}});  // for the sky
   const float* sun = frame.globals.find(kLightDir, ValueKind::Vector);
   for (const View& view : frame.views) {
-    Planned made{&view, view.projection * view.view};
-    made.first = batches.size();
-    queue.plan(frame.items, view, made.matrix, RenderQueue::Purpose::Picture, batches, instances);
-    made.end = made.shadowFirst = batches.size();
+    Planned planned{&view, view.projection * view.view};
+    planned.first = batches.size();
+    queue.plan(frame.items, view, planned.matrix, RenderQueue::Purpose::Picture, batches, instances);
+    planned.end = planned.shadowFirst = batches.size();
     if (view.shadowDistance > 0 && sun) {
       shadowArea.follow(view, glm::vec3(sun[0], sun[1], sun[2]));
-      made.shadow = shadowArea.matrix();
-      queue.plan(frame.items, shadowArea.view(), made.shadow, RenderQueue::Purpose::Shadows, batches, instances);
+      planned.shadow = shadowArea.matrix();
+      queue.plan(frame.items, shadowArea.view(), planned.shadow, RenderQueue::Purpose::Shadows, batches, instances);
     }
-    made.shadowEnd = batches.size();
-    plans.push_back(made);
+    planned.shadowEnd = batches.size();
+    plans.push_back(planned);
   }
   std::stable_sort(plans.begin(), plans.end(), [](const Planned& a, const Planned& b) {
     // Textures that other views may show are drawn first.
@@ -222,9 +222,9 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
 uint64_t Device::Inner::shadowHash(const Planned& plan) const {
   uint64_t sum = 14695981039346656037ull;
   const auto add = [&sum](const void* data, size_t size) {
-    for (size_t at = 0; at + 8 <= size; at += 8) {
+    for (size_t offset = 0; offset + 8 <= size; offset += 8) {
       uint64_t word;
-      std::memcpy(&word, static_cast<const char*>(data) + at, 8);
+      std::memcpy(&word, static_cast<const char*>(data) + offset, 8);
       sum = (sum ^ word) * 1099511628211ull;
       sum ^= sum >> 29;
     }
@@ -235,8 +235,8 @@ uint64_t Device::Inner::shadowHash(const Planned& plan) const {
     const uint64_t what[] = {batch.item->mesh->id(), batch.item->mesh->version(),
                              uint64_t{batch.item->part} << 1 | batch.far};
     add(what, sizeof what);
-    for (uint32_t one = batch.firstInstance; one < batch.firstInstance + batch.instanceCount; ++one)
-      add(instances[one].rows, sizeof instances[one].rows);
+    for (uint32_t index = batch.firstInstance; index < batch.firstInstance + batch.instanceCount; ++index)
+      add(instances[index].rows, sizeof instances[index].rows);
   }
   return sum;
 }
@@ -309,16 +309,16 @@ void Device::Inner::drawLastFrame(const Surface& surface) {
     glBindTexture(GL_TEXTURE_2D, surface.texture);
   });
   glViewport(0, 0, surface.width, surface.height);
-  for (const GLenum what : {GL_SCISSOR_TEST, GL_DEPTH_TEST, GL_CULL_FACE, GL_BLEND}) glDisable(what);
+  for (const GLenum capability : {GL_SCISSOR_TEST, GL_DEPTH_TEST, GL_CULL_FACE, GL_BLEND}) glDisable(capability);
   drawFullScreenQuad();
 }
 
 void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& surface) {
   const View& view = *plan.view;
   ValueBlock values;
-  const glm::mat4 back = glm::inverse(view.view);
+  const glm::mat4 toWorld = glm::inverse(view.view);
   const bool flat = view.projection[3][3] != 0;  // without perspective, the view direction is the same everywhere
-  values.set(kEye, flat ? glm::vec4(-glm::vec3(back[2]), 0) : glm::vec4(view.eye, 1));
+  values.set(kEye, flat ? glm::vec4(-glm::vec3(toWorld[2]), 0) : glm::vec4(view.eye, 1));
   values.set(kViewProjection, plan.matrix);
   values.set(kViewBack, glm::inverse(plan.matrix));
   values.set(kTime, frame.time);
@@ -373,24 +373,24 @@ Device::~Device() {
 }
 
 DrawCost Device::draw(const Frame& frame, int width, int height) {
-  Inner& in = *inner_;
-  in.cost = {};
-  in.store.nextFrame();
-  in.plan(frame);
-  in.bufferIndex = (in.bufferIndex + 1) % 3;
-  const size_t sent = in.buffers[in.bufferIndex].send(in.instances);
+  Inner& inner = *inner_;
+  inner.cost = {};
+  inner.store.nextFrame();
+  inner.plan(frame);
+  inner.bufferIndex = (inner.bufferIndex + 1) % 3;
+  const size_t sentBytes = inner.buffers[inner.bufferIndex].send(inner.instances);
   glFrontFace(GL_CW);
-  in.screen = &in.store.surface(0, width, height);
-  for (const Inner::Planned& plan : in.plans) {
+  inner.screen = &inner.store.surface(0, width, height);
+  for (const Inner::Planned& plan : inner.plans) {
     const Texture* target = plan.view->target.get();
-    Surface& surface = target ? in.store.surface(target->id(), target->width(), target->height()) : *in.screen;
-    in.drawView(frame, plan, surface);
+    Surface& surface = target ? inner.store.surface(target->id(), target->width(), target->height()) : *inner.screen;
+    inner.drawView(frame, plan, surface);
     if (target) surface.resolveSamples();
   }
-  in.screen->resolveSamples();
-  in.cost.instances = static_cast<int>(in.instances.size());
-  in.cost.uploaded = in.store.uploaded + sent;
-  return in.cost;
+  inner.screen->resolveSamples();
+  inner.cost.instances = static_cast<int>(inner.instances.size());
+  inner.cost.uploaded = inner.store.uploaded + sentBytes;
+  return inner.cost;
 }
 
 void Device::useProgramPerShape(bool enabled) { inner_->programPerShape = enabled; }

@@ -28,12 +28,13 @@ static int memoryMb() {
     const auto* name = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
     if (name && std::string_view(name) == "GL_NVX_gpu_memory_info") glGetIntegerv(kDedicatedKb, &kilobytes);
   }
-  int most = kilobytes / 1024;
+  int megabytes = kilobytes / 1024;
   for (const std::string& card : base::listFolders("/sys/class/drm")) {
     const std::string file = "/sys/class/drm/" + card + "/device/mem_info_vram_total";
-    if (base::fileExists(file)) most = std::max(most, static_cast<int>(std::atoll(base::readFile(file).c_str()) >> 20));
+    if (base::fileExists(file))
+      megabytes = std::max(megabytes, static_cast<int>(std::atoll(base::readFile(file).c_str()) >> 20));
   }
-  return most;
+  return megabytes;
 }
 
 GraphicsFacts graphicsFacts() {
@@ -45,10 +46,10 @@ GraphicsFacts graphicsFacts() {
   }
   GLint count = 0;
   glGetIntegerv(GL_NUM_COMPRESSED_TEXTURE_FORMATS, &count);
-  std::vector<GLint> known(static_cast<size_t>(count));
-  if (count > 0) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, known.data());
+  std::vector<GLint> formats(static_cast<size_t>(count));
+  if (count > 0) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, formats.data());
   for (const auto& [format, name] : kCompressedFormats) {
-    if (std::ranges::find(known, format) != known.end()) facts.compressedTextureFormats.emplace_back(name);
+    if (std::ranges::find(formats, format) != formats.end()) facts.compressedTextureFormats.emplace_back(name);
   }
   return facts;
 }

@@ -15,9 +15,9 @@ GLuint compiled(GLenum kind, const std::string& text, std::string_view name) {
   const char* source = text.c_str();
   glShaderSource(shader, 1, &source, nullptr);
   glCompileShader(shader);
-  GLint good = 0;
-  glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-  if (good) return shader;
+  GLint isCompiled = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
+  if (isCompiled) return shader;
   char words[2000] = "";
   glGetShaderInfoLog(shader, sizeof words, nullptr, words);
   glDeleteShader(shader);
@@ -34,9 +34,9 @@ Program::Program(std::string_view shader, const Source& source) {
   glLinkProgram(program_);
   glDeleteShader(vertex);
   glDeleteShader(fragment);
-  GLint good = 0;
-  glGetProgramiv(program_, GL_LINK_STATUS, &good);
-  if (!good) {
+  GLint isLinked = 0;
+  glGetProgramiv(program_, GL_LINK_STATUS, &isLinked);
+  if (!isLinked) {
     char words[2000] = "";
     glGetProgramInfoLog(program_, sizeof words, nullptr, words);
     glDeleteProgram(program_);
@@ -88,13 +88,13 @@ void Program::send(Uniform& uniform, const float* data, size_t size) {
 }
 
 Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, int shape) {
-  const auto [known, fresh] = all_.try_emplace({shader, variants, shadow, shape});
-  std::shared_ptr<Program>& program = known->second;
-  if (!fresh) return program.get();
+  const auto [it, isNew] = all_.try_emplace({shader, variants, shadow, shape});
+  std::shared_ptr<Program>& program = it->second;
+  if (!isNew) return program.get();
   try {
     program = std::make_shared<Program>(shader, sources_(shader, variants, shadow, shape));
-  } catch (const base::BadFormat& refused) {
-    reportWarning("The graphics driver rejects the " + refused.message());
+  } catch (const base::BadFormat& error) {
+    reportWarning("The graphics driver rejects the " + error.message());
     const std::string_view standIn = missingShader().name;
     if (!shadow && get(standIn, 0, false)) program = all_[{standIn, 0, false, kAnyShape}];
   }

@@ -15,9 +15,9 @@ constexpr uint64_t kFramesUntilFreed = 600;
 const void* offset(size_t bytes) { return reinterpret_cast<const void*>(bytes); }
 
 void describeVertices() {
-  const auto attribute = [](GLuint place, GLint size, GLenum type, bool normalized, size_t at) {
-    glEnableVertexAttribArray(place);
-    glVertexAttribPointer(place, size, type, normalized, sizeof(Vertex), offset(at));
+  const auto attribute = [](GLuint location, GLint size, GLenum type, bool normalized, size_t byteOffset) {
+    glEnableVertexAttribArray(location);
+    glVertexAttribPointer(location, size, type, normalized, sizeof(Vertex), offset(byteOffset));
   };
   attribute(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
   attribute(1, 3, GL_BYTE, true, offsetof(Vertex, normal));
@@ -36,8 +36,8 @@ void enableInstances() {
 
 void describeInstances(uint32_t first) {
   const size_t start = first * sizeof(Instance);
-  const auto attribute = [start](GLuint place, size_t at) {
-    glVertexAttribPointer(place, 4, GL_FLOAT, GL_FALSE, sizeof(Instance), offset(start + at));
+  const auto attribute = [start](GLuint location, size_t byteOffset) {
+    glVertexAttribPointer(location, 4, GL_FLOAT, GL_FALSE, sizeof(Instance), offset(start + byteOffset));
   };
   for (GLuint row = 0; row < 3; ++row) attribute(4 + row, offsetof(Instance, rows) + 16 * row);
   attribute(7, offsetof(Instance, color));
@@ -54,12 +54,12 @@ void describeInstances(uint32_t first) {
 }  // namespace
 
 void Surface::resize(int newWidth, int newHeight) {
-  const int wanted = std::max(1, graphicsQuality().samples);
-  if (drawBuffer && width == newWidth && height == newHeight && samples == wanted) return;
+  const int sampleCount = std::max(1, graphicsQuality().samples);
+  if (drawBuffer && width == newWidth && height == newHeight && samples == sampleCount) return;
   free();
-  samples = wanted;
+  samples = sampleCount;
   samplesGone = false;
-  const int stored = samples > 1 ? samples : 0;
+  const int storedSamples = samples > 1 ? samples : 0;
   width = newWidth;
   height = newHeight;
   glGenFramebuffers(1, &drawBuffer);
@@ -67,9 +67,9 @@ void Surface::resize(int newWidth, int newHeight) {
   glGenRenderbuffers(1, &colour);
   glGenRenderbuffers(1, &depth);
   glBindRenderbuffer(GL_RENDERBUFFER, colour);
-  glRenderbufferStorageMultisample(GL_RENDERBUFFER, stored, GL_RGBA8, width, height);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, storedSamples, GL_RGBA8, width, height);
   glBindRenderbuffer(GL_RENDERBUFFER, depth);
-  glRenderbufferStorageMultisample(GL_RENDERBUFFER, stored, GL_DEPTH_COMPONENT24, width, height);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, storedSamples, GL_DEPTH_COMPONENT24, width, height);
   glBindFramebuffer(GL_FRAMEBUFFER, drawBuffer);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colour);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
@@ -88,7 +88,7 @@ void Surface::resolveSamples() {
   if (samplesGone) return;  // nothing was drawn since
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawBuffer);
   // Discards the samples: a phone would otherwise write each of them back to memory, where none is read again.
-  const auto forget = [](GLenum what) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &what); };
+  const auto forget = [](GLenum attachment) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &attachment); };
   forget(GL_DEPTH_ATTACHMENT);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plainBuffer);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
@@ -114,10 +114,10 @@ void Store::MeshCopy::free() {
 
 void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
   constexpr size_t kMaxArrays = 12;  // several parts, for camera and shadow, times three buffers
-  const auto same = [&](const Array& array) { return array.instances == instances && array.first == first; };
-  if (const auto known = std::ranges::find_if(arrays, same); known != arrays.end()) {
-    known->lastUse = ++uses;
-    return glBindVertexArray(known->id);
+  const auto matches = [&](const Array& array) { return array.instances == instances && array.first == first; };
+  if (const auto found = std::ranges::find_if(arrays, matches); found != arrays.end()) {
+    found->lastUse = ++uses;
+    return glBindVertexArray(found->id);
   }
   Array* array;
   if (arrays.size() < kMaxArrays) {
@@ -147,11 +147,11 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
   copy.bind(instances, first);
   if (copy.version != mesh.version()) {
     // A mesh that changed once will change again.
-    const GLenum use = copy.version ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
+    const GLenum usage = copy.version ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
     const auto send = [&](GLenum target, GLuint buffer, const void* data, size_t bytes, size_t& room) {
       glBindBuffer(target, buffer);
       if (bytes > room) {
-        glBufferData(target, static_cast<GLsizeiptr>(bytes), data, use);
+        glBufferData(target, static_cast<GLsizeiptr>(bytes), data, usage);
         room = bytes;
       } else {
         glBufferSubData(target, 0, static_cast<GLsizeiptr>(bytes), data);

@@ -95,11 +95,11 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     float loudness = volume;
     const float target = paused ? 0 : 1;
     if (loudness == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
-    const Stereo heard = mixdown.mix(samples);
+    const Stereo sound = mixdown.mix(samples);
     for (size_t i = 0; i < samples; ++i) {
       loudness = std::clamp(target, loudness - kFallPerSample, loudness + kRisePerSample);
-      *to++ = heard.left[i] * loudness;
-      *to++ = heard.right[i] * loudness;
+      *to++ = sound.left[i] * loudness;
+      *to++ = sound.right[i] * loudness;
     }
     volume = loudness;
   }

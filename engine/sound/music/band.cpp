@@ -33,8 +33,8 @@ constexpr double kMaxSoundingSeconds = 1000;  // all notes heard at one moment l
 [[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }
 }  // namespace
 
-double numberIn(const Value& in, std::string_view field, double otherwise, double least, double most) {
-  const Value& value = in[field];
+double numberIn(const Value& description, std::string_view field, double otherwise, double least, double most) {
+  const Value& value = description[field];
   if (value.isNull()) return otherwise;
   if (!value.isNumber() || value.asDouble() < least || value.asDouble() > most) {
     fail("\"" + std::string(field) + "\" needs a number from " + base::toText(least) + " to " + base::toText(most));
@@ -42,9 +42,9 @@ double numberIn(const Value& in, std::string_view field, double otherwise, doubl
   return value.asDouble();
 }
 
-void refuseUnknownFields(const Value& in, std::initializer_list<std::string_view> known) {
-  for (const auto& [name, value] : in.asMap()) {
-    if (std::find(known.begin(), known.end(), name.view()) == known.end())
+void refuseUnknownFields(const Value& description, std::initializer_list<std::string_view> knownFields) {
+  for (const auto& [name, value] : description.asMap()) {
+    if (std::find(knownFields.begin(), knownFields.end(), name.view()) == knownFields.end())
       fail("there is no field \"" + name.str() + "\"");
   }
 }
@@ -57,8 +57,8 @@ Band::Band(const Value& score) {
   const Timing timing{phrases, numberIn(score, "tempo", 60, 20, 300), numberIn(score, "swing", 0, 0, .5)};
   room_ = static_cast<float>(numberIn(score, "room", 0, 0, 1));
   pitchFactor_ = std::exp2(numberIn(score, "raise", 0, -12, 12) / 12);  // semitones
-  if (const Value* given = score.find<base::Kind::Map>("phrases")) {
-    for (const auto& [name, notes] : given->asMap()) {
+  if (const Value* phraseTexts = score.find<base::Kind::Map>("phrases")) {
+    for (const auto& [name, notes] : phraseTexts->asMap()) {
       if (!notes.isText()) fail("the phrase \"" + name.str() + "\" is not a text");
       phrases.set(name.str(), std::string(notes.asText()));
     }
@@ -96,13 +96,14 @@ Band::Band(const Value& score) {
 
 // Notes that are heard at the same time may all have to be computed at once.
 void Band::checkNotesAtOnce() const {
-  double together = 0;
+  double soundingSeconds = 0;
   std::multimap<size_t, double> ends;
   for (const ScheduledNote& note : notes_) {
-    for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin())) together -= ends.begin()->second;
+    for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin()))
+      soundingSeconds -= ends.begin()->second;
     const double lasts = note.seconds + kRingSeconds;
-    together += lasts;
-    if (together > kMaxSoundingSeconds) fail("too many notes sound at once");
+    soundingSeconds += lasts;
+    if (soundingSeconds > kMaxSoundingSeconds) fail("too many notes sound at once");
     ends.emplace(note.at + static_cast<size_t>(lasts * kSamplesPerSecond), lasts);
   }
 }
@@ -153,13 +154,13 @@ std::vector<bool> Band::beatsInF() const {
     if (tone != kE && tone != kF) continue;
     const double loudness = note.left + note.right, from = static_cast<double>(note.at) / beat;
     const double to = std::min(from + note.seconds / beat_, static_cast<double>(preferenceForF.size()));
-    for (double at = from, next = 0; at < to; at = next) {
-      next = std::min(std::floor(at) + 1, to);
-      preferenceForF[static_cast<size_t>(at)] += (tone == kF ? loudness : -loudness) * (next - at);
+    for (double position = from, next = 0; position < to; position = next) {
+      next = std::min(std::floor(position) + 1, to);
+      preferenceForF[static_cast<size_t>(position)] += (tone == kF ? loudness : -loudness) * (next - position);
     }
   }
   std::vector<bool> inF;
-  for (const double one : preferenceForF) inF.push_back(one > 0);
+  for (const double preference : preferenceForF) inF.push_back(preference > 0);
   return inF;
 }
 
@@ -167,11 +168,11 @@ std::vector<bool> Band::beatsInF() const {
 void Band::mixIn(const ScheduledNote& note, size_t at) {
   base::Random random(note.seed);
   const std::vector<float> sound = note.voice({note.hz, note.seconds, note.force}, random);
-  const size_t late = at < position_ ? std::min(position_ - at, sound.size()) : 0,
+  const size_t skipped = at < position_ ? std::min(position_ - at, sound.size()) : 0,
                from = at > position_ ? at - position_ : 0;
-  const size_t end = from + sound.size() - late;
+  const size_t end = from + sound.size() - skipped;
   if (ringing_.left.size() < end) ringing_.left.resize(end), ringing_.right.resize(end);
-  for (size_t i = late, to = from; i < sound.size(); ++i, ++to) {
+  for (size_t i = skipped, to = from; i < sound.size(); ++i, ++to) {
     ringing_.left[to] += sound[i] * note.left;
     ringing_.right[to] += sound[i] * note.right;
   }
@@ -180,9 +181,9 @@ void Band::mixIn(const ScheduledNote& note, size_t at) {
 Stereo Band::play(size_t samples) {
   for (;; ++nextNote_) {
     if (nextNote_ == notes_.size()) nextNote_ = 0, roundStart_ += length_;
-    const size_t at = roundStart_ + std::min(notes_[nextNote_].at, length_ - 1);
-    if (at >= position_ + samples) break;
-    mixIn(notes_[nextNote_], at);
+    const size_t start = roundStart_ + std::min(notes_[nextNote_].at, length_ - 1);
+    if (start >= position_ + samples) break;
+    mixIn(notes_[nextNote_], start);
   }
   return take(samples);
 }
@@ -210,18 +211,18 @@ void Band::seek(size_t sample) {
 }
 
 Stereo Band::take(size_t samples) {
-  Stereo heard;
+  Stereo result;
   for (const bool right : {false, true}) {
     std::vector<float>& rings = right ? ringing_.right : ringing_.left;
-    std::vector<float>& channel = right ? heard.right : heard.left;
-    const auto known = rings.begin() + static_cast<long>(std::min(samples, rings.size()));
-    channel.assign(rings.begin(), known);
+    std::vector<float>& channel = right ? result.right : result.left;
+    const auto end = rings.begin() + static_cast<long>(std::min(samples, rings.size()));
+    channel.assign(rings.begin(), end);
     channel.resize(samples);
-    rings.erase(rings.begin(), known);
+    rings.erase(rings.begin(), end);
     addEchoes(channel, reverbs_[right]);
   }
   position_ += samples;
-  return heard;
+  return result;
 }
 
 // A small room: echoes of different lengths, each a little duller.
@@ -230,18 +231,18 @@ void Band::addEchoes(std::vector<float>& channel, Reverb& reverb) const {
   for (float& sample : channel) {
     if (loudness > 0) {
       float sum = 0;
-      for (Reverb::Echo& one : reverb.echoes) {
-        const float echo = one.line[one.at];
-        one.dull += .45f * (echo - one.dull);
-        one.line[one.at] = sample + .78f * one.dull + 1e-18f;  // tiny numbers would take many times longer
-        one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
+      for (Reverb::Echo& tap : reverb.echoes) {
+        const float echo = tap.line[tap.at];
+        tap.dull += .45f * (echo - tap.dull);
+        tap.line[tap.at] = sample + .78f * tap.dull + 1e-18f;  // tiny numbers would take many times longer
+        tap.at = tap.at + 1 < tap.line.size() ? tap.at + 1 : 0;
         sum += echo;
       }
-      for (Reverb::Echo& one : reverb.blurs) {  // spreads the echoes until they blur
-        const float delayed = one.line[one.at];
-        one.line[one.at] = sum + .5f * delayed;
-        sum = delayed - .5f * one.line[one.at];
-        one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
+      for (Reverb::Echo& blur : reverb.blurs) {  // spreads the echoes until they blur
+        const float delayed = blur.line[blur.at];
+        blur.line[blur.at] = sum + .5f * delayed;
+        sum = delayed - .5f * blur.line[blur.at];
+        blur.at = blur.at + 1 < blur.line.size() ? blur.at + 1 : 0;
       }
       sample += loudness * sum;
     }

@@ -64,7 +64,7 @@ class Band {
 };
 
 // A number of a description, or `otherwise` if it has none.
-double numberIn(const base::Value& in, std::string_view field, double otherwise, double least, double most);
-void refuseUnknownFields(const base::Value& in, std::initializer_list<std::string_view> known);
+double numberIn(const base::Value& description, std::string_view field, double otherwise, double least, double most);
+void refuseUnknownFields(const base::Value& description, std::initializer_list<std::string_view> knownFields);
 
 }  // namespace engine

@@ -139,8 +139,8 @@ Samples guitar(const Stroke& stroke, Random& random) {
   double soft = 0;
   for (double& point : string) point = soft += (0.1 + 0.16 * stroke.force) * (noise(random) - soft);
   // Plucked a fifth from the bridge, the fifth harmonic is missing.
-  const std::vector<double> plain = string;
-  for (size_t i = 0; i < string.size(); ++i) string[i] -= plain[(i + string.size() / 5) % string.size()];
+  const std::vector<double> original = string;
+  for (size_t i = 0; i < string.size(); ++i) string[i] -= original[(i + string.size() / 5) % string.size()];
   // Equal plucks are equally loud, whatever the noise was like.
   double power = 0;
   for (const double point : string) power += point * point;
@@ -186,8 +186,8 @@ class Turning {
 Samples pad(const Stroke& stroke, Random& random) {
   Samples out = silence(stroke.seconds + 0.8);
   Turning a(random.unit() * kFullTurn), b(random.unit() * kFullTurn);
-  const double apart = .0015 + .001 * random.unit(), rise = .3 + .4 * (1 - stroke.force);
-  a.tune(stroke.hz * (1 + apart)), b.tune(stroke.hz * (1 - apart));
+  const double detune = .0015 + .001 * random.unit(), rise = .3 + .4 * (1 - stroke.force);
+  a.tune(stroke.hz * (1 + detune)), b.tune(stroke.hz * (1 - detune));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     const double swell = std::min(1.0, t / rise) * (t > stroke.seconds ? std::exp(-(t - stroke.seconds) * 5) : 1);
@@ -242,12 +242,12 @@ Samples reed(const Stroke& stroke, Random& random) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     double sum = 0;
     for (size_t n = 0; n < partials; ++n) awake[n] += (1 - awake[n]) * wakes[n];
-    for (Turning& one : reeds) {
-      one.step();
-      double before = 0, now = one.sine();  // the sine of each multiple follows from the two before it
+    for (Turning& reed : reeds) {
+      reed.step();
+      double before = 0, now = reed.sine();  // the sine of each multiple follows from the two before it
       for (size_t n = 0; n < partials; ++n) {
         sum += loudness[n] * awake[n] * now;
-        before = std::exchange(now, 2 * one.cosine() * now - before);
+        before = std::exchange(now, 2 * reed.cosine() * now - before);
       }
     }
     const double fade = t < stroke.seconds ? 1 : std::exp((stroke.seconds - t) / kReleaseSeconds * 2);
@@ -260,13 +260,13 @@ Samples reed(const Stroke& stroke, Random& random) {
 Samples clap(const Stroke& stroke, Random& random) {
   Samples out = silence(.16);
   const double sudden = 400 + 2600 * stroke.force * stroke.force;
-  double when = 0;
-  for (int palm = 0; palm < 4; ++palm, when += .004 + .004 * random.unit()) {
+  double start = 0;
+  for (int palm = 0; palm < 4; ++palm, start += .004 + .004 * random.unit()) {
     Filter hollow(stroke.hz * (.9 + 1.2 * stroke.force + .9 * random.unit()), 2.2 - .7 * stroke.force);
     const bool last = palm == 3;
     const double loudness = 3 * stroke.force * (last ? 1.5 : .8 + .4 * random.unit()), fade = last ? 55 : 190;
-    for (auto i = static_cast<size_t>(when * kSamplesPerSecond); i < out.size(); ++i) {
-      const double t = static_cast<double>(i) / kSamplesPerSecond - when;
+    for (auto i = static_cast<size_t>(start * kSamplesPerSecond); i < out.size(); ++i) {
+      const double t = static_cast<double>(i) / kSamplesPerSecond - start;
       out[i] +=
           static_cast<float>(loudness * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(random)));
     }
@@ -314,11 +314,11 @@ Samples paper(const Stroke& stroke, Random& random) {
   Samples out = silence(stroke.seconds + .05);
   const int cracks = std::max(6, static_cast<int>(stroke.seconds * 160));
   for (int i = 0; i < cracks; ++i) {
-    const double when = std::pow(random.unit(), 1.4) * stroke.seconds;
+    const double start = std::pow(random.unit(), 1.4) * stroke.seconds;
     Filter filter(stroke.hz * (1.5 + 3 * random.unit()), 1.4);
     const double loudness =
-        stroke.force * (0.2 + 0.8 * random.unit()) * (1 - 0.7 * when / std::max(stroke.seconds, .01));
-    const auto from = static_cast<size_t>(when * kSamplesPerSecond);
+        stroke.force * (0.2 + 0.8 * random.unit()) * (1 - 0.7 * start / std::max(stroke.seconds, .01));
+    const auto from = static_cast<size_t>(start * kSamplesPerSecond);
     for (size_t n = 0; n < 260 && from + n < out.size(); ++n) {
       out[from + n] +=
           static_cast<float>(loudness * filter.band(noise(random)) * std::exp(-static_cast<double>(n) / 55));
@@ -347,11 +347,11 @@ Samples bird(const Stroke& stroke, Random& random) {
                  bend = .75 + .5 * random.unit();
     double phase = 0;
     for (size_t n = 0; n < static_cast<size_t>(length * kSamplesPerSecond); ++n) {
-      const size_t at = static_cast<size_t>(from * kSamplesPerSecond) + n;
-      if (at >= out.size()) break;
+      const size_t index = static_cast<size_t>(from * kSamplesPerSecond) + n;
+      if (index >= out.size()) break;
       const double t = static_cast<double>(n) / kSamplesPerSecond / length;
       phase += kFullTurn * stroke.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kSamplesPerSecond;
-      out[at] +=
+      out[index] +=
           static_cast<float>(.35 * stroke.force * std::pow(std::sin(std::numbers::pi * t), 1.5) * std::sin(phase));
     }
   }
@@ -406,8 +406,8 @@ constexpr Named kInstruments[] = {{"marimba", marimba}, {"thumb", thumb}, {"guit
 }  // namespace
 
 Instrument findInstrument(std::string_view name) {
-  for (const Named& one : kInstruments)
-    if (one.name == name) return one.voice;
+  for (const Named& instrument : kInstruments)
+    if (instrument.name == name) return instrument.voice;
   return nullptr;
 }
 
@@ -415,7 +415,7 @@ double secondsBeforeTone(Instrument voice) { return voice == guitar ? kReleaseSe
 
 std::vector<std::string_view> instrumentNames() {
   std::vector<std::string_view> names;
-  for (const Named& one : kInstruments) names.push_back(one.name);
+  for (const Named& instrument : kInstruments) names.push_back(instrument.name);
   return names;
 }
 

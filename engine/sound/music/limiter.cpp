@@ -14,15 +14,15 @@ using Weights = std::array<float, 2 * kCurveSamples>;
 
 // The curve at one, two and three quarters of the way from a sample to the next.
 std::array<Weights, 3> quarters() {
-  std::array<Weights, 3> all{};
-  for (size_t quarter = 0; quarter < all.size(); ++quarter) {
+  std::array<Weights, 3> weights{};
+  for (size_t quarter = 0; quarter < weights.size(); ++quarter) {
     for (size_t i = 0; i < 2 * kCurveSamples; ++i) {
       const double away =
           std::numbers::pi * (static_cast<double>(i + 1) - kCurveSamples - static_cast<double>(quarter + 1) / 4);
-      all[quarter][i] = static_cast<float>(std::sin(away) / away * (.5 + .5 * std::cos(away / kCurveSamples)));
+      weights[quarter][i] = static_cast<float>(std::sin(away) / away * (.5 + .5 * std::cos(away / kCurveSamples)));
     }
   }
-  return all;
+  return weights;
 }
 
 }  // namespace
@@ -36,21 +36,21 @@ void Limiter::clear() {
   gain_ = 1;
 }
 
-void Limiter::add(const Stereo& more, float gain) {
-  for (const float sample : more.left) buffer_.left.push_back(sample * gain);
-  for (const float sample : more.right) buffer_.right.push_back(sample * gain);
+void Limiter::add(const Stereo& sound, float gain) {
+  for (const float sample : sound.left) buffer_.left.push_back(sample * gain);
+  for (const float sample : sound.right) buffer_.right.push_back(sample * gain);
 }
 
 // The highest value from this sample to the next.
-float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
+float Limiter::peakAt(const std::vector<float>& channel, size_t index) const {
   static const std::array<Weights, 3> kQuarters = quarters();
-  float highest = std::abs(channel[at]);
-  if (at + 1 < kCurveSamples || at + kCurveSamples >= channel.size()) return highest;
-  if (std::max(highest, std::abs(channel[at + 1])) < loudest_ / 2) return highest;
+  float highest = std::abs(channel[index]);
+  if (index + 1 < kCurveSamples || index + kCurveSamples >= channel.size()) return highest;
+  if (std::max(highest, std::abs(channel[index + 1])) < loudest_ / 2) return highest;
   for (const Weights& weights : kQuarters) {
-    float between = 0;
-    for (size_t i = 0; i < weights.size(); ++i) between += weights[i] * channel[at + 1 - kCurveSamples + i];
-    highest = std::max(highest, std::abs(between));
+    float value = 0;
+    for (size_t i = 0; i < weights.size(); ++i) value += weights[i] * channel[index + 1 - kCurveSamples + i];
+    highest = std::max(highest, std::abs(value));
   }
   return highest;
 }
@@ -69,16 +69,16 @@ Stereo Limiter::take(size_t samples) {
     factors[i] = gain_ = std::min(factors[i], gain_ + kRisePerSample);
     lowestGain_ = std::min(lowestGain_, gain_);
   }
-  Stereo taken;
+  Stereo sound;
   for (const bool right : {false, true}) {
-    std::vector<float>& all = right ? buffer_.right : buffer_.left;
-    std::vector<float>& out = right ? taken.right : taken.left;
+    std::vector<float>& channel = right ? buffer_.right : buffer_.left;
+    std::vector<float>& out = right ? sound.right : sound.left;
     out.reserve(samples);
-    for (size_t i = historySamples_; i < end; ++i) out.push_back(all[i] * factors[i]);
-    all.erase(all.begin(), all.begin() + static_cast<long>(end - kept));
+    for (size_t i = historySamples_; i < end; ++i) out.push_back(channel[i] * factors[i]);
+    channel.erase(channel.begin(), channel.begin() + static_cast<long>(end - kept));
   }
   historySamples_ = kept;
-  return taken;
+  return sound;
 }
 
 }  // namespace engine

@@ -13,14 +13,14 @@ class Limiter {
 
   // How many samples must be added before `take(samples)`.
   size_t missing(size_t samples) const { return samples + lookAheadSamples_ + historySamples_ - buffer_.left.size(); }
-  void add(const Stereo& more, float gain = 1);
+  void add(const Stereo& sound, float gain = 1);
   Stereo take(size_t samples);
   void clear();
 
   float lowestGain() const { return lowestGain_; }  // the smallest factor so far
 
  private:
-  float peakAt(const std::vector<float>& channel, size_t at) const;
+  float peakAt(const std::vector<float>& channel, size_t index) const;
 
   const float loudest_;
   const size_t lookAheadSamples_;

@@ -31,7 +31,7 @@ double numberOf(std::string_view text) {
   return value;
 }
 
-void read(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes, double& at,
+void read(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes, double& beat,
           double& length) {
   if (depth > 8) throw base::BadFormat("the phrases contain each other");
   for (const std::string& word : base::split(text, " ", true)) {
@@ -40,11 +40,11 @@ void read(std::string_view text, const Phrases& phrases, int depth, int& words, 
     if (word.starts_with('$')) {
       const std::string* phrase = phrases.find(std::string_view(word).substr(1));
       if (!phrase) throw base::BadFormat("there is no phrase " + word);
-      read(*phrase, phrases, depth + 1, words, notes, at, length);
+      read(*phrase, phrases, depth + 1, words, notes, beat, length);
       continue;
     }
     std::string_view rest = word;
-    Note note{at, length, {}};
+    Note note{beat, length, {}};
     if (const size_t force = rest.find('@'); force != std::string_view::npos) {
       note.force = numberOf(rest.substr(force + 1));
       rest = rest.substr(0, force);
@@ -56,7 +56,7 @@ void read(std::string_view text, const Phrases& phrases, int depth, int& words, 
     if (rest != "-") {
       for (const std::string& pitch : base::split(rest, "+")) note.pitches.push_back(pitchOf(pitch));
     }
-    at += note.length;
+    beat += note.length;
     notes.push_back(std::move(note));
   }
 }
@@ -65,9 +65,9 @@ void read(std::string_view text, const Phrases& phrases, int depth, int& words, 
 
 std::vector<Note> readNotes(std::string_view text, const Phrases& phrases) {
   std::vector<Note> notes;
-  double at = 0, length = 1;
+  double beat = 0, length = 1;
   int words = 0;
-  read(text, phrases, 0, words, notes, at, length);
+  read(text, phrases, 0, words, notes, beat, length);
   return notes;
 }
 
@@ -80,11 +80,11 @@ std::vector<Note> withRhythm(const std::vector<Note>& notes, std::string_view rh
   if (end > kMaxWords) throw base::BadFormat("there are too many notes");
   for (size_t eighth = 0; static_cast<double>(eighth) / 2 < end; ++eighth) {
     if (pattern[eighth % pattern.size()] != 'x') continue;
-    const double at = static_cast<double>(eighth) / 2;
-    while (sounding + 1 < notes.size() && notes[sounding + 1].at <= at + 1e-9) ++sounding;
+    const double beat = static_cast<double>(eighth) / 2;
+    while (sounding + 1 < notes.size() && notes[sounding + 1].at <= beat + 1e-9) ++sounding;
     size_t heldEighths = 1;  // it sounds until the next stroke
     while (pattern[(eighth + heldEighths) % pattern.size()] != 'x') ++heldEighths;
-    result.push_back({at, static_cast<double>(heldEighths) / 2, notes[sounding].pitches, notes[sounding].force});
+    result.push_back({beat, static_cast<double>(heldEighths) / 2, notes[sounding].pitches, notes[sounding].force});
   }
   return result;
 }

@@ -18,11 +18,11 @@ void Song::seek(size_t sample) {
 
 std::vector<int16_t> Song::play(size_t samples) {
   limiter_.add(band_.play(limiter_.missing(samples)), gain_);
-  const Stereo heard = limiter_.take(samples);
+  const Stereo sound = limiter_.take(samples);
   std::vector<int16_t> played;
   played.reserve(2 * samples);
   for (size_t i = 0; i < samples; ++i) {
-    for (const float sample : {heard.left[i], heard.right[i]})
+    for (const float sample : {sound.left[i], sound.right[i]})
       played.push_back(static_cast<int16_t>(std::lround(sample * 32767)));
   }
   return played;

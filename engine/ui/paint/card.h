@@ -16,6 +16,6 @@ struct CardPaint {
   float shadowDrop = 0, shadowSoftness = 0;
 };
 
-void paintCard(Painter& painter, const Box& place, const CardPaint& card);
+void paintCard(Painter& painter, const Box& area, const CardPaint& card);
 
 }  // namespace engine

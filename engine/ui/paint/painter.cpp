@@ -23,12 +23,12 @@ PackedNormal form(Form form, int8_t x = 0, int8_t z = 0) {
   return out;
 }
 
-void add(std::vector<Vertex>& out, const Box& at, const Box& uv, const glm::vec2& more, PackedNormal form, Color32 top,
-         Color32 bottom) {
-  out.push_back({{at.low.x, at.low.y, 0}, form, bottom, {uv.low.x, uv.low.y}, more});
-  out.push_back({{at.low.x, at.high.y, 0}, form, top, {uv.low.x, uv.high.y}, more});
-  out.push_back({{at.high.x, at.high.y, 0}, form, top, {uv.high.x, uv.high.y}, more});
-  out.push_back({{at.high.x, at.low.y, 0}, form, bottom, {uv.high.x, uv.low.y}, more});
+void add(std::vector<Vertex>& out, const Box& area, const Box& uv, const glm::vec2& details, PackedNormal form,
+         Color32 top, Color32 bottom) {
+  out.push_back({{area.low.x, area.low.y, 0}, form, bottom, {uv.low.x, uv.low.y}, details});
+  out.push_back({{area.low.x, area.high.y, 0}, form, top, {uv.low.x, uv.high.y}, details});
+  out.push_back({{area.high.x, area.high.y, 0}, form, top, {uv.high.x, uv.high.y}, details});
+  out.push_back({{area.high.x, area.low.y, 0}, form, bottom, {uv.high.x, uv.low.y}, details});
 }
 
 int8_t toByte(float value) { return static_cast<int8_t>(std::clamp(std::lround(value), -127L, 127L)); }
@@ -48,69 +48,69 @@ void Painter::use(const std::shared_ptr<Texture>& texture) {
   }
 }
 
-void Painter::box(const Box& place, float radius, const Color& top, const Color& bottom, float soft) {
-  const glm::vec2 half = place.size() * 0.5f;
+void Painter::box(const Box& area, float radius, const Color& top, const Color& bottom, float softness) {
+  const glm::vec2 half = area.size() * 0.5f;
   if (half.x <= 0 || half.y <= 0) return;
-  const glm::vec2 reach = half + soft + 1.0f;  // room for the smooth edge
-  const glm::vec2 middle = place.centre();
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(RoundBox, toByte(radius), toByte(soft)),
-      top, bottom);
+  const glm::vec2 reach = half + softness + 1.0f;  // room for the smooth edge
+  const glm::vec2 middle = area.centre();
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half,
+      form(RoundBox, toByte(radius), toByte(softness)), top, bottom);
 }
 
-void Painter::boxBehind(const Box& place, float radius, const Color& color, float rise) {
-  const glm::vec2 half = place.size() * 0.5f, middle = place.centre(), reach = half + 1.0f;
+void Painter::boxBehind(const Box& area, float radius, const Color& color, float rise) {
+  const glm::vec2 half = area.size() * 0.5f, middle = area.centre(), reach = half + 1.0f;
   if (half.x <= 0 || half.y <= 0) return;
   add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(BoxBehind, toByte(radius), toByte(rise)),
       color, color);
 }
 
-void Painter::surround(const Box& place, float radius, const Color& color, float width) {
+void Painter::surround(const Box& area, float radius, const Color& color, float width) {
   constexpr float kBeyondAnyScreen = 4000;
-  const glm::vec2 half = place.size() * 0.5f, middle = place.centre(),
+  const glm::vec2 half = area.size() * 0.5f, middle = area.centre(),
                   reach = half + (width > 0 ? width + 1 : kBeyondAnyScreen);
   add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(Around, toByte(radius), toByte(width)),
       color, color);
 }
 
-void Painter::picture(const Box& place, const Box& uv, const Color& color) {
-  add(vertices, place, uv, {}, form(Picture), color, color);
+void Painter::picture(const Box& area, const Box& uv, const Color& color) {
+  add(vertices, area, uv, {}, form(Picture), color, color);
 }
 
 void Painter::quad(const glm::vec2 (&corners)[4], const Color& color) {
-  for (const glm::vec2& place : corners) vertices.push_back({{place, 0}, form(Plain), color});
+  for (const glm::vec2& corner : corners) vertices.push_back({{corner, 0}, form(Plain), color});
 }
 
-void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* plainColor,
-                      const RichText* source, const Color& color) {
+void Painter::letters(const PlacedText& text, const glm::vec2& topLeft, float edge, float softness,
+                      const Color* plainColor, const RichText* source, const Color& color) {
   GlyphAtlas& letters = GlyphAtlas::shared();
   for (const PlacedText::Letter& letter : text.letters) {
     if (isColoured(*letter.face)) continue;
     const GlyphAtlas::Cell& cell = letters.cell(*letter.face, letter.glyph);
     if (cell.empty) continue;
     const Color32 paint = plainColor ? *plainColor : source->spans[letter.span].color.value_or(color);
-    const glm::vec2 origin = at + letter.at;
+    const glm::vec2 origin = topLeft + letter.at;
     add(vertices, {origin + cell.place.low * letter.size, origin + cell.place.high * letter.size}, cell.uv,
-        {edge, soft}, form(Letter), paint, paint);
+        {edge, softness}, form(Letter), paint, paint);
   }
 }
 
-static void colouredLetters(Painter& painter, const PlacedText& text, const glm::vec2& at, float opacity) {
+static void colouredLetters(Painter& painter, const PlacedText& text, const glm::vec2& topLeft, float opacity) {
   struct Known {
     Sprite sprite;
     Box place;
   };
-  static auto* known = new std::map<std::pair<const Face*, uint32_t>, Known>();  // labels may outlive static objects
+  static auto* pictures = new std::map<std::pair<const Face*, uint32_t>, Known>();  // labels may outlive static objects
   for (const PlacedText::Letter& letter : text.letters) {
     if (!isColoured(*letter.face)) continue;
-    const auto [found, fresh] = known->try_emplace({letter.face, letter.glyph});
-    if (fresh) {
+    const auto [found, isNew] = pictures->try_emplace({letter.face, letter.glyph});
+    if (isNew) {
       const ColourLetter picture = colourLetter(*letter.face, letter.glyph);
       if (picture.image.width) found->second = {makeSprite("Letter", picture.image), picture.place};
     }
-    const auto& [sprite, place] = found->second;
-    const glm::vec2 origin = at + letter.at;
+    const auto& [sprite, area] = found->second;
+    const glm::vec2 origin = topLeft + letter.at;
     if (sprite.texture)
-      paintSprite(painter, {origin + place.low * letter.size, origin + place.high * letter.size}, sprite,
+      paintSprite(painter, {origin + area.low * letter.size, origin + area.high * letter.size}, sprite,
                   {Color(1, 1, 1, opacity)});
   }
 }
@@ -122,8 +122,8 @@ void Painter::text(const PlacedText& text, const RichText& source, const glm::ve
   const float outline = std::min(paint.outline, GlyphAtlas::kReach * 0.94f),
               grown = kLetterEdge - 0.5f * outline / GlyphAtlas::kReach;
   if (paint.shadowColor.a && (paint.shadow != glm::vec2(0) || paint.shadowSoftness > 0)) {
-    const float soft = std::min(paint.shadowSoftness / GlyphAtlas::kReach, 0.9f);
-    letters(text, topLeft + paint.shadow * size, std::max(grown, soft * 0.5f + 0.02f), soft, &paint.shadowColor,
+    const float softness = std::min(paint.shadowSoftness / GlyphAtlas::kReach, 0.9f);
+    letters(text, topLeft + paint.shadow * size, std::max(grown, softness * 0.5f + 0.02f), softness, &paint.shadowColor,
             nullptr, {});
   }
   if (outline > 0) letters(text, topLeft, grown, 0, &paint.outlineColor, nullptr, {});

@@ -31,19 +31,19 @@ class Painter {
   bool empty() const { return vertices.empty(); }
   void use(const std::shared_ptr<Texture>& texture);  // for the pictures that follow
 
-  // Round corners stay round at any size; `soft` blurs the edge that far to both sides, for shadows.
-  void box(const Box& place, float radius, const Color& top, const Color& bottom, float soft = 0);
-  void box(const Box& place, float radius, const Color& color) { box(place, radius, color, color); }
+  // Round corners stay round at any size; `softness` blurs the edge that far to both sides, for shadows.
+  void box(const Box& area, float radius, const Color& top, const Color& bottom, float softness = 0);
+  void box(const Box& area, float radius, const Color& color) { box(area, radius, color, color); }
   // Draws only the visible strip of an equal box behind this one, `rise` higher: so faded cards do not show through.
-  void boxBehind(const Box& place, float radius, const Color& color, float rise);
+  void boxBehind(const Box& area, float radius, const Color& color, float rise);
   // Fills the area around a box, `width` to each side; 0: everything outside.
-  void surround(const Box& place, float radius, const Color& color, float width);
-  void picture(const Box& place, const Box& uv, const Color& color);
+  void surround(const Box& area, float radius, const Color& color, float width);
+  void picture(const Box& area, const Box& uv, const Color& color);
   void quad(const glm::vec2 (&corners)[4], const Color& color);
   void text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint);
 
  private:
-  void letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* one,
+  void letters(const PlacedText& text, const glm::vec2& topLeft, float edge, float softness, const Color* plainColor,
                const RichText* source, const Color& color);
 };
 

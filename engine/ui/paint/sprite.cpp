@@ -42,19 +42,19 @@ Sheet& sheetFor(int width, int height, int& left, int& top) {
 }
 
 // Draws the section `part` of a picture (0 to 1 in both directions).
-void paintPart(Painter& painter, const Box& place, const Box& uv, const Box& part, const Color& color) {
+void paintPart(Painter& painter, const Box& area, const Box& uv, const Box& part, const Color& color) {
   if (part.high.x <= part.low.x || part.high.y <= part.low.y) return;
-  const auto cut = [&](const Box& whole) {
-    return Box{whole.low + whole.size() * part.low, whole.low + whole.size() * part.high};
+  const auto cut = [&](const Box& box) {
+    return Box{box.low + box.size() * part.low, box.low + box.size() * part.high};
   };
-  painter.picture(cut(place), cut(uv), color);
+  painter.picture(cut(area), cut(uv), color);
 }
 
 // The wedge from the top, clockwise, as quads around the middle.
-void paintWedge(Painter& painter, const Box& place, const Box& uv, const SpritePaint& paint) {
+void paintWedge(Painter& painter, const Box& area, const Box& uv, const SpritePaint& paint) {
   // In eighths of a turn: each ends at a corner or in the middle of a side.
   const float end = std::clamp(paint.amount, 0.0f, 1.0f) * 8;
-  const auto at = [&](float eighth) {
+  const auto pointAt = [&](float eighth) {
     const float angle = eighth * static_cast<float>(M_PI) / 4;
     glm::vec2 p{std::sin(angle), std::cos(angle)};
     p /= std::max(std::abs(p.x), std::abs(p.y));
@@ -62,11 +62,11 @@ void paintWedge(Painter& painter, const Box& place, const Box& uv, const SpriteP
   };
   for (float from = 0; from < end; from += 2) {
     const float to = std::min(end, from + 2), middle = std::min(to, from + 1);
-    const glm::vec2 parts[4] = {{0.5f, 0.5f}, at(from), at(middle), at(to)};
-    painter.picture(place, uv, paint.color);
+    const glm::vec2 parts[4] = {{0.5f, 0.5f}, pointAt(from), pointAt(middle), pointAt(to)};
+    painter.picture(area, uv, paint.color);
     Vertex* corner = &painter.vertices[painter.vertices.size() - 4];
     for (int i = 0; i < 4; ++i) {
-      corner[i].position = {place.low + place.size() * parts[i], 0};
+      corner[i].position = {area.low + area.size() * parts[i], 0};
       corner[i].uv = uv.low + uv.size() * parts[i];
     }
   }
@@ -114,32 +114,32 @@ const Sprite& missingSprite() {
   return *sprite;
 }
 
-void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const SpritePaint& paint) {
+void paintSprite(Painter& painter, const Box& area, const Sprite& sprite, const SpritePaint& paint) {
   painter.use(sprite.texture);
-  if (paint.kind == FillKind::Radial && paint.amount < 1) return paintWedge(painter, place, sprite.uv, paint);
+  if (paint.kind == FillKind::Radial && paint.amount < 1) return paintWedge(painter, area, sprite.uv, paint);
   Box part{{0, 0}, {1, 1}};
   const float amount = std::clamp(paint.amount, 0.0f, 1.0f);
   if (paint.kind == FillKind::Horizontal)
     (paint.reversed ? part.low.x : part.high.x) = paint.reversed ? 1 - amount : amount;
   if (paint.kind == FillKind::Vertical)
     (paint.reversed ? part.low.y : part.high.y) = paint.reversed ? 1 - amount : amount;
-  if (sprite.border == glm::vec4(0)) return paintPart(painter, place, sprite.uv, part, paint.color);
+  if (sprite.border == glm::vec4(0)) return paintPart(painter, area, sprite.uv, part, paint.color);
 
   // Nine parts: corners keep their size, sides stretch one way, the middle both ways. If there is too little space, the
   // corners shrink.
-  const glm::vec2 size = place.size(), low(sprite.border.x, sprite.border.y), high(sprite.border.z, sprite.border.w);
+  const glm::vec2 size = area.size(), low(sprite.border.x, sprite.border.y), high(sprite.border.z, sprite.border.w);
   const glm::vec2 shrink = glm::min(size / glm::max(low + high, glm::vec2(1e-3f)), glm::vec2(1));
-  const glm::vec2 at[4] = {place.low, place.low + low * shrink, place.high - high * shrink, place.high};
+  const glm::vec2 at[4] = {area.low, area.low + low * shrink, area.high - high * shrink, area.high};
   const glm::vec2 scale = sprite.uv.size() / glm::max(sprite.size, glm::vec2(1e-3f));
   const glm::vec2 uv[4] = {sprite.uv.low, sprite.uv.low + low * scale, sprite.uv.high - high * scale, sprite.uv.high};
-  const Box shown{place.low + size * part.low, place.low + size * part.high};
+  const Box shownArea{area.low + size * part.low, area.low + size * part.high};
   for (int y = 0; y < 3; ++y) {
     for (int x = 0; x < 3; ++x) {
       const Box cell{{at[x].x, at[y].y}, {at[x + 1].x, at[y + 1].y}};
       const glm::vec2 room = glm::max(cell.size(), glm::vec2(1e-6f));
-      const Box inside{glm::clamp((shown.low - cell.low) / room, 0.0f, 1.0f),
-                       glm::clamp((shown.high - cell.low) / room, 0.0f, 1.0f)};
-      paintPart(painter, cell, {{uv[x].x, uv[y].y}, {uv[x + 1].x, uv[y + 1].y}}, inside, paint.color);
+      const Box cellPart{glm::clamp((shownArea.low - cell.low) / room, 0.0f, 1.0f),
+                         glm::clamp((shownArea.high - cell.low) / room, 0.0f, 1.0f)};
+      paintPart(painter, cell, {{uv[x].x, uv[y].y}, {uv[x + 1].x, uv[y + 1].y}}, cellPart, paint.color);
     }
   }
 }

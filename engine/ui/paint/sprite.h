@@ -41,6 +41,6 @@ struct SpritePaint {
   float amount = 1;
   bool reversed = false;  // from the right, from above, anticlockwise
 };
-void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const SpritePaint& paint);
+void paintSprite(Painter& painter, const Box& area, const Sprite& sprite, const SpritePaint& paint);
 
 }  // namespace engine

@@ -17,9 +17,9 @@ EventSystem& EventSystem::current() { return *systems; }
 
 // Whether a small button is part of a larger one, such as the cross in the corner of a card that takes all touches.
 static bool liesOn(const SceneObject& small, const SceneObject& large) {
-  const Rect *on = small.get<Rect>(), *ground = large.get<Rect>();
-  if (!on || !ground) return false;
-  return std::ranges::all_of(on->corners(), [&](const glm::vec3& corner) { return ground->contains(corner); });
+  const Rect *rect = small.get<Rect>(), *ground = large.get<Rect>();
+  if (!rect || !ground) return false;
+  return std::ranges::all_of(rect->corners(), [&](const glm::vec3& corner) { return ground->contains(corner); });
 }
 
 void EventSystem::findHits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
@@ -66,9 +66,9 @@ void EventSystem::select(const Ref<SceneObject>& object) {
 void EventSystem::dropSelection() {
   if (!selected_) return;
   // A touch beside the selected text field ends the typing.
-  const auto misses = [&](const glm::vec2& at) {
+  const auto misses = [&](const glm::vec2& position) {
     std::vector<Hit> found;
-    findHits(at, found);
+    findHits(position, found);
     return std::none_of(found.begin(), found.end(), [&](const Hit& hit) { return hit.object == selected_; });
   };
   for (const Touch& touch : input().touches()) {
@@ -79,7 +79,7 @@ void EventSystem::dropSelection() {
 
 void EventSystem::process() {
   dropSelection();
-  if (module_) return module_();
+  if (inputModule_) return inputModule_();
   distributeTouches();
   if (selected_) eachWithRole<ISelectedHandler>(*selected_, [](ISelectedHandler& role) { role.OnUpdateSelected(); });
 }
@@ -160,8 +160,8 @@ bool isClick(const PointerEvent& press) {
   const float scale = size.x / static_cast<float>(std::max(1, screen().native().x));  // the picture may be coarser
   const float slip =
       screen().dpi() > 0 ? kSlipMillimetres / kMillimetresPerInch * screen().dpi() * scale : kSlipShare * shorter;
-  const glm::vec2 moved = press.position - press.pressPosition;
-  return glm::length(moved) <= std::max(slip, 16.0f);
+  const glm::vec2 movement = press.position - press.pressPosition;
+  return glm::length(movement) <= std::max(slip, 16.0f);
 }
 
 void EventSystem::move(int finger, const glm::vec2& position) {

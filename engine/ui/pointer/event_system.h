@@ -22,7 +22,7 @@ class EventSystem {
   SceneObject* selected() const { return selected_.get(); }
 
   // An empty function restores the simple rule.
-  void setInputModule(std::function<void()> process) { module_ = std::move(process); }
+  void setInputModule(std::function<void()> process) { inputModule_ = std::move(process); }
 
   void process();  // once a frame
 
@@ -40,7 +40,7 @@ class EventSystem {
   void distributeTouches();
   void dropSelection();
 
-  std::function<void()> module_;
+  std::function<void()> inputModule_;
   Ref<SceneObject> selected_;
   std::vector<Press> presses_;
 };

@@ -17,8 +17,9 @@ void PickBox::onDisabled() { all().remove(*this); }
 
 std::optional<float> PickBox::distance(const Ray& ray) const {
   // In the object's own space the box is axis-aligned, and distances along the ray keep their scale.
-  const glm::mat4 back = transform().inverse();
-  const glm::vec3 from = glm::vec3(back * glm::vec4(ray.from, 1)) - centre, along = back * glm::vec4(ray.direction, 0);
+  const glm::mat4 toLocal = transform().inverse();
+  const glm::vec3 from = glm::vec3(toLocal * glm::vec4(ray.from, 1)) - centre,
+                  along = toLocal * glm::vec4(ray.direction, 0);
   float enter = 0, leave = 1e9f;
   for (int axis = 0; axis < 3; ++axis) {
     const float half = std::abs(size[axis]) / 2;

@@ -13,9 +13,9 @@ namespace engine {
 
 namespace {
 
-// The next place after (or before) `at` where a letter with its marks, or a word, ends.
-size_t findBoundary(std::string_view text, size_t at, TextEditor::Move by, bool back) {
-  const bool words = by == TextEditor::Move::Word;
+// The next place after (or before) `position` where a letter with its marks, or a word, ends.
+size_t findBoundary(std::string_view text, size_t position, TextEditor::Move step, bool back) {
+  const bool words = step == TextEditor::Move::Word;
   struct Close {
     void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }
   };
@@ -28,7 +28,7 @@ size_t findBoundary(std::string_view text, size_t at, TextEditor::Move by, bool 
   ubrk_setUText(breaks.get(), &source, &error);
   const size_t end = back ? 0 : text.size();
   size_t found = end;
-  for (int32_t last = static_cast<int32_t>(at); U_SUCCESS(error);) {
+  for (int32_t last = static_cast<int32_t>(position); U_SUCCESS(error);) {
     const int32_t next = back ? ubrk_preceding(breaks.get(), last) : ubrk_following(breaks.get(), last);
     found = next == UBRK_DONE ? end : static_cast<size_t>(next);
     if (next == UBRK_DONE || !words || text[static_cast<size_t>(std::min(next, last))] != ' ') break;
@@ -37,11 +37,11 @@ size_t findBoundary(std::string_view text, size_t at, TextEditor::Move by, bool 
   utext_close(&source);
   return found;
 }
-size_t boundaryBefore(std::string_view text, size_t at, TextEditor::Move by) {
-  return findBoundary(text, at, by, true);
+size_t boundaryBefore(std::string_view text, size_t position, TextEditor::Move step) {
+  return findBoundary(text, position, step, true);
 }
-size_t boundaryAfter(std::string_view text, size_t at, TextEditor::Move by) {
-  return findBoundary(text, at, by, false);
+size_t boundaryAfter(std::string_view text, size_t position, TextEditor::Move step) {
+  return findBoundary(text, position, step, false);
 }
 
 std::string withoutControlCharacters(std::string_view piece, bool multiline) {
@@ -68,17 +68,17 @@ void TextEditor::setText(std::string_view text) {
 void TextEditor::type(std::string_view piece) {
   composed_.clear();
   erase(from(), to());
-  std::string fresh = withoutControlCharacters(piece, multiline);
+  std::string addedText = withoutControlCharacters(piece, multiline);
   if (limit) {
     const size_t used = base::utf16Length(text_);
-    std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);
+    std::string_view fits = base::shortened(addedText, limit > used ? limit - used : 0);
     // Never half a flag or a letter without its mark.
-    const size_t last = boundaryBefore(fresh, fits.size(), Move::Letter);
-    if (boundaryAfter(fresh, last, Move::Letter) != fits.size()) fits = fits.substr(0, last);
-    fresh = fits;
+    const size_t last = boundaryBefore(addedText, fits.size(), Move::Letter);
+    if (boundaryAfter(addedText, last, Move::Letter) != fits.size()) fits = fits.substr(0, last);
+    addedText = fits;
   }
-  text_.insert(cursor_, fresh);
-  cursor_ = anchor_ = cursor_ + fresh.size();
+  text_.insert(cursor_, addedText);
+  cursor_ = anchor_ = cursor_ + addedText.size();
 }
 
 void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
@@ -118,19 +118,19 @@ void TextEditor::erase(size_t from, size_t to) {
   cursor_ = anchor_ = from;
 }
 
-void TextEditor::eraseLeft(Move by) { from() < to() ? erase(from(), to()) : erase(positionBefore(by), cursor_); }
-void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : erase(cursor_, positionAfter(by)); }
+void TextEditor::eraseLeft(Move step) { from() < to() ? erase(from(), to()) : erase(positionBefore(step), cursor_); }
+void TextEditor::eraseRight(Move step) { from() < to() ? erase(from(), to()) : erase(cursor_, positionAfter(step)); }
 
-size_t TextEditor::positionBefore(Move by) const {
+size_t TextEditor::positionBefore(Move step) const {
   if (!cursor_) return 0;
-  if (by != Move::End) return boundaryBefore(text_, cursor_, by);
+  if (step != Move::End) return boundaryBefore(text_, cursor_, step);
   const size_t line = text_.rfind('\n', cursor_ - 1);
   return line == std::string::npos ? 0 : line + 1;
 }
 
-size_t TextEditor::positionAfter(Move by) const {
+size_t TextEditor::positionAfter(Move step) const {
   if (cursor_ >= text_.size()) return text_.size();
-  if (by != Move::End) return boundaryAfter(text_, cursor_, by);
+  if (step != Move::End) return boundaryAfter(text_, cursor_, step);
   return std::min(text_.find('\n', cursor_), text_.size());
 }
 

@@ -27,10 +27,10 @@ class TextEditor {
   size_t composedLength() const { return composed_.size(); }
 
   enum class Move { Letter, Word, End };
-  void moveLeft(Move by, bool select) { moveTo(positionBefore(by), select); }
-  void moveRight(Move by, bool select) { moveTo(positionAfter(by), select); }
-  void eraseLeft(Move by);
-  void eraseRight(Move by);
+  void moveLeft(Move step, bool select) { moveTo(positionBefore(step), select); }
+  void moveRight(Move step, bool select) { moveTo(positionAfter(step), select); }
+  void eraseLeft(Move step);
+  void eraseRight(Move step);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
   void selectAll() { select(0, text_.size()); }
   std::string selected() const { return text_.substr(from(), to() - from()); }
@@ -43,8 +43,8 @@ class TextEditor {
  private:
   void moveTo(size_t to, bool select);
   void erase(size_t from, size_t to);
-  size_t positionBefore(Move by) const;
-  size_t positionAfter(Move by) const;
+  size_t positionBefore(Move step) const;
+  size_t positionAfter(Move step) const;
 
   std::string text_, composed_;
   size_t cursor_ = 0, anchor_ = 0;  // the selection lies between them

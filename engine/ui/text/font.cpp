@@ -26,9 +26,9 @@ namespace {
 
 FT_Library freetype() {
   static const FT_Library library = [] {
-    FT_Library made = nullptr;
-    if (FT_Init_FreeType(&made)) throw base::BadOperation("the font library could not be started");
-    return made;
+    FT_Library handle = nullptr;
+    if (FT_Init_FreeType(&handle)) throw base::BadOperation("the font library could not be started");
+    return handle;
   }();
   return library;
 }
@@ -75,8 +75,8 @@ class DeviceFonts {
     const auto code = static_cast<UChar32>(character);
     if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
     if (!known_) return listInBackground(), nullptr;
-    const auto [found, fresh] = faces_.try_emplace(character, nullptr);
-    if (fresh) found->second = search(character);
+    const auto [found, isNew] = faces_.try_emplace(character, nullptr);
+    if (isNew) found->second = search(character);
     return found->second;
   }
 
@@ -113,20 +113,20 @@ class DeviceFonts {
     std::vector<std::string> paths;
     std::error_code error;
     const char* home = std::getenv("HOME");
-    const std::string own = home && *home ? std::string(home) + "/.local/share/fonts" : std::string();
-    for (const std::string& folder :
-         {std::string("/system/fonts"), std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"), own}) {
+    const std::string userFonts = home && *home ? std::string(home) + "/.local/share/fonts" : std::string();
+    for (const std::string& folder : {std::string("/system/fonts"), std::string("/usr/share/fonts"),
+                                      std::string("/usr/local/share/fonts"), userFonts}) {
       constexpr auto kSkipDenied = std::filesystem::directory_options::skip_permission_denied;
-      for (std::filesystem::recursive_directory_iterator at(folder, kSkipDenied, error), end; !error && at != end;
-           at.increment(error)) {
-        const std::string kind = at->path().extension().string();
-        if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") paths.push_back(at->path().string());
+      for (std::filesystem::recursive_directory_iterator it(folder, kSkipDenied, error), end; !error && it != end;
+           it.increment(error)) {
+        const std::string kind = it->path().extension().string();
+        if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") paths.push_back(it->path().string());
       }
     }
     const auto rank = [](const std::string& file) {
-      const auto says = [&](const char* word) { return file.find(word) != std::string::npos; };
-      return (says("Emoji") ? -4 : 0) + (says("Bold") ? 0 : 1) +
-             (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
+      const auto contains = [&](const char* word) { return file.find(word) != std::string::npos; };
+      return (contains("Emoji") ? -4 : 0) + (contains("Bold") ? 0 : 1) +
+             (contains("Italic") || contains("Oblique") || contains("Mono") || contains("Serif") ? 2 : 0);
     };
     std::ranges::sort(paths, [&](const std::string& a, const std::string& b) {
       return std::pair(rank(a), a) < std::pair(rank(b), b);
@@ -209,8 +209,8 @@ const Face* Font::faceFor(char32_t character) const {
   for (const Face* face : chain) {
     if (face->has(character)) return face;
   }
-  const Face* own = deviceFonts().faceFor(character);
-  return own ? own : main;
+  const Face* deviceFace = deviceFonts().faceFor(character);
+  return deviceFace ? deviceFace : main;
 }
 
 bool deviceFontsKnown() { return deviceFonts().known(); }

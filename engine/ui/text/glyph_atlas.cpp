@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 // Room for about a thousand complex letters, or four thousand.
 constexpr int kAtlasSide = 2048, kMaxAtlasSide = 4096;
-constexpr int kDrawnAtOnce = 64;  // letters per frame; takes 3 ms
+constexpr int kLettersPerFrame = 64;  // letters per frame; takes 3 ms
 }  // namespace
 
 GlyphAtlas& GlyphAtlas::shared() {
@@ -43,14 +43,14 @@ bool GlyphAtlas::reservePlace(int width, int height, int& x, int& y) {
 
 void GlyphAtlas::makeRoom() {
   drawn_ = 0;
-  if (!std::exchange(full_, false)) return;
+  if (!std::exchange(isFull_, false)) return;
   const int side = texture_->width(), most = deviceFacts().largestTexture;
   if (side < kMaxAtlasSide && (most == 0 || most >= kMaxAtlasSide)) {
     texture_->extend(kMaxAtlasSide, kMaxAtlasSide);
     areas_ = {{side, 0, kMaxAtlasSide, side}, {0, side, kMaxAtlasSide, kMaxAtlasSide}};
     const float share = static_cast<float>(side) / kMaxAtlasSide;
-    const auto moved = [share](const glm::vec2& at) { return glm::vec2(at.x * share, 1 - (1 - at.y) * share); };
-    for (auto& [key, cell] : cells_) cell.uv = {moved(cell.uv.low), moved(cell.uv.high)};
+    const auto rescale = [share](const glm::vec2& uv) { return glm::vec2(uv.x * share, 1 - (1 - uv.y) * share); };
+    for (auto& [key, cell] : cells_) cell.uv = {rescale(cell.uv.low), rescale(cell.uv.high)};
   } else {
     // If a screen shows more letters than fit, the texture must not be cleared in each frame.
     constexpr base::TimeSpan kBetweenCleanups{10 * base::TimeSpan::kSecond};
@@ -68,14 +68,14 @@ void GlyphAtlas::makeRoom() {
 
 const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   static const Cell kLeftOut{.empty = true};
-  if (const auto known = cells_.find({&face, glyph}); known != cells_.end()) return known->second;
-  if (full_ || drawn_ >= kDrawnAtOnce) return ++missingLetters_, kLeftOut;
+  if (const auto found = cells_.find({&face, glyph}); found != cells_.end()) return found->second;
+  if (isFull_ || drawn_ >= kLettersPerFrame) return ++missingLetters_, kLeftOut;
 
   ++drawn_;
   const DistancePicture picture = distancePicture(face, glyph, kPixelsPerEm, kSpread);
   int x = 0, y = 0;
   if (picture.width && !reservePlace(picture.width + 1, picture.height + 1, x, y)) {
-    full_ = true;
+    isFull_ = true;
     return ++missingLetters_, kLeftOut;
   }
   Cell& cell = cells_[{&face, glyph}];

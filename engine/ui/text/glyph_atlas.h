@@ -35,8 +35,8 @@ class GlyphAtlas {
   void makeRoom();
   uint32_t missingLetters() const {
     return missingLetters_;
-  }                                    // counts missing letters: if it rises while painting, paint again
-  bool full() const { return full_; }  // letters missing now may stay missing for a while
+  }                                      // counts missing letters: if it rises while painting, paint again
+  bool full() const { return isFull_; }  // letters missing now may stay missing for a while
   // Changes when letters have moved or further fonts are known: every label then places its letters again.
   uint32_t generation() const { return generation_ + deviceFontsKnown(); }
 
@@ -61,7 +61,7 @@ class GlyphAtlas {
   std::vector<Area> areas_;  // the last one is in use
   int x_ = 0, y_ = 0, rowHeight_ = 0;
   int drawn_ = 0;  // since the last picture
-  bool full_ = false;
+  bool isFull_ = false;
   base::TimeSpan cleanedAt_;
   uint32_t generation_ = 0, missingLetters_ = 0;
 };

@@ -32,16 +32,16 @@ std::optional<Tag> tagAt(std::string_view text) {
   if (end == std::string_view::npos || text.substr(1, end).find('<') != std::string_view::npos) return std::nullopt;
   Tag tag;
   tag.length = end + 1;
-  std::string_view inside = text.substr(1, end - 1);
-  if (inside.starts_with('/')) {
+  std::string_view content = text.substr(1, end - 1);
+  if (content.starts_with('/')) {
     tag.closing = true;
-    inside.remove_prefix(1);
+    content.remove_prefix(1);
   }
-  if (inside.ends_with('/')) inside.remove_suffix(1);
-  const size_t split = inside.find_first_of(" =");
-  tag.name = inside.substr(0, split);
+  if (content.ends_with('/')) content.remove_suffix(1);
+  const size_t split = content.find_first_of(" =");
+  tag.name = content.substr(0, split);
   if (split == std::string_view::npos) return tag;
-  std::string_view rest = base::trim(inside.substr(split));
+  std::string_view rest = base::trim(content.substr(split));
   // <sprite name="coin"> and <sprite="coin"> are equivalent.
   if (const size_t equals = rest.find('='); equals != std::string_view::npos) rest = rest.substr(equals + 1);
   tag.value = unquoted(rest);

@@ -33,9 +33,9 @@ struct Flattener {
     at = to;
   }
   template <class Curve>
-  void curve(float length, Curve&& place) {
+  void curve(float length, Curve&& pointAt) {
     const int steps = std::clamp(static_cast<int>(std::sqrt(length) * 1.5f), 2, 16);
-    for (int i = 1; i <= steps; ++i) line(place(static_cast<float>(i) / static_cast<float>(steps)));
+    for (int i = 1; i <= steps; ++i) line(pointAt(static_cast<float>(i) / static_cast<float>(steps)));
   }
 
   void read(FT_Outline& outline) {

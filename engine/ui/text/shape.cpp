@@ -77,16 +77,16 @@ std::vector<UBiDiLevel> levelsOf(const std::u16string& text, uint8_t& base) {
 
 ShapedText::ShapedText(RichText text, std::string_view font) : text_(std::move(text)), font_(&fontNamed(font)) {
   std::ranges::replace(text_.text, '\t', ' ');
-  const std::string_view whole = text_.text;
+  const std::string_view content = text_.text;
   for (size_t from = 0;;) {
-    const size_t end = std::min(whole.find('\n', from), whole.size());
+    const size_t end = std::min(content.find('\n', from), content.size());
     paragraphs_.push_back(static_cast<uint32_t>(clusters_.size()));
     const size_t first = clusters_.size();
     shapeParagraph(from, end, *font_);
     // The end of the line is a place of its own, so an empty line can hold the cursor.
-    if (end < whole.size()) clusters_.push_back({static_cast<uint32_t>(end), 0, 0, 0, 0, true});
+    if (end < content.size()) clusters_.push_back({static_cast<uint32_t>(end), 0, 0, 0, 0, true});
     if (first && first < clusters_.size()) clusters_[first].mustBreak = true;
-    if (end >= whole.size()) break;
+    if (end >= content.size()) break;
     from = end + 1;
   }
   markBreaks();
@@ -106,12 +106,12 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
   size_t runFrom = from, unit = 0, spanIndex = 0;
   char32_t last = 0;
   bool inEmoji = false;
-  for (size_t at = from; at < to;) {
-    const size_t start = at;
-    const char32_t code = base::nextCode(text, at);
+  for (size_t position = from; position < to;) {
+    const size_t start = position;
+    const char32_t code = base::nextCode(text, position);
     while (spanIndex + 1 < text_.spans.size() && start >= text_.spans[spanIndex].to) ++spanIndex;
     const TextSpan& span = text_.spans[spanIndex];
-    const Font& own = span.font.empty() ? font : fontNamed(span.font);
+    const Font& spanFont = span.font.empty() ? font : fontNamed(span.font);
     UErrorCode error = U_ZERO_ERROR;
     uint32_t letterScript =
         code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
@@ -124,12 +124,12 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     const bool sameFont = start > runFrom && run.span == spanIndex && mayJoinFont;
     const bool isPart = inEmoji && isPartOfEmoji(code, last);
     inEmoji = isPart || isEmoji(code);
-    const Face* face = isPart || (hasNoScript && sameFont && run.face->has(code) && run.face != own.main &&
+    const Face* face = isPart || (hasNoScript && sameFont && run.face->has(code) && run.face != spanFont.main &&
                                   !(code >= '0' && code <= '9'))
                            ? run.face
-                           : own.faceFor(code == kKeycap ? U'1' : code);  // with its digit
+                           : spanFont.faceFor(code == kKeycap ? U'1' : code);  // with its digit
     shapedEarly_ = shapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
-    if (code == kObject) face = own.main;
+    if (code == kObject) face = spanFont.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
     if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span ||
                             (!hasNoScript && script != USCRIPT_COMMON && letterScript != script))) {
@@ -138,7 +138,7 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
       script = USCRIPT_COMMON;
     }
     if (!hasNoScript) script = letterScript;
-    run = {face, static_cast<uint32_t>(spanIndex), level, span.scale * own.scaleOf(face)};
+    run = {face, static_cast<uint32_t>(spanIndex), level, span.scale * spanFont.scaleOf(face)};
     unit += code > 0xFFFF ? 2 : 1;
     last = code;
   }
@@ -166,7 +166,7 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
 
   unsigned count = 0;
   const hb_glyph_info_t* info = hb_buffer_get_glyph_infos(b, &count);
-  const hb_glyph_position_t* place = hb_buffer_get_glyph_positions(b, &count);
+  const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(b, &count);
   int scale = 0;
   hb_font_get_scale(run.face->shaper(), &scale, &scale);
   const float em = 1 / static_cast<float>(scale);
@@ -177,13 +177,14 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
     const char32_t code = base::nextCode(text_.text, byte);
     unsigned end = i;
     while (end < count && info[end].cluster == cluster.from) ++end;
-    const bool hasLetter = !isEmoji(code) && std::any_of(info + i, info + end,
-                                                         [](const hb_glyph_info_t& one) { return one.codepoint != 0; });
+    const bool hasLetter = !isEmoji(code) && std::any_of(info + i, info + end, [](const hb_glyph_info_t& glyph) {
+      return glyph.codepoint != 0;
+    });
     for (; i < end; ++i) {
       if (hasLetter && info[i].codepoint == 0) continue;  // a mark that the font lacks would be a box over its letter
-      const float advance = static_cast<float>(place[i].x_advance) * em;
-      glyphs_.push_back({info[i].codepoint, static_cast<float>(place[i].x_offset) * em,
-                         static_cast<float>(place[i].y_offset) * em, advance});
+      const float advance = static_cast<float>(positions[i].x_advance) * em;
+      glyphs_.push_back({info[i].codepoint, static_cast<float>(positions[i].x_offset) * em,
+                         static_cast<float>(positions[i].y_offset) * em, advance});
       cluster.advance += advance * run.scale;
       ++cluster.glyphs;
     }
@@ -221,9 +222,9 @@ void ShapedText::markBreaks() {
   ubrk_setUText(breaks.get(), &source, &error);
   if (U_SUCCESS(error)) {
     size_t cluster = 0;
-    for (int32_t at = ubrk_first(breaks.get()); at != UBRK_DONE; at = ubrk_next(breaks.get())) {
-      while (cluster < clusters_.size() && clusters_[cluster].from < static_cast<uint32_t>(at)) ++cluster;
-      if (cluster && cluster < clusters_.size() && clusters_[cluster].from == static_cast<uint32_t>(at))
+    for (int32_t position = ubrk_first(breaks.get()); position != UBRK_DONE; position = ubrk_next(breaks.get())) {
+      while (cluster < clusters_.size() && clusters_[cluster].from < static_cast<uint32_t>(position)) ++cluster;
+      if (cluster && cluster < clusters_.size() && clusters_[cluster].from == static_cast<uint32_t>(position))
         clusters_[cluster].mayBreak = true;
     }
   }
@@ -265,9 +266,9 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
     // With a small tolerance, so that a text fits into the width measured for it.
     if (!cluster.space && pen + cluster.advance > width + 0.0005f && i > line.first) {
       if (lastBreak > line.first) {
-        const uint32_t again = lastBreak;
-        finish(again, inkedAtBreak);
-        i = again - 1;
+        const uint32_t lineEnd = lastBreak;
+        finish(lineEnd, inkedAtBreak);
+        i = lineEnd - 1;
         continue;
       }
       finish(i, line.width);  // a single word longer than the line
@@ -377,9 +378,9 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   float pen = free * share;
   out.lines.back().left = pen;
 
-  for (const int32_t which : order) {
-    const Part& part = parts[static_cast<size_t>(which)];
-    const bool backwards = levels[static_cast<size_t>(which)] & 1;
+  for (const int32_t index : order) {
+    const Part& part = parts[static_cast<size_t>(index)];
+    const bool backwards = levels[static_cast<size_t>(index)] & 1;
     const Run& run = runs_[clusters_[part.first].run];
     const TextSpan& span = text_.spans[run.span];
     const float size = frame.size * run.scale, start = pen;
@@ -401,19 +402,20 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
       }
     }
     if (span.link >= 0) {
-      const PlacedText::Line& place = out.lines.back();
-      out.links.push_back({static_cast<uint32_t>(span.link), {{start, place.bottom}, {pen, place.top}}, run.span});
+      const PlacedText::Line& lastLine = out.lines.back();
+      out.links.push_back(
+          {static_cast<uint32_t>(span.link), {{start, lastLine.bottom}, {pen, lastLine.top}}, run.span});
     }
   }
   out.lines.back().right = pen;
   if (!frame.stops) return;
   // Cursor positions after the last letter: in the trailing spaces, and at the end of the text.
-  float behind = fromRight ? out.lines.back().left : pen;
+  float x = fromRight ? out.lines.back().left : pen;
   for (uint32_t i = end; i < line.end; ++i) {
-    out.stops.push_back({clusters_[i].from, behind, lineIndex});
-    behind += (fromRight ? -1 : 1) * clusters_[i].advance * frame.size;
+    out.stops.push_back({clusters_[i].from, x, lineIndex});
+    x += (fromRight ? -1 : 1) * clusters_[i].advance * frame.size;
   }
-  if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), behind, lineIndex});
+  if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), x, lineIndex});
 }
 
 const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {

@@ -9,8 +9,8 @@
 namespace engine {
 
 base::Event<>& Button::anyClicked() {
-  static base::PerRun<base::Event<>> any;
-  return *any;
+  static base::PerRun<base::Event<>> event;
+  return *event;
 }
 
 void Button::OnPointerClicked(PointerEvent&) {
@@ -29,7 +29,7 @@ SceneObject* Springy::shown() const {
 
 void Springy::scale(float size) {
   currentScale_ = size;
-  if (SceneObject* one = shown()) one->transform().setLocalScale({size, size, 1});
+  if (SceneObject* object = shown()) object->transform().setLocalScale({size, size, 1});
 }
 
 void Springy::OnPointerPressed(PointerEvent&) {
@@ -46,9 +46,9 @@ void Springy::OnPointerReleased(PointerEvent&) {
 
 void Springy::onUpdate() {
   if (way_ == Way::Still) return;
-  const auto passed = static_cast<float>(frameTime().realNow - startedAt_);
+  const auto elapsed = static_cast<float>(frameTime().realNow - startedAt_);
   const float share =
-      std::clamp(passed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
+      std::clamp(elapsed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
   if (way_ == Way::Down) {
     scale(startScale_ + (pressed - startScale_) * share);
     return;  // stays down until released

@@ -7,8 +7,8 @@
 namespace engine {
 
 void callAll(const Listeners& listeners, const base::Any& argument) {
-  const Listeners all = listeners;  // a call may change the list
-  for (const Listener& one : all) callByName(one.node, one.call, argument);
+  const Listeners copy = listeners;  // a call may change the list
+  for (const Listener& listener : copy) callByName(listener.node, listener.call, argument);
 }
 
 static bool hasFunction(const SceneObject& object, const std::string& call) {

@@ -36,8 +36,8 @@ glm::vec2 ScrollView::overscroll() const {
   return out;
 }
 
-void ScrollView::move(const glm::vec2& by) {
-  const glm::vec2 allowed{horizontal ? by.x : 0, vertical ? by.y : 0};
+void ScrollView::move(const glm::vec2& offset) {
+  const glm::vec2 allowed{horizontal ? offset.x : 0, vertical ? offset.y : 0};
   if (allowed == glm::vec2(0)) return;
   content->setAnchored(glm::vec2(content->anchored()) + allowed);
   moved.raise();
@@ -75,18 +75,18 @@ void ScrollView::CenterOn(const SceneObject& target) {
 }
 
 void ScrollView::OnDragStarted(PointerEvent& event) {
-  const auto at = content ? screenToRect(window(), event.position) : std::nullopt;
-  if (!at || !active()) return;
+  const auto point = content ? screenToRect(window(), event.position) : std::nullopt;
+  if (!point || !active()) return;
   dragging_ = true;
-  grip_ = *at;
+  grip_ = *point;
   start_ = last_ = content->anchored();
   stop();
 }
 
 void ScrollView::OnDragMoved(PointerEvent& event) {
-  const auto at = dragging_ && content ? screenToRect(window(), event.position) : std::nullopt;
-  if (!at) return;
-  move(start_ + *at - grip_ - glm::vec2(content->anchored()));
+  const auto point = dragging_ && content ? screenToRect(window(), event.position) : std::nullopt;
+  if (!point) return;
+  move(start_ + *point - grip_ - glm::vec2(content->anchored()));
   if (movement == Movement::Unrestricted) return;
   const glm::vec2 overshoot = overscroll(), view = window().size();
   glm::vec2 correction = overshoot;

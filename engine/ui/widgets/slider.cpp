@@ -33,12 +33,12 @@ bool Slider::backwards() const {
 
 void Slider::slideTo(const PointerEvent& event) {
   const Rect& track = object().getOrAdd<Rect>();
-  const auto at = screenToRect(track, event.position);
-  if (!at) return;
+  const auto point = screenToRect(track, event.position);
+  if (!point) return;
   const Box box = track.box();
-  const glm::vec2 part = (*at - box.low) / glm::max(box.size(), glm::vec2(1e-3f));
-  const float along = direction_ >= Direction::BottomToTop ? part.y : part.x;
-  set(least + (most - least) * std::clamp(backwards() ? 1 - along : along, 0.0f, 1.0f));
+  const glm::vec2 part = (*point - box.low) / glm::max(box.size(), glm::vec2(1e-3f));
+  const float fraction = direction_ >= Direction::BottomToTop ? part.y : part.x;
+  set(least + (most - least) * std::clamp(backwards() ? 1 - fraction : fraction, 0.0f, 1.0f));
 }
 
 void Slider::show() {

@@ -64,8 +64,8 @@ void TextField::setText(const std::string& text) {
 size_t TextField::shownByte(size_t byte) const {
   if (!secret) return byte;
   size_t letters = 0;
-  const std::string all = editor_.displayedText();
-  for (size_t at = 0; at < byte && at < all.size(); ++letters) base::nextCode(all, at);
+  const std::string text = editor_.displayedText();
+  for (size_t position = 0; position < byte && position < text.size(); ++letters) base::nextCode(text, position);
   return letters * kPasswordDot.size();
 }
 
@@ -89,21 +89,21 @@ void TextField::keepCursorInView() {
   if (label->align != TextAlign::Start && label->align != TextAlign::Left) return;
   const PlacedText& placed = label->placed();
   const float room = label->rect().size().x, begin = label->origin().x - label->rect().box().low.x;
-  const float at = begin + placed.stopOf(shownByte(editor_.shownCursor())).x;
+  const float cursorX = begin + placed.stopOf(shownByte(editor_.shownCursor())).x;
   const float left = placed.lines.empty() ? 0 : begin + placed.lines[0].left;
   const float right = placed.lines.empty() ? 0 : begin + placed.lines[0].right;
-  glm::vec3 place = label->rect().anchored();
-  const float before = place.x;
-  if (at + place.x > room) place.x = room - at;
-  if (at + place.x < 0) place.x = -at;
+  glm::vec3 position = label->rect().anchored();
+  const float before = position.x;
+  if (cursorX + position.x > room) position.x = room - cursorX;
+  if (cursorX + position.x < 0) position.x = -cursorX;
   // Nothing stays hidden while there is room beside it.
-  place.x = right - left <= room ? 0 : std::clamp(place.x, room - right, -left);
-  if (place.x != before) label->rect().setAnchored(place);
+  position.x = right - left <= room ? 0 : std::clamp(position.x, room - right, -left);
+  if (position.x != before) label->rect().setAnchored(position);
 }
 
 size_t TextField::byteAt(const glm::vec2& screenPoint) const {
-  const auto at = label && !secret ? screenToRect(label->rect(), screenPoint) : std::nullopt;
-  return at ? label->placed().byteAt(*at - label->origin()) : editor_.cursor();
+  const auto point = label && !secret ? screenToRect(label->rect(), screenPoint) : std::nullopt;
+  return point ? label->placed().byteAt(*point - label->origin()) : editor_.cursor();
 }
 
 // A mouse selects by dragging, and a word by two clicks; a finger only puts the cursor.
@@ -170,7 +170,7 @@ void TextField::selectNextField(bool back) const {
 bool TextField::handleKey(const InputEvent& event) {
   using Move = TextEditor::Move;
   const bool select = event.shift, control = event.control;
-  const Move by = control || event.alt ? Move::Word : Move::Letter;
+  const Move step = control || event.alt ? Move::Word : Move::Letter;
   switch (event.key) {
     case Key::Tab:
       selectNextField(event.shift);
@@ -182,7 +182,8 @@ bool TextField::handleKey(const InputEvent& event) {
       return false;
     case Key::Left:
     case Key::Right:  // moves the way the arrow points, whatever the text direction
-      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.moveLeft(by, select) : editor_.moveRight(by, select);
+      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.moveLeft(step, select)
+                                                        : editor_.moveRight(step, select);
       return false;
     case Key::Home:
       editor_.moveLeft(Move::End, select);
@@ -191,10 +192,10 @@ bool TextField::handleKey(const InputEvent& event) {
       editor_.moveRight(Move::End, select);
       return false;
     case Key::Backspace:
-      editor_.eraseLeft(by);
+      editor_.eraseLeft(step);
       return true;
     case Key::Delete:
-      editor_.eraseRight(by);
+      editor_.eraseRight(step);
       return true;
     case Key::Enter:
       if (lines) {
@@ -263,11 +264,11 @@ void TextField::paint(Painter& painter, const Box& box) {
   const PlacedText& placed = label->placed();
   const glm::vec3 shift = transform().toLocal(label->transform().toWorld(glm::vec3(label->origin(), 0)));
   const auto bar = [&](float from, float to, const PlacedText::Line& line, const Color& color) {
-    Box place{glm::vec2(shift) + glm::vec2(std::min(from, to), line.bottom),
-              glm::vec2(shift) + glm::vec2(std::max(from, to), line.top)};
-    place.low.x = std::max(place.low.x, box.low.x);
-    place.high.x = std::min(place.high.x, box.high.x);
-    painter.box(place, 2, color);
+    Box area{glm::vec2(shift) + glm::vec2(std::min(from, to), line.bottom),
+             glm::vec2(shift) + glm::vec2(std::max(from, to), line.top)};
+    area.low.x = std::max(area.low.x, box.low.x);
+    area.high.x = std::min(area.high.x, box.high.x);
+    painter.box(area, 2, color);
   };
   if (placed.lines.empty()) return;
   const auto from = placed.stopOf(shownByte(editor_.from())), to = placed.stopOf(shownByte(editor_.to()));
@@ -280,9 +281,9 @@ void TextField::paint(Painter& painter, const Box& box) {
   if (editor_.composing()) {  // what is not final is underlined
     const auto begin = placed.stopOf(shownByte(editor_.composedFrom()));
     const auto end = placed.stopOf(shownByte(editor_.composedFrom() + editor_.composedLength()));
-    PlacedText::Line below = placed.lines[begin.line];
-    below.top = below.bottom + 3;
-    bar(begin.x, end.x, below, color());
+    PlacedText::Line underline = placed.lines[begin.line];
+    underline.top = underline.bottom + 3;
+    bar(begin.x, end.x, underline, color());
   }
 }
 

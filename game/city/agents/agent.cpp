@@ -26,8 +26,8 @@ float distanceThroughGate(float length) {
 // Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
 // edge and the inside.
 float secondsInGate(const Agent::GatePassage& gate, float time) {
-  const float since = gate.enters ? time - gate.time : gate.time - time;
-  return since <= gate.throughSeconds ? since : -1;
+  const float seconds = gate.enters ? time - gate.time : gate.time - time;
+  return seconds <= gate.throughSeconds ? seconds : -1;
 }
 }  // namespace
 
@@ -40,12 +40,12 @@ Trip::Pose Agent::Sample() const {
 Trip::Pose Agent::PoseAt(float time) const {
   Trip::Pose pose = trip().Sample(time);
   for (const GatePassage& gate : gatePassages()) {
-    const float since = secondsInGate(gate, time);
-    if (since < 0) continue;
+    const float seconds = secondsInGate(gate, time);
+    if (seconds < 0) continue;
     constexpr float kTurnFactor = 4;  // it faces the gate after a quarter of the way
-    const float share = since / gate.throughSeconds,
+    const float share = seconds / gate.throughSeconds,
                 extraDistance = distanceThroughGate(length_) - gate.speed * gate.throughSeconds;
-    pose.position = gate.edge + gate.inside * (gate.speed * since + extraDistance * share * share);
+    pose.position = gate.edge + gate.inside * (gate.speed * seconds + extraDistance * share * share);
     pose.heading =
         glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurnFactor, 1.0f));
   }
@@ -54,11 +54,11 @@ Trip::Pose Agent::PoseAt(float time) const {
 
 void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto oldPosition = trip_ ? std::optional(Sample().position) : std::nullopt;
-  game::Route way = route_;
+  game::Route route = route_;
   const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
-  if (sim_.HasGate) LeadThroughGates(sim_.Board, sim_.HasGate, drives, way);
-  makeTrip_ = [this, way, curves, motion] {
-    return std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
+  if (sim_.HasGate) LeadThroughGates(sim_.Board, sim_.HasGate, drives, route);
+  makeTrip_ = [this, route, curves, motion] {
+    return std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), route, motion);
   };
   gatePassages_.reset();
   time_ = 0;  // start at the beginning of the new route
@@ -66,7 +66,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   departureDelaySeconds_ = 0;
   if (oldPosition) rerouteOffset_ = *oldPosition - trip().PlaceAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
-  for (const TileCoordinates& tile : way.data) tileMask_.push_back(tile.index);
+  for (const TileCoordinates& tile : route.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
 }
@@ -133,7 +133,8 @@ const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
     gate.throughSeconds =
         std::clamp(distanceThroughGate(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered
-      const float since = gatePassages_->empty() ? 0 : gatePassages_->back().time, half = (gate.time - since) / 2;
+      const float previousTime = gatePassages_->empty() ? 0 : gatePassages_->back().time,
+                  half = (gate.time - previousTime) / 2;
       if (!gatePassages_->empty())
         gatePassages_->back().throughSeconds = std::min(gatePassages_->back().throughSeconds, half);
       gate.throughSeconds = std::min(gate.throughSeconds, gatePassages_->empty() ? gate.time : half);
@@ -145,18 +146,19 @@ const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
 
 const Agent::GatePassage* Agent::CurrentGate() const {
   constexpr float kOpensBeforeSeconds = 0.55f, kClearsBehindTiles = 0.1f;
-  const GatePassage* near = nullptr;
+  const GatePassage* nearGate = nullptr;
   for (const GatePassage& gate : gatePassages()) {
-    const float since = time_ - gate.time;
+    const float elapsed = time_ - gate.time;
     if (secondsInGate(gate, time_) >= 0) return &gate;
-    const bool isNext = !near || near->time <= time_;  // not the way out of a building that it has yet to enter
-    if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds) near = &gate;
-    if (since < 0 || gate.enters) continue;
+    const bool isNext = !nearGate || nearGate->time <= time_;  // not the way out of a building that it has yet to enter
+    if (elapsed < 0 && isNext && elapsed > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds)
+      nearGate = &gate;
+    if (elapsed < 0 || gate.enters) continue;
     const Trip::Pose pose = PoseAt(time_);
     const bool headsOut = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
-    near = headsOut && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;
+    nearGate = headsOut && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;
   }
-  return near;
+  return nearGate;
 }
 
 // A long car that only turns beside a building stays visible.
@@ -188,9 +190,9 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
     constexpr float kSoonSeconds = 2, kSampleSeconds = 0.1f;
     const float fadeDelay = time - TrafficSettings::FadeSeconds();
     fadeTimes_.push_back(time_ + fadeDelay);
-    float since = 0;  // it does not come out of a building only to fade before the door
-    while (since <= kSoonSeconds && !isIndoors(std::max(time_ + fadeDelay - since, 0.0f))) since += kSampleSeconds;
-    Timeline.Insert(since <= kSoonSeconds ? fadeDelay - since : fadeDelay, "FadeTraffic", [this, other] {
+    float lead = 0;  // it does not come out of a building only to fade before the door
+    while (lead <= kSoonSeconds && !isIndoors(std::max(time_ + fadeDelay - lead, 0.0f))) lead += kSampleSeconds;
+    Timeline.Insert(lead <= kSoonSeconds ? fadeDelay - lead : fadeDelay, "FadeTraffic", [this, other] {
       if (!other->dead) hiddenFor_.push_back(other);
     });
   } else {

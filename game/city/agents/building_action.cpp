@@ -93,12 +93,12 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   std::vector<int32_t> weights = job.outingWeights;
   int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
   bool anyReachable = false;
-  const auto isOpen = [&](int32_t, int32_t place, const TileData& tile) {
+  const auto isOpen = [&](int32_t, int32_t target, const TileData& tile) {
     anyReachable = true;
     const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
     // The limit applies to each tile of the building, as it does in the rates.
     const int32_t maxGuests = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
-    return sim_.Guests(sim_.OriginOf(place)) < maxGuests;
+    return sim_.Guests(sim_.OriginOf(target)) < maxGuests;
   };
   const RoutingCoord* target = nullptr;
   while (!target && total > 0) {
@@ -106,8 +106,8 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
     size_t pickedIndex = 0;
     while (left >= weights[pickedIndex]) left -= weights[pickedIndex++];
     total -= std::exchange(weights[pickedIndex], 0);
-    const RoutingCoord* way = routes->find(job.outingTargets[pickedIndex]);
-    if (way && !sim_.Routing.FindValidTargets(coord_, {way->coord}, isOpen).empty()) target = way;
+    const RoutingCoord* candidate = routes->find(job.outingTargets[pickedIndex]);
+    if (candidate && !sim_.Routing.FindValidTargets(coord_, {candidate->coord}, isOpen).empty()) target = candidate;
   }
   if (!target) return anyReachable ? sim_.OnCrowded.raise(coord_) : reportIsolated();
   sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
@@ -125,8 +125,8 @@ void BuildingAction::goOnDelivery() {
     if (!routes) return false;
     // The routes from each customer onwards must be known, too.
     std::vector<int32_t> open =
-        sim_.Routing.FindValidTargets(tile, customers.items(), [&](int32_t, int32_t place, const TileData&) {
-          return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;
+        sim_.Routing.FindValidTargets(tile, customers.items(), [&](int32_t, int32_t customer, const TileData&) {
+          return routes->contains(customer) && sim_.Routing.FindAllRoutes(customer) != nullptr;
         });
     std::vector<int32_t> chosen;
     while (static_cast<int32_t>(chosen.size()) < stops) {

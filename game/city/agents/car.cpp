@@ -122,7 +122,7 @@ void Car::Cull() {
 }
 
 void Car::Abandon() {
-  for (const int32_t place : std::exchange(reserved_, {})) sim_.ReturnWaypoint(place);
+  for (const int32_t waypoint : std::exchange(reserved_, {})) sim_.ReturnWaypoint(waypoint);
   if (isTruck()) sim_.TaxiGaveUp();
 }
 
@@ -165,38 +165,38 @@ void Car::scheduleEvents() {
 
 void Car::arrive(Tour& tour, const Trip::Passage& passage) {
   tour.previous = std::exchange(tour.last, passage.time);
-  const int32_t place = Route().waypoints[static_cast<size_t>(passage.number)].buildingIndex;
+  const int32_t buildingIndex = Route().waypoints[static_cast<size_t>(passage.number)].buildingIndex;
   Payload arrived, arrivedCar;
   float time = passage.time;
   if (purpose_ == Purpose::SPECIAL_DELIVERY && building_ && building_->RoutingData) {
-    deliver(tour, time, place, arrived, arrivedCar);
+    deliver(tour, time, buildingIndex, arrived, arrivedCar);
     grantAt(time, {HomeCoord(), std::nullopt, std::move(arrivedCar)});
-    grantAt(time, {HomeCoord(), place, std::move(arrived)});
+    grantAt(time, {HomeCoord(), buildingIndex, std::move(arrived)});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
     tour.last = time -= TrafficSettings::BlipLead();
-    visit(tour, time, place, arrived);
-    grantAt(time, {place, place, std::move(arrived)});
+    visit(tour, time, buildingIndex, arrived);
+    grantAt(time, {buildingIndex, buildingIndex, std::move(arrived)});
   }
-  tour.from = place;
+  tour.from = buildingIndex;
 }
 
-void Car::deliver(Tour& tour, float time, int32_t place, Payload& arrived, Payload& arrivedCar) {
+void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& arrived, Payload& arrivedCar) {
   const ProtoBuildingRouting& routing = *building_->RoutingData;
   addLoot(tour.departLoot, routing.LootDepart);
   addLoot(arrived, routing.LootArrive);
   addLoot(tour.returnLoot, routing.LootReturn);
   addLoot(arrivedCar, routing.LootArriveCar);
-  setAt(tour.previous, {routing.LocKeyOut, tour.from, place});
+  setAt(tour.previous, {routing.LocKeyOut, tour.from, buildingIndex});
   if (!routing.InteractionPrefab.empty())
-    interactions_.push_back({routing.InteractionPrefab, TileCoordinates(place), time});
+    interactions_.push_back({routing.InteractionPrefab, TileCoordinates(buildingIndex), time});
 }
 
-void Car::visit(Tour& tour, float time, int32_t place, Payload& arrived) {
-  if (const TilePtr tile = sim_.Board.Get(place)) {
+void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& arrived) {
+  if (const TilePtr tile = sim_.Board.Get(buildingIndex)) {
     const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tile->Id.value_or("")).OutingData;
     addLoot(arrived, outing.LootDrops);
-    setAt(tour.previous, {outing.LocKeyOut, tour.from, place});
-    setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, place, HomeCoord()});
+    setAt(tour.previous, {outing.LocKeyOut, tour.from, buildingIndex});
+    setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});
   }
   Timeline.Insert(time, [this] {
     if (reserved_.empty()) return;
@@ -210,8 +210,8 @@ void Car::addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops)
   for (const ProtoCityLootDrop& drop : drops) {
     if (drop.ItemId.empty()) continue;
     auto amount = static_cast<int32_t>(drop.Amount);
-    const float rest = (drop.Amount - static_cast<float>(amount)) * 1000;
-    if (rest > 0 && static_cast<float>(sim_.Random(1000)) < rest) ++amount;
+    const float chance = (drop.Amount - static_cast<float>(amount)) * 1000;
+    if (chance > 0 && static_cast<float>(sim_.Random(1000)) < chance) ++amount;
     addDrop(payload, drop.ItemId, amount);
   }
 }
@@ -238,8 +238,8 @@ void Car::setAt(float time, State state) {
 void Car::setAt(float time, Job job) {
   const auto next = std::make_shared<const Job>(std::move(job));
   const auto begin = [this, next] {
-    const auto idOn = [this](int32_t place) {
-      const TilePtr tile = sim_.Board.GetWithOffsets(TileCoordinates(place));
+    const auto idOn = [this](int32_t index) {
+      const TilePtr tile = sim_.Board.GetWithOffsets(TileCoordinates(index));
       return tile ? tile->Id.value_or(TileData::kEmptyPlotId) : TileData::kEmptyPlotId;
     };
     job_ = *next;

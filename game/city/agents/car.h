@@ -70,8 +70,8 @@ class Car final : public Agent {
   void scheduleEvents() override;
   std::vector<Trip::Passage> passages() const;
   void arrive(Tour& tour, const Trip::Passage& passage);
-  void deliver(Tour& tour, float time, int32_t place, Payload& arrive, Payload& arriveCar);
-  void visit(Tour& tour, float time, int32_t place, Payload& arrive);
+  void deliver(Tour& tour, float time, int32_t buildingIndex, Payload& arrive, Payload& arriveCar);
+  void visit(Tour& tour, float time, int32_t buildingIndex, Payload& arrive);
   void addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops);
   void grantAt(float time, Grant grant);
   void setAt(float time, State state);

@@ -13,27 +13,27 @@ namespace {
 constexpr int32_t kCoinFactors[] = {1, 5, 20};
 constexpr float kPointsChancePercent = 15;
 
-void trackTap(const CitySim& sim, const Car& car, const char* what) {
+void trackTap(const CitySim& sim, const Car& car, const char* action) {
   sim.Board.CountRequested.raise(
-      {"game_action", "vehicle", car.Data().id, "click", what, std::to_string(sim.Board.CityScore.Value()), 1});
+      {"game_action", "vehicle", car.Data().id, "click", action, std::to_string(sim.Board.CityScore.Value()), 1});
 }
 
 // Items that the player needs for the current delivery, or else for projects.
 std::vector<std::string> wantedPoints(const CitySim& sim) {
-  std::vector<std::string> wanted;
+  std::vector<std::string> wantedItems;
   const auto* quest = sim.DB().GetDataByTypeAndId<ProtoDynamicQuest>(sim.Board.DynamicQuestId.Value().value_or(""));
   if (quest) {
     for (const auto* goal : {&quest->goal1, &quest->goal2}) {
       if (*goal && !(*goal)->item.empty() &&
           sim.Board.GetDynamicQuestInventoryObservable((*goal)->item).Value() < (*goal)->amount)
-        wanted.push_back((*goal)->item);
+        wantedItems.push_back((*goal)->item);
     }
   }
-  if (!wanted.empty()) return wanted;
+  if (!wantedItems.empty()) return wantedItems;
   for (const auto& schedule : sim.DB().GetDataByType<ProtoProjectSchedule>()) {
-    if (sim.Session.LocalBlob.DiscoveredIds.Contains(schedule.ItemId)) wanted.push_back(schedule.ItemId);
+    if (sim.Session.LocalBlob.DiscoveredIds.Contains(schedule.ItemId)) wantedItems.push_back(schedule.ItemId);
   }
-  return wanted;
+  return wantedItems;
 }
 }  // namespace
 
@@ -42,9 +42,9 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
   const bool mayTapCars = !sim.Board.IsVisiting() && sim.Board.AreCarTapsEnabled();
   const bool hasHomes = sim.Board.GetZoneCount(ZoneType::HOME) > 0;  // otherwise the people stay in their truck
   if (mayTapCars && hasHomes && car.Kind() == AgentKind::MovingTruck) {
-    const glm::vec2 place = car.Sample().position;
+    const glm::vec2 position = car.Sample().position;
     if (const int32_t people = car.LetPeopleOut(); people > 0) {
-      sim.Walkers.Spawn(people, place.x, place.y);
+      sim.Walkers.Spawn(people, position.x, position.y);
       result.what = CarTap::PeopleOut;
     }
     return result;
@@ -59,15 +59,16 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
   trackTap(sim, car, "collect");
   result.what = CarTap::Collected;
   const auto collect = [&](const std::string& item, int32_t amount) {
-    sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, item, amount,
-                       [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
+    sim.Earnings.Grant(
+        CityEarnings::CollectReason::CAR_TAP, item, amount,
+        [&](const ProtoCityItem& grantedItem, int32_t number) { result.collected.emplace_back(&grantedItem, number); });
   };
   base::Random& random = base::random();
   collect(kCoin, coins * kCoinFactors[random.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && random.between(0.0f, 100.0f) <= kPointsChancePercent) {
-    const std::vector<std::string> wanted = wantedPoints(sim);
-    const int32_t drawn = random.between(0, static_cast<int32_t>(wanted.size()));
-    if (!wanted.empty()) collect(wanted[static_cast<size_t>(drawn)], random.between(5, 15));
+    const std::vector<std::string> wantedItems = wantedPoints(sim);
+    const int32_t index = random.between(0, static_cast<int32_t>(wantedItems.size()));
+    if (!wantedItems.empty()) collect(wantedItems[static_cast<size_t>(index)], random.between(5, 15));
   }
   sim.Earnings.CollectAccumulatedGold();
   return result;

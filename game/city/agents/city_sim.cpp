@@ -131,15 +131,15 @@ bool CitySim::AnyWaiting(int32_t building) const {
 }
 
 void CitySim::searchDeliveryRoutes() {
-  TileSet wanted;
+  TileSet tiles;
   for (const int32_t source : Board.carSources) {
     const TilePtr tile = Board.Get(source);
     const auto& routing = ProtoBuilding::Find(DB(), tile ? tile->Id.value_or("") : "").RoutingData;
     if (!routing) continue;
-    wanted.add(source);
-    for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) wanted.add(customer);
+    tiles.add(source);
+    for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) tiles.add(customer);
   }
-  for (const int32_t tile : wanted) Routing.FindAllRoutes(tile);
+  for (const int32_t tile : tiles) Routing.FindAllRoutes(tile);
 }
 
 // ---- trip planning ----

@@ -30,15 +30,15 @@ std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
 
 // Draws one drop from each group by weight. A fraction of an item is the chance of one more.
 CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount) {
-  Payload all;
+  Payload payload;
   LootTables(session_.ProtoDB, *board_.Blob(), board_.WithheldItem)
       .Expand(
           item, amount,
           [&](const std::string& id, float count) {
-            int32_t whole = wholeOf(count);
-            const float rest = count - static_cast<float>(whole);
-            if (rest > 0 && static_cast<float>(random_(1000)) / 1000 < rest) ++whole;
-            all.set(id, base::saturatingAdd(all.valueOr(id, 0), whole));
+            int32_t wholeCount = wholeOf(count);
+            const float fraction = count - static_cast<float>(wholeCount);
+            if (fraction > 0 && static_cast<float>(random_(1000)) / 1000 < fraction) ++wholeCount;
+            payload.set(id, base::saturatingAdd(payload.valueOr(id, 0), wholeCount));
           },
           [&](const auto& group, float total, const auto& take) {
             const float scale = std::max(1.0f, kMinDrawRange / total);
@@ -47,7 +47,7 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
               if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
             }
           });
-  return all;
+  return payload;
 }
 
 void CityEarnings::Grant(const Earner& earner, const std::string& item, float amount) {
@@ -68,26 +68,26 @@ void CityEarnings::LeaveAtBuilding(TileCoordinates building, const std::string& 
   addWaiting(tapToCollect_, building, item, amount);
 }
 
-void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
-                              int32_t amount) {
-  Payload& waiting = at[board_.GetOriginTile(building).index];
+void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates building,
+                              const std::string& item, int32_t amount) {
+  Payload& waiting = payloads[board_.GetOriginTile(building).index];
   waiting.set(item, base::saturatingAdd(waiting.valueOr(item, 0), amount));
 }
 
-void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flown) {
+void CityEarnings::KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_t flown) {
   const int32_t surplus = coins - roomInPurse(flown);
   if (surplus <= 0) return;
   const auto squaredDistance = [&](int32_t tile) {
-    const TileCoordinates way = TileCoordinates(tile) - place;
-    return way.x * way.x + way.y * way.y;
+    const TileCoordinates offset = TileCoordinates(tile) - rewardTile;
+    return offset.x * offset.x + offset.y * offset.y;
   };
   // With no building here (any more), the coins would go to the full purse. Leave them at the nearest home instead.
   const TileSet homes = board_.GetTilesByType(ZoneType::HOME);
   const auto nearest = std::ranges::min_element(homes, {}, squaredDistance);
-  const bool hasBuilding = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
-                           board_.ZoneAt(place.index) != ZoneType::HOLE;
+  const bool hasBuilding = board_.Has(rewardTile.index) && !board_.empty.contains(rewardTile.index) &&
+                           !board_.IsRoad(rewardTile) && board_.ZoneAt(rewardTile.index) != ZoneType::HOLE;
   if (hasBuilding || nearest != homes.end())
-    addWaiting(surplus_, hasBuilding ? place : TileCoordinates(*nearest), kCoin, surplus);
+    addWaiting(surplus_, hasBuilding ? rewardTile : TileCoordinates(*nearest), kCoin, surplus);
   sinceBankingSeconds_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
@@ -100,12 +100,12 @@ int32_t CityEarnings::roomInPurse(int32_t flown) const {
   return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - coins, 0);
 }
 
-void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
+void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem) {
   if (!board_.Blob()) return;
   for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
     if (reason == CollectReason::BALLOON_TAP && id == kCoin) KeepSurplus(TileCoordinates(), count);
     addUnbanked(reason, id, count);
-    if (each) each(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
+    if (onItem) onItem(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
   }
 }
 
@@ -151,16 +151,17 @@ void CityEarnings::Collect(TileCoordinates tile) {
 
 bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
   const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
-  return !waiting || roomInPurse() > 0 ||
-         std::ranges::any_of((*waiting)->Items(), [](const auto& one) { return one.first != kCoin && one.second > 0; });
+  return !waiting || roomInPurse() > 0 || std::ranges::any_of((*waiting)->Items(), [](const auto& entry) {
+    return entry.first != kCoin && entry.second > 0;
+  });
 }
 
 void CityEarnings::CheckAutoCollect() {
   sinceCheckSeconds_ = 0;
   if (!mayAutoCollect() || !toAutoCollect_.empty()) return;
   std::vector<std::string_view> autoCollected;
-  for (const Currency& one : kCurrencies) {
-    if (board_.IsAutoCollectEnabled(one.id)) autoCollected.push_back(one.id);
+  for (const Currency& currency : kCurrencies) {
+    if (board_.IsAutoCollectEnabled(currency.id)) autoCollected.push_back(currency.id);
   }
   if (autoCollected.empty()) return;
   // Collect only if everything fits. A reward of more than half a purse needs only half of it free.

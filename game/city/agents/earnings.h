@@ -35,12 +35,12 @@ class CityEarnings {
   // Resolves loot tables first.
   void Grant(const Earner& earner, const std::string& item, float amount);
   // For what the player's own action has earned.
-  void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});
+  void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem = {});
   // Leaves it at the building until the player collects it.
   void LeaveAtBuilding(TileCoordinates building, const std::string& item, int32_t amount);
-  // For rewards granted by an action: coins that do not fit into the purse wait at `place`, or at the nearest home.
-  // `flown`: coins that the counter already shows.
-  void KeepSurplus(TileCoordinates place, int32_t coins, int32_t flown = 0);
+  // For rewards granted by an action: coins that do not fit into the purse wait at `rewardTile`, or at the nearest
+  // home. `flown`: coins that the counter already shows.
+  void KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_t flown = 0);
   // Gives the player what waits at a building, after a tap or automatically once that is enabled. Raises `Collecting`
   // first. Coins that do not fit stay there.
   void Collect(TileCoordinates tile);
@@ -62,7 +62,7 @@ class CityEarnings {
   void addUnbanked(CollectReason reason, const std::string& item, int32_t amount);
   int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
-  void addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
+  void addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates building, const std::string& item,
                   int32_t amount);
   bool mayAutoCollect() const;
   void autoCollectNext();

@@ -53,12 +53,13 @@ void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives
   };
   // A visit to one building: without a gate on either side, it goes back the way it came.
   if (route.waypoints.size() == 1) {
-    const auto place = static_cast<size_t>(route.waypoints[0].routeIndex);
-    const bool enters = place > 0 && place + 1 < way.size() && !board.IsRoad(way[place]);
-    if (enters && (!hasGate(way[place - 1], way[place]) || !hasGate(way[place + 1], way[place]))) {
-      way.resize(place + 1);
+    const auto targetIndex = static_cast<size_t>(route.waypoints[0].routeIndex);
+    const bool enters = targetIndex > 0 && targetIndex + 1 < way.size() && !board.IsRoad(way[targetIndex]);
+    if (enters &&
+        (!hasGate(way[targetIndex - 1], way[targetIndex]) || !hasGate(way[targetIndex + 1], way[targetIndex]))) {
+      way.resize(targetIndex + 1);
       endAtGate(board, hasGate, way, 0);
-      moveAll([end = static_cast<int32_t>(way.size()) - 1](int32_t& there) { there = end; });
+      moveAll([end = static_cast<int32_t>(way.size()) - 1](int32_t& index) { index = end; });
       const Way out = way;
       way.insert(way.end(), out.rbegin() + 1, out.rend());
     }
@@ -70,7 +71,7 @@ void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives
   endAtGate(board, hasGate, way, before - std::min(first, before));
   std::ranges::reverse(way);
   const int32_t shortenedBy = static_cast<int32_t>(before) - static_cast<int32_t>(way.size());
-  moveAll([shortenedBy](int32_t& place) { place -= shortenedBy; });
+  moveAll([shortenedBy](int32_t& index) { index -= shortenedBy; });
 }
 
 }  // namespace game

@@ -17,9 +17,9 @@ constexpr int32_t kMaxActions = 2;
 constexpr float kFirstPickSeconds = 30;
 constexpr int32_t kUsualPickSeconds = 10;
 
-int32_t valueAt(const std::vector<int32_t>& table, int32_t place) {
-  const auto at = static_cast<size_t>(place);  // another player's save may hold any value
-  return at < table.size() ? table[at] : 0;
+int32_t valueAt(const std::vector<int32_t>& table, int32_t index) {
+  const auto slot = static_cast<size_t>(index);  // another player's save may hold any value
+  return slot < table.size() ? table[slot] : 0;
 }
 std::vector<int32_t> numbersInSetting(const IProtoDatabase& db, const char* setting) {
   const ProtoSetting* found = db.GetSetting(setting);
@@ -39,11 +39,11 @@ void Heroes::Reset() {
 void Heroes::Update() {
   if (!std::exchange(checksSoon_, false)) return;
   const IProtoDatabase& db = sim_.DB();
-  const float each = db.SettingAsFloat("heroCitizenPerBuilding");
-  const float wanted = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
-                                         static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
-                                static_cast<float>(db.SettingAsInt("heroCitizenMax")));
-  for (auto heroCount = static_cast<float>(wandering_.size() + queued_.size()); heroCount < wanted; ++heroCount)
+  const float perBuilding = db.SettingAsFloat("heroCitizenPerBuilding");
+  const float wantedCount = std::min(std::max(perBuilding * static_cast<float>(sim_.Board.GetBuildingCount()),
+                                              static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
+                                     static_cast<float>(db.SettingAsInt("heroCitizenMax")));
+  for (auto heroCount = static_cast<float>(wandering_.size() + queued_.size()); heroCount < wantedCount; ++heroCount)
     spawn();
 }
 
@@ -201,8 +201,8 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   const std::vector<int32_t> tiles = buildings->items();
   const auto count = static_cast<int32_t>(tiles.size()), start = sim_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
-    const int32_t place = tiles[static_cast<size_t>((start + i) % count)];
-    if (routes->contains(place)) return place;
+    const int32_t tile = tiles[static_cast<size_t>((start + i) % count)];
+    if (routes->contains(tile)) return tile;
   }
   return std::nullopt;
 }
@@ -213,15 +213,15 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& actio
   if (!target) return false;
   sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(action.id, hero.Number(), *target, base::offsetNow()));
   hero.SetActions({});
-  const RoutingCoord* way = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
-  if (way) hero.Reroute({way->Walk(), {}, {}});
+  const RoutingCoord* route = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
+  if (route) hero.Reroute({route->Walk(), {}, {}});
   return true;
 }
 
 // Also works during a visit, as the hero belongs to the player.
-void Heroes::Collect(int32_t errand, std::function<void()> ended) {
+void Heroes::Collect(int32_t errand, std::function<void()> onEnd) {
   CommitDetached(sim_.Session.Processor, std::make_shared<CollectCitizenAction>(errand, base::offsetNow()),
-                 std::move(ended));
+                 std::move(onEnd));
 }
 
 }  // namespace game

@@ -36,8 +36,8 @@ class Heroes {
   bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action);
 
   // Gives the player what a hero has brought back from an errand (`LootAmount`). Show it arriving before this call.
-  // `ended` is called even if the action is refused.
-  void Collect(int32_t errand, std::function<void()> ended);
+  // `onEnd` is called even if the action is refused.
+  void Collect(int32_t errand, std::function<void()> onEnd);
 
   // Developer settings.
   bool EquallyWeightCitizenActions = false, PickAllCitizens = false;

@@ -16,20 +16,20 @@ RouteBuilder::State RouteBuilder::Build(RoutingSystem& routing, const Random& ra
       return Route.data.size() > 1 ? State::Finished : State::NoWay;
     }
     // The last tile begins the next leg. If the trip only goes beside the target, leave out one more.
-    std::vector<TileCoordinates> way = target->Walk();
-    way.resize(way.size() - (request_.type == RoutingType::ENTER ? 0 : 1));
-    current_ = way.back().index;
-    way.pop_back();
-    append(way);
-    const auto place = static_cast<int32_t>(Route.data.size());
-    Route.waypoints.push_back({place, target->coord});
-    if (request_.pauseSeconds >= 0) Route.stops.push_back({place, request_.pauseSeconds});
+    std::vector<TileCoordinates> leg = target->Walk();
+    leg.resize(leg.size() - (request_.type == RoutingType::ENTER ? 0 : 1));
+    current_ = leg.back().index;
+    leg.pop_back();
+    append(leg);
+    const auto index = static_cast<int32_t>(Route.data.size());
+    Route.waypoints.push_back({index, target->coord});
+    if (request_.pauseSeconds >= 0) Route.stops.push_back({index, request_.pauseSeconds});
     request_.targets.erase(std::ranges::find(request_.targets, target->coord));
   }
 }
 
-void RouteBuilder::append(const std::vector<TileCoordinates>& way) {
-  Route.data.insert(Route.data.end(), way.begin(), way.end());
+void RouteBuilder::append(const std::vector<TileCoordinates>& leg) {
+  Route.data.insert(Route.data.end(), leg.begin(), leg.end());
 }
 
 }  // namespace game

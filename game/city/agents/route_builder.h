@@ -25,7 +25,7 @@ class RouteBuilder {
   game::Route Route;
 
  private:
-  void append(const std::vector<TileCoordinates>& way);
+  void append(const std::vector<TileCoordinates>& leg);
 
   Request request_;
   int32_t current_;

@@ -20,15 +20,15 @@ void Taxis::Update() {
 void Taxis::spawn() {
   std::vector<int32_t> places = sim_.Board.GetDeliveryTargets(kAllTargetTags).items();
   if (places.empty()) return;
-  const auto drawn = places.begin() + sim_.Random(static_cast<int32_t>(places.size()));
-  const int32_t home = *drawn;
-  places.erase(drawn);
+  const auto it = places.begin() + sim_.Random(static_cast<int32_t>(places.size()));
+  const int32_t home = *it;
+  places.erase(it);
   sim_.TryFromEachTile(home, [&](int32_t start) {
     const RouteMapPtr routes = sim_.Routing.FindAllRoutes(start);
     if (!routes) return false;
     const std::vector<int32_t> open =
-        sim_.Routing.FindValidTargets(start, places, [&](int32_t, int32_t place, const TileData&) {
-          return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;
+        sim_.Routing.FindValidTargets(start, places, [&](int32_t, int32_t target, const TileData&) {
+          return routes->contains(target) && sim_.Routing.FindAllRoutes(target) != nullptr;
         });
     std::vector<int32_t> stops;  // may repeat
     for (int32_t i = 0; i < kTaxiStops; ++i) {

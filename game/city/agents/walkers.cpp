@@ -38,20 +38,20 @@ void Walkers::Spawn(int32_t people, float x, float z) {
     doors.push_back(sim_.OriginOf(home->coord));
   }
   if (doors.empty()) doors.push_back(tile);  // no home can be reached from here, so they move in anywhere
-  const auto moved = std::make_shared<EmitPopulation>(sim_.Board.CityId.Value(), people, std::move(doors));
-  sim_.Commit(moved);
+  const auto moveIn = std::make_shared<EmitPopulation>(sim_.Board.CityId.Value(), people, std::move(doors));
+  sim_.Commit(moveIn);
   if (routes->size() == 0) return;
   Burst.raise(x, z);
 
   for (const auto& [home, families] : chosen) {
     // Copy the route now, as roads may change before the last one sets out.
-    const Route way{routes->find(home)->Walk(), {}, {}};
+    const Route route{routes->find(home)->Walk(), {}, {}};
     for (size_t i = 0; i < families.size(); ++i) {
       const auto family = std::make_shared<CitizenData>();
       family->Number = -1, family->Id = record->id, family->Name = "Population";
-      family->Level = moved->People(families[i]);
+      family->Level = moveIn->People(families[i]);
       sim_.Timeline.Insert(kBetweenWalkersSeconds * static_cast<float>(i),
-                           [this, family, way] { Citizen::Make(sim_, family, way, 0); });
+                           [this, family, route] { Citizen::Make(sim_, family, route, 0); });
     }
   }
 }

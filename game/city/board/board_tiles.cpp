@@ -18,9 +18,9 @@ struct ZoneBuildings {
   base::OrderedMap<ZoneType, std::vector<std::string>> ids;
 };
 const std::vector<std::string>& buildingsOf(const IProtoDatabase& db, ZoneType type) {
-  static const std::vector<std::string> none;
+  static const std::vector<std::string> noBuildings;
   const auto* ids = db.Derived<ZoneBuildings>()->ids.find(type);
-  return ids ? *ids : none;
+  return ids ? *ids : noBuildings;
 }
 }  // namespace
 
@@ -63,22 +63,22 @@ int32_t BoardTiles::GetZoneCount(ZoneType type) const {
 }
 
 TileSet BoardTiles::GetTilesByType(ZoneType type) const {
-  TileSet all;
+  TileSet result;
   for (const std::string& id : buildingsOf(db_, type)) {
     if (const TileSet* tiles = GetTilesById(id)) {
-      for (const int32_t tile : *tiles) all.add(tile);
+      for (const int32_t tile : *tiles) result.add(tile);
     }
   }
-  return all;
+  return result;
 }
 
 TileSet BoardTiles::GetDeliveryTargets(int32_t targetTags) const {
-  TileSet all;
+  TileSet result;
   for (const auto& [tag, tiles] : routingTargets_) {
     if (!(targetTags & static_cast<int32_t>(tag))) continue;
-    for (const int32_t tile : tiles) all.add(tile);
+    for (const int32_t tile : tiles) result.add(tile);
   }
-  return all;
+  return result;
 }
 
 std::string BoardTiles::GetDeliveryTargetName(int32_t targetTags) {
@@ -114,7 +114,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   countedAs_.clear();
   outingTargetsList_.reset(), outingSourcesList_.reset();
   // Clear the values of tiles that this city does not have.
-  cityScore_.clear(), people_.clear();
+  scoreByTile_.clear(), peopleByTile_.clear();
   scoreTotal_ = peopleTotal_ = 0;
 
   city_ = std::move(city);
@@ -189,10 +189,10 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
     const ZoneType type = kind.ZoneData ? kind.ZoneData->Type : ZoneType::FROSTING;
     return type != ZoneType::EMPTY && type != ZoneType::ROAD && type != ZoneType::HOLE;
   };
-  if (const auto counted = countedAs_.find(index); counted != countedAs_.end()) {
-    tilesById_[counted->second].remove(index);
-    buildings_ -= isBuilding(counted->second);
-    countedAs_.erase(counted);
+  if (const auto found = countedAs_.find(index); found != countedAs_.end()) {
+    tilesById_[found->second].remove(index);
+    buildings_ -= isBuilding(found->second);
+    countedAs_.erase(found);
   }
   if (tile.Offset != TileReference::O) return;
   const std::string id = tile.Id.value_or("");
@@ -202,11 +202,11 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
 }
 
 void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {
-  int32_t& counted = cityScore_[index];
+  int32_t& countedScore = scoreByTile_[index];
   const int32_t score = IsBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
-  const int32_t change = score - counted;
+  const int32_t change = score - countedScore;
   if (change == 0) return;
-  counted = score;
+  countedScore = score;
   scoreTotal_ += change;
   if (initialLoad) return;
   cityScoreBuildingTotal.SetValue(scoreTotal_);
@@ -215,12 +215,12 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
 
 void BoardTiles::countPeople(int32_t index, const TileData* tile) {
   const int32_t now = tile && IsBuilt(*tile) ? tile->Population : 0;
-  const auto counted = people_.find(index);
-  peopleTotal_ += now - (counted == people_.end() ? 0 : counted->second);
+  const auto found = peopleByTile_.find(index);
+  peopleTotal_ += now - (found == peopleByTile_.end() ? 0 : found->second);
   if (now != 0)
-    people_[index] = now;
-  else if (counted != people_.end())
-    people_.erase(counted);
+    peopleByTile_[index] = now;
+  else if (found != peopleByTile_.end())
+    peopleByTile_.erase(found);
 }
 
 void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {

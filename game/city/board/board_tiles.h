@@ -88,8 +88,8 @@ class BoardTiles : public ITileGetter {
   static constexpr uint8_t kNoTile = 0xFF;
   static constexpr size_t kTiles = size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize;
   uint8_t zoneAt(int32_t index) const {
-    const auto place = static_cast<size_t>(index);
-    return place < zones_.size() ? zones_[place] : kNoTile;
+    const auto slot = static_cast<size_t>(index);
+    return slot < zones_.size() ? zones_[slot] : kNoTile;
   }
 
   std::vector<uint8_t> zones_ = std::vector<uint8_t>(kTiles, kNoTile);  // by packed index
@@ -98,9 +98,9 @@ class BoardTiles : public ITileGetter {
   base::Subscription tilesSubscription_;
   base::OrderedMap<std::string, TileSet> tilesById_;
   std::unordered_map<int32_t, std::string> countedAs_;
-  std::unordered_map<int32_t, int32_t> cityScore_;
+  std::unordered_map<int32_t, int32_t> scoreByTile_;
   int32_t scoreTotal_ = 0;
-  std::unordered_map<int32_t, int32_t> people_;  // finished buildings with residents only
+  std::unordered_map<int32_t, int32_t> peopleByTile_;  // finished buildings with residents only
   base::OrderedMap<RoutingTag, TileSet> routingTargets_;
   mutable std::optional<std::vector<int32_t>> outingTargetsList_, outingSourcesList_;
 };

@@ -36,9 +36,9 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
 }
 
 BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tile) {
-  std::shared_ptr<Rewards>& kept = rewards_[tile];
-  if (!kept) kept = std::make_shared<Rewards>();
-  const std::shared_ptr<Rewards> rewards = kept;  // keeps it alive, as a handler may request others
+  std::shared_ptr<Rewards>& stored = rewards_[tile];
+  if (!stored) stored = std::make_shared<Rewards>();
+  const std::shared_ptr<Rewards> rewards = stored;  // keeps it alive, as a handler may request others
   if (!TapToCollectData.ContainsKey(tile)) TapToCollectData.Add(tile, rewards);
   return *rewards;
 }
@@ -63,8 +63,8 @@ void BoardWallet::ChangeShownAmount(const std::string& id, int32_t delta) {
   InventoryHelper.Add(id, shownAmount.Value() - before);
   const int32_t added = shownAmount.Value() - before;
   if (added <= 0) return;
-  Amount& counted = GetDynamicQuestInventoryObservable(id);
-  counted.SetValue(counted.Value() + added);
+  Amount& questAmount = GetDynamicQuestInventoryObservable(id);
+  questAmount.SetValue(questAmount.Value() + added);
 }
 
 void BoardWallet::releaseAdditions() {
@@ -86,16 +86,16 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(blob);
 
-  const auto keep = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
+  const auto mirror = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
     following_ += source.CollectionModified.on(
         [this, &target, &source, freezes](const auto& change) { mirrorChange(target, change, source, freezes); });
   };
-  keep(inventory_, blob->Inventory, true);
-  keep(rates_, city.AverageCurrencyPerHour, false);
-  keep(questInventory_, blob->DynamicQuestInventory, true);
-  following_ += city.TapToCollectModified.on([this](const CityData::TapMap& map, TapToCollectModification what,
-                                                    int32_t tile, const base::OptText& item,
-                                                    int32_t amount) { onTapToCollect(map, what, tile, item, amount); });
+  mirror(inventory_, blob->Inventory, true);
+  mirror(rates_, city.AverageCurrencyPerHour, false);
+  mirror(questInventory_, blob->DynamicQuestInventory, true);
+  following_ += city.TapToCollectModified.on(
+      [this](const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
+             const base::OptText& item, int32_t amount) { onTapToCollect(map, modification, tile, item, amount); });
 }
 
 template <class Change>
@@ -128,16 +128,16 @@ void BoardWallet::showRewards(int32_t tile, const base::OrderedMap<std::string, 
   }
 }
 
-void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModification what, int32_t tile,
+void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
                                  const base::OptText& item, int32_t amount) {
   static const base::OrderedMap<std::string, int32_t> nothing;
-  const auto show = [&](int32_t at, const base::OrderedMap<std::string, int32_t>& payload) {
+  const auto show = [&](int32_t index, const base::OrderedMap<std::string, int32_t>& payload) {
     if (!frozen_.empty())
-      rewardsAfterFreeze_.set(at, payload);
+      rewardsAfterFreeze_.set(index, payload);
     else
-      showRewards(at, payload);
+      showRewards(index, payload);
   };
-  switch (what) {
+  switch (modification) {
     case TapToCollectModification::SET:
       if (!frozen_.empty())
         rewardsAfterFreeze_[tile].set(item.value_or(""), amount);
@@ -152,7 +152,7 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   for (const int32_t shownTile : TapToCollectData.Keys()) {
     if (!map.contains(shownTile)) show(shownTile, nothing);
   }
-  for (const auto& [at, waiting] : map) show(at, waiting->Payload);
+  for (const auto& [index, waiting] : map) show(index, waiting->Payload);
 }
 
 void BoardWallet::thaw(const std::vector<std::string>& items) {

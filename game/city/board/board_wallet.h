@@ -67,7 +67,7 @@ class BoardWallet {
   template <class Change>
   void mirrorChange(Mirror& target, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
                     bool freezes);
-  void onTapToCollect(const CityData::TapMap& map, TapToCollectModification what, int32_t tile,
+  void onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
                       const base::OptText& item, int32_t amount);
   void showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload);
   void releaseAdditions();

@@ -103,15 +103,16 @@ std::optional<TileCoordinates> FindOpenArea(const std::function<bool(TileCoordin
                                             TileCoordinates fromRoad, int32_t sizeX, int32_t sizeY) {
   if (!isOpen(corner)) return std::nullopt;
   static constexpr TileCoordinates directions[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
-  for (const TileCoordinates& towards : directions) {
-    if (fromRoad.x * towards.x < 0 || fromRoad.y * towards.y < 0) continue;
+  for (const TileCoordinates& direction : directions) {
+    if (fromRoad.x * direction.x < 0 || fromRoad.y * direction.y < 0) continue;
     bool fits = true;
     for (int32_t x = 0; fits && x < sizeX; ++x) {
-      for (int32_t y = 0; fits && y < sizeY; ++y) fits = isOpen(corner + TileCoordinates(x * towards.x, y * towards.y));
+      for (int32_t y = 0; fits && y < sizeY; ++y)
+        fits = isOpen(corner + TileCoordinates(x * direction.x, y * direction.y));
     }
     if (fits)
-      return TileCoordinates(towards.x < 0 ? corner.x - sizeX + 1 : corner.x,
-                             towards.y < 0 ? corner.y - sizeY + 1 : corner.y);
+      return TileCoordinates(direction.x < 0 ? corner.x - sizeX + 1 : corner.x,
+                             direction.y < 0 ? corner.y - sizeY + 1 : corner.y);
   }
   return std::nullopt;
 }

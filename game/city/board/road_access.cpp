@@ -17,11 +17,11 @@ TileSet FindConnectedRoads(const ITileGetter& tiles, const IProtoDatabase& db, T
   TileSet found;
   std::vector<TileCoordinates> next{road};
   while (!next.empty()) {
-    const TileCoordinates at = next.back();
+    const TileCoordinates coordinates = next.back();
     next.pop_back();
-    const TilePtr tile = tiles.Get(at);
-    if (!tile || tile->ZoneType(db) != ZoneType::ROAD || !found.add(at.index)) continue;
-    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) next.push_back(at + step);
+    const TilePtr tile = tiles.Get(coordinates);
+    if (!tile || tile->ZoneType(db) != ZoneType::ROAD || !found.add(coordinates.index)) continue;
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) next.push_back(coordinates + step);
   }
   return found;
 }

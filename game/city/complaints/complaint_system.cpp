@@ -37,8 +37,8 @@ engine::Routine ComplaintSystem::loop() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (waitsFirst_) co_yield cooldown();
   while (!complainingBuildings_.empty()) {
-    const auto any = base::random().between(0, static_cast<int32_t>(complainingBuildings_.size()));
-    SpawnComplaint.raise(std::next(complainingBuildings_.begin(), any)->first);
+    const auto index = base::random().between(0, static_cast<int32_t>(complainingBuildings_.size()));
+    SpawnComplaint.raise(std::next(complainingBuildings_.begin(), index)->first);
     co_yield cooldown();
   }
   running_ = false;
@@ -121,8 +121,8 @@ static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatab
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
-      const TileCoordinates beside = origin + ground.TileAt(i) + step;
-      if (board.IsRoad(beside)) roads.push_back(beside);
+      const TileCoordinates tile = origin + ground.TileAt(i) + step;
+      if (board.IsRoad(tile)) roads.push_back(tile);
     }
   }
   return roads;

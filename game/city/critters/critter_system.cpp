@@ -16,8 +16,8 @@ constexpr int32_t kOutsideBorderTiles = 3, kFromCornersTiles = 5;  // distance o
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
   const double away = (base::offsetNow() - lastCityPlayedTime).totalSeconds();
   if (away < db_.SettingAsFloat("critterReturningMinTime")) return;
-  returning_ = base::random().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
-                                      db_.SettingAsInt("critterReturningMaxSpawnAmount"));
+  returningCount_ = base::random().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
+                                           db_.SettingAsInt("critterReturningMaxSpawnAmount"));
   spawnReturning();
 }
 
@@ -28,7 +28,7 @@ void CritterSystem::SetView(ICritterView* view) {
 
 void CritterSystem::spawnReturning() {
   if (!view_) return;
-  for (int32_t left = std::exchange(returning_, 0); left > 0; --left) TrySpawnWildernessCritter();
+  for (int32_t left = std::exchange(returningCount_, 0); left > 0; --left) TrySpawnWildernessCritter();
 }
 
 const ProtoCritter* CritterSystem::pickRandomCritter(int32_t type) const {
@@ -36,10 +36,10 @@ const ProtoCritter* CritterSystem::pickRandomCritter(int32_t type) const {
   const auto fits = [&](const ProtoCritter& critter) { return static_cast<int32_t>(critter.CritterType) == type; };
   float total = 0;
   for (const ProtoCritter& critter : critters) total += fits(critter) ? critter.SpawnWeight : 0;
-  const float drawn = base::random().between(0.0f, total);
-  float passed = 0;
+  const float draw = base::random().between(0.0f, total);
+  float sum = 0;
   for (const ProtoCritter& critter : critters) {
-    if (fits(critter) && (passed += critter.SpawnWeight) > drawn) return &critter;
+    if (fits(critter) && (sum += critter.SpawnWeight) > draw) return &critter;
   }
   return nullptr;
 }
@@ -49,8 +49,8 @@ void CritterSystem::TrySpawnWildernessCritter() {
   const ProtoCritter* critter = pickRandomCritter(static_cast<int32_t>(CritterType::Animal));
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
-  const int32_t drawn = base::random().between(0, static_cast<int32_t>(tiles.size()));
-  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[static_cast<size_t>(drawn)]));
+  const int32_t index = base::random().between(0, static_cast<int32_t>(tiles.size()));
+  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[static_cast<size_t>(index)]));
 }
 
 void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinates tile) {
@@ -63,22 +63,22 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
   const ProtoCritter* balloon = view_ ? pickRandomCritter(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
   if (!balloon) return;
   const CityDimensions& city = board_.CityDimensions;
-  const auto between = [](int32_t from, int32_t to) {
+  const auto randomBetween = [](int32_t from, int32_t to) {
     return base::random().between(from + kFromCornersTiles, to - kFromCornersTiles);
   };
   TileCoordinates start;
   if (board_.Blob() && board_.Blob()->Flags.Items().valueOr("has_tapped_balloon", 0) > 0) {
-    const TileCoordinates sides[] = {{city.MaxX + kOutsideBorderTiles, between(city.MinZ, city.MaxZ)},
-                                     {city.MinX - kOutsideBorderTiles, between(city.MinZ, city.MaxZ)},
-                                     {between(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},
-                                     {between(city.MinX, city.MaxX), city.MinZ - kOutsideBorderTiles}};
+    const TileCoordinates sides[] = {{city.MaxX + kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
+                                     {city.MinX - kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
+                                     {randomBetween(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},
+                                     {randomBetween(city.MinX, city.MaxX), city.MinZ - kOutsideBorderTiles}};
     start = sides[base::random().between(0, 4)];
   } else {
     const auto centre = FindNamedTile(db_, kTownCentre);
     start = {city.MinX - 1, centre ? centre->y : 0};
   }
   view_->SpawnHotAirBalloon(*balloon, start, usePresetColors);
-  if (Critter* shown = view_->ActiveBalloon()) BalloonSpawned.raise(*shown);
+  if (Critter* activeBalloon = view_->ActiveBalloon()) BalloonSpawned.raise(*activeBalloon);
 }
 
 bool CritterSystem::IsInland(TileCoordinates tile) const {
@@ -88,7 +88,7 @@ bool CritterSystem::IsInland(TileCoordinates tile) const {
 }
 
 std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool skipFullyUpgraded) const {
-  const TileCoordinates here(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
+  const TileCoordinates fromTile(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
   const auto canGrow = [&](int32_t park) {
     const TilePtr tile = board_.Get(park);
     return tile && !ProtoBuilding::Find(db_, tile->Id.value_or("")).ConstructionData.UpgradeTo.empty();
@@ -97,7 +97,7 @@ std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool ski
   std::tuple<bool, bool, float> least;
   for (const int32_t park : parks_) {
     const std::tuple rank{skipFullyUpgraded && !canGrow(park), !emptyParks_.contains(park),
-                          (TileCoordinates(park) - here).sqrMagnitude()};
+                          (TileCoordinates(park) - fromTile).sqrMagnitude()};
     if (best && rank >= least) continue;
     best = park, least = rank;
   }

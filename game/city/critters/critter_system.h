@@ -69,7 +69,7 @@ class CritterSystem {
   const GameboardModel& board_;
   ICritterView* view_ = nullptr;
   TileSet parks_, emptyParks_;
-  int32_t returning_ = 0;  // animals that still wait for a view
+  int32_t returningCount_ = 0;  // animals that still wait for a view
 };
 
 }  // namespace game

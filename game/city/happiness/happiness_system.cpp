@@ -33,10 +33,10 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
   countHome(changed.index);
   startInfluence(changed.index);
   for (const auto& [source, influence] : influences_) {
-    const TileCoordinates way = influence->source - changed;
-    if (std::max(std::abs(way.x), std::abs(way.y)) <= influence->Reach()) spreading_.add(source);
+    const TileCoordinates offset = influence->source - changed;
+    if (std::max(std::abs(offset.x), std::abs(offset.y)) <= influence->Reach()) spreading_.add(source);
   }
-  if (spreading_.empty() || std::exchange(flooding_, true)) return;  // the running flood includes them
+  if (spreading_.empty() || std::exchange(isFlooding_, true)) return;  // the running flood includes them
   flood_ = session_.StartRoutine(flood());
 }
 
@@ -49,7 +49,7 @@ engine::Routine HappinessSystem::flood() {
     co_yield engine::Seconds{pause};
     step();
   }
-  flooding_ = false;
+  isFlooding_ = false;
 }
 
 void HappinessSystem::step() {

@@ -43,7 +43,7 @@ class HappinessSystem {
   void FloodHappiness();
   // Recomputes only the sources that reach a changed tile, step by step over the next seconds.
   void FloodHappiness(TileCoordinates changed);
-  bool IsWorking() const { return flooding_; }
+  bool IsWorking() const { return isFlooding_; }
 
   int32_t GetHappiness(int32_t tile) const;
   int32_t GetHappinessWithout(const TileSet& buildings, int32_t tile) const;  // as if these were demolished
@@ -79,7 +79,7 @@ class HappinessSystem {
   std::unordered_map<int32_t, int32_t> countedHappiness_;  // happiness included in `total_`, by home
   int32_t total_ = 0;
   bool suppressesOutings_ = false;  // no outings while a city's first happiness is computed
-  bool flooding_ = false;
+  bool isFlooding_ = false;
   engine::RoutineRef flood_;
 };
 

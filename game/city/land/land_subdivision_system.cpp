@@ -15,9 +15,9 @@ int32_t LandSubdivisionSystem::signOf(const ProtoSubdivision& area) {
 }
 
 const std::vector<ProtoSubdivision>& LandSubdivisionSystem::areas() const {
-  static const std::vector<ProtoSubdivision> none;
+  static const std::vector<ProtoSubdivision> noAreas;
   const auto* city = db_.GetDataByTypeAndId<ProtoCity>(board_.CityProtoDataId);
-  return city ? city->Subdivisions : none;
+  return city ? city->Subdivisions : noAreas;
 }
 
 const CityData* LandSubdivisionSystem::ownCity() const {
@@ -37,9 +37,9 @@ LandSubdivisionSystem::Areas LandSubdivisionSystem::lockedAreas(SubdivisionType 
 }
 
 void LandSubdivisionSystem::OnGameboardInitialized() {
-  areaOf_.clear();
+  areaByTile_.clear();
   for (const ProtoSubdivision& area : areas()) {
-    for (const ProtoTileCoordinate& tile : area.Tiles) areaOf_.set(at(tile).index, area.SubdivisionId);
+    for (const ProtoTileCoordinate& tile : area.Tiles) areaByTile_.set(at(tile).index, area.SubdivisionId);
   }
   updateSigns();
 }
@@ -112,12 +112,12 @@ const ProtoSubdivision* LandSubdivisionSystem::NextArea() const {
 }
 
 base::OptText LandSubdivisionSystem::GetSubdivisionId(int32_t tile) const {
-  const std::string* area = areaOf_.find(tile);
+  const std::string* area = areaByTile_.find(tile);
   return area ? base::OptText(*area) : std::nullopt;
 }
 
 const ProtoSubdivision* LandSubdivisionSystem::GetSubdivision(int32_t tile) const {
-  const std::string* area = areaOf_.find(tile);
+  const std::string* area = areaByTile_.find(tile);
   return area ? GetSubdivision(*area) : nullptr;
 }
 
@@ -143,7 +143,7 @@ std::optional<int32_t> LandSubdivisionSystem::GetReadySign(int32_t tile) const {
 }
 
 bool LandSubdivisionSystem::IsUnlocked(int32_t tile) const {
-  const std::string* area = areaOf_.find(tile);
+  const std::string* area = areaByTile_.find(tile);
   const CityData* city = ownCity();
   return !area || !city || city->UnlockedSubdivisions.Contains(*area);
 }

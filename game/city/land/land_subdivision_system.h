@@ -50,7 +50,7 @@ class LandSubdivisionSystem {
   const IProtoDatabase& db_;
   const GameboardModel& board_;
   const CitySession& session_;
-  base::OrderedMap<int32_t, std::string> areaOf_;
+  base::OrderedMap<int32_t, std::string> areaByTile_;
   TileSet activeSigns_, activePremiumSigns_;
   int32_t nextUnlockSign_ = 0;
 };

@@ -47,13 +47,13 @@ const ProtoCityItem* LootTables::FindUnlocked(std::string_view id) const {
 
 // In groups of exclusive drops, each drop counts by its probability.
 base::OrderedMap<std::string, float> LootTables::AverageYield(const std::string& id, float amount) const {
-  base::OrderedMap<std::string, float> all;
+  base::OrderedMap<std::string, float> yields;
   Expand(
-      id, amount, [&](const std::string& item, float some) { all.set(item, all.valueOr(item, 0.0f) + some); },
+      id, amount, [&](const std::string& item, float count) { yields.set(item, yields.valueOr(item, 0.0f) + count); },
       [](const auto& group, float total, const auto& take) {
         for (const auto* drop : group) take(*drop, drop->Weighted->Weight / total);
       });
-  return all;
+  return yields;
 }
 
 base::OrderedMap<std::string, LootTables::Group> LootTables::groups(const ProtoCityLootTable& table) const {

@@ -23,10 +23,10 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 // The tile as it will be committed, with its finish time. Null if it would not change.
 TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
                                     base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
-                                    int32_t& siteCount, const HowToApply& how) const {
+                                    int32_t& siteCount, const HowToApply& options) const {
   const ZoneType zone = planned->ZoneType(db_);
   const TilePtr tile = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, index) : planned;
-  if (!how.skipEqualityCheck && AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
+  if (!options.skipEqualityCheck && AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
   const base::OffsetDate before = tile->ConstructionTime;
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
   double seconds = 0;
@@ -41,9 +41,9 @@ TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
   const bool takesTime = seconds > 0;
   if (takesTime)
     tile->ConstructionTime = now.plus(base::TimeSpan::exactSeconds(seconds + kStaggerSeconds * siteCount++));
-  if (how.constructionComplete) tile->ConstructionTime = now;
-  if (!takesTime || how.preBuilt) tile->ConstructionTime = base::OffsetDate();
-  if (how.preserveConstruction) tile->ConstructionTime = before;
+  if (options.constructionComplete) tile->ConstructionTime = now;
+  if (!takesTime || options.preBuilt) tile->ConstructionTime = base::OffsetDate();
+  if (options.preserveConstruction) tile->ConstructionTime = before;
   if (!IsBuilt(*tile) && building.ZoneData && RandomPalette) {
     if (const base::OptText palette = RandomPalette(zone, building.ZoneData->SubType); palette && !palette->empty())
       tile->PaletteId = palette;
@@ -51,7 +51,7 @@ TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
   return tile;
 }
 
-void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
+void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
   base::OrderedMap<std::string, int32_t> extra;  // decorations by id beyond the highest number ever placed
   for (const auto& [index, planned] : changes_) {
     if (planned->Offset != TileReference::O || planned->ZoneType(db_) != ZoneType::FROSTING) continue;
@@ -63,14 +63,14 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
   std::vector<int32_t> unchangedTiles;  // no action reports them, so the views must be notified here
   int32_t siteCount = 0;
   for (const auto& [index, planned] : changes_) {
-    const TilePtr tile = prepareTile(index, planned, extra, now, siteCount, how);
+    const TilePtr tile = prepareTile(index, planned, extra, now, siteCount, options);
     if (!tile) {
       unchangedTiles.push_back(index);
       continue;
     }
-    const TileCoordinates at(index);
-    actions.push_back({at.x, at.y, tile});
-    if (IsBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(at, *tile);
+    const TileCoordinates coordinates(index);
+    actions.push_back({coordinates.x, coordinates.y, tile});
+    if (IsBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(coordinates, *tile);
   }
   changes_.clear();
   for (const int32_t tile : unchangedTiles) notify(TileCoordinates(tile));

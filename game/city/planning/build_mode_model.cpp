@@ -48,10 +48,10 @@ int32_t BuildModeModel::GetPlanningCount(const base::OptText& id) const {
 }
 
 int32_t BuildModeModel::GetExactZoneCount(std::string_view id) const {
-  const TileSet* standing = board_.GetTilesById(id);
+  const TileSet* currentTiles = board_.GetTilesById(id);
   int32_t count = board_.GetExactZoneCount(id);
   for (const auto& [index, planned] : changes_) {
-    const bool wasCounted = standing && standing->contains(index),
+    const bool wasCounted = currentTiles && currentTiles->contains(index),
                willCount = planned->Offset == TileReference::O && planned->Id == id;
     count += willCount - wasCounted;
   }
@@ -68,8 +68,9 @@ int32_t BuildModeModel::GetZoneCount(ZoneType type) const {
 
 bool BuildModeModel::WouldStompTiles() const {
   return std::ranges::any_of(changes_, [&](const auto& change) {
-    const TilePtr standing = board_.Get(change.first);
-    return change.second->ZoneType(db_) != ZoneType::EMPTY && (!standing || standing->ZoneType(db_) != ZoneType::EMPTY);
+    const TilePtr currentTile = board_.Get(change.first);
+    return change.second->ZoneType(db_) != ZoneType::EMPTY &&
+           (!currentTile || currentTile->ZoneType(db_) != ZoneType::EMPTY);
   });
 }
 
@@ -162,8 +163,8 @@ void BuildModeModel::ClearPlanning() {
   AnyPlanning.SetValue(false);
 }
 
-void BuildModeModel::Restore(Changes planned) {
-  const Changes before = std::exchange(changes_, std::move(planned));
+void BuildModeModel::Restore(Changes changes) {
+  const Changes before = std::exchange(changes_, std::move(changes));
   const auto differs = [](const Changes& other, int32_t tile, const TilePtr& value) {
     const TilePtr* found = other.find(tile);
     return !found || *found != value;

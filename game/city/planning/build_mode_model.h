@@ -40,7 +40,7 @@ class BuildModeModel final : public ITileGetter {
   // A copy of the plan for undo.
   using Changes = base::OrderedMap<int32_t, TilePtr>;
   const Changes& Planned() const { return changes_; }
-  void Restore(Changes planned);
+  void Restore(Changes changes);
 
   // ---- applying the plan ----
   using Done = std::function<void()>;
@@ -52,7 +52,7 @@ class BuildModeModel final : public ITileGetter {
     bool skipEqualityCheck = false;     // also commit unchanged tiles
   };
   // `callback` is called afterwards, or at once if the plan changes nothing.
-  void ApplyPlanning(Done callback, const HowToApply& how);
+  void ApplyPlanning(Done callback, const HowToApply& options);
   void ApplyPlanning(Done callback) { ApplyPlanning(std::move(callback), HowToApply()); }
   void Merge(std::vector<int32_t> mergeTargets, Done callback);
   void ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId);
@@ -113,7 +113,7 @@ class BuildModeModel final : public ITileGetter {
   void notify(TileCoordinates tile) const;
 
   TilePtr prepareTile(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                      const base::OffsetDate& now, int32_t& siteCount, const HowToApply& how) const;
+                      const base::OffsetDate& now, int32_t& siteCount, const HowToApply& options) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
   const IProtoDatabase& db_;

@@ -8,21 +8,21 @@
 
 namespace game {
 
-static void replaceTile(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates place,
-                        const TilePtr& tile, std::function<void()> ended) {
+static void replaceTile(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
+                        const TilePtr& tile, std::function<void()> onEnd) {
   CommitDetached(
       processor,
-      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{place.x, place.y, tile}}),
-      std::move(ended));
+      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{site.x, site.y, tile}}),
+      std::move(onEnd));
 }
 
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
-                std::function<void()> ended) {
+                std::function<void()> onEnd) {
   const TilePtr currentTile = board.Get(site);
-  if (!currentTile || IsBuilt(*currentTile)) return ended();
+  if (!currentTile || IsBuilt(*currentTile)) return onEnd();
   const TilePtr finished = currentTile->Clone();
   finished->ConstructionTime = {};
-  replaceTile(processor, board, site, finished, std::move(ended));
+  replaceTile(processor, board, site, finished, std::move(onEnd));
 }
 
 void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,

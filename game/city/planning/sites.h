@@ -10,9 +10,9 @@ namespace game {
 
 class ClientTransactionProcessor;
 
-// `ended` is called even if the action fails.
+// `onEnd` is called even if the action fails.
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
-                std::function<void()> ended);
+                std::function<void()> onEnd);
 void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,
                   const ProtoBuilding& house, int32_t rotation, const base::OptText& palette);
 

@@ -57,16 +57,16 @@ int32_t ToolBox::Placed(const std::string& id) const {
 }
 
 int32_t ToolBox::NumBuildingsStored() const {
-  int32_t all = 0;
-  if (!board_.Blob()) return all;
-  for (const auto& [id, owned] : board_.Blob()->Storage.Items()) all += owned - Placed(id);
-  return all;
+  int32_t total = 0;
+  if (!board_.Blob()) return total;
+  for (const auto& [id, owned] : board_.Blob()->Storage.Items()) total += owned - Placed(id);
+  return total;
 }
 
 bool ToolBox::HasStorageBuilding() const {
   if (storageBlocked_ || !board_.Blob()) return false;
   const auto& owned = board_.Blob()->Storage.Items();
-  return std::ranges::any_of(owned, [this](const auto& one) { return one.second > Placed(one.first); });
+  return std::ranges::any_of(owned, [this](const auto& entry) { return entry.second > Placed(entry.first); });
 }
 
 void ToolBox::SetBlockStorage(bool blocked) {

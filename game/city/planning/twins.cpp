@@ -21,7 +21,7 @@ Twins closestPair(const std::vector<TileCoordinates>& built, int32_t price) {
 
 template <class Better>
 std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board, std::optional<ZoneType> zone,
-                          Better better) {
+                          Better isBetter) {
   std::optional<Twins> best;
   if (!board.Blob() || board.MergeCap() < 2) return best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
@@ -29,14 +29,14 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
     const ProtoBuildingConstruction& construction = kind.ConstructionData;
     const bool merges =
         !construction.UpgradeTo.empty() && construction.UpgradeXpProgression == BuildingXPProgression::NONE;
-    const TileSet* standing = merges ? board.GetTilesById(kind.id) : nullptr;
-    if (!standing) continue;
+    const TileSet* tiles = merges ? board.GetTilesById(kind.id) : nullptr;
+    if (!tiles) continue;
     std::vector<TileCoordinates> built;
-    for (const int32_t tile : *standing) {
+    for (const int32_t tile : *tiles) {
       if (IsBuilt(*board.Get(tile))) built.emplace_back(tile);
     }
     const int32_t price = kind.GetUpgradeCost(db, *board.Blob());
-    if (built.size() < 2 || !better(price, best ? &*best : nullptr)) continue;
+    if (built.size() < 2 || !isBetter(price, best ? &*best : nullptr)) continue;
     const Twins pair = closestPair(built, price);
     if (!best || best->price != price || pair.distance < best->distance) best = pair;
   }

@@ -45,8 +45,8 @@ const std::string* ProjectMonitoringSystem::recordedNext(const std::string& sche
 int32_t ProjectMonitoringSystem::shownAmount(const std::string& item) const {
   return board_.GetInventoryObservable(item).Value();
 }
-double ProjectMonitoringSystem::secondsSince(const base::OffsetDate& since) const {
-  return (base::offsetNow() - since).totalSeconds();
+double ProjectMonitoringSystem::secondsSince(const base::OffsetDate& start) const {
+  return (base::offsetNow() - start).totalSeconds();
 }
 float ProjectMonitoringSystem::reminderDelaySeconds() const {
   return session_.ProtoDB.SettingAsFloat("NewProjectReminder");
@@ -73,8 +73,8 @@ bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& book) const
   return static_cast<size_t>(progress(book.id)) >= book.ProjectChoices.size();
 }
 bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& book) const {
-  const base::OffsetDate* since = session_.LocalBlob.NewProjects.find(book.id);
-  return since && secondsSince(*since) >= reminderDelaySeconds();
+  const base::OffsetDate* newSince = session_.LocalBlob.NewProjects.find(book.id);
+  return newSince && secondsSince(*newSince) >= reminderDelaySeconds();
 }
 
 bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& book) const {
@@ -84,22 +84,22 @@ bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& book) c
 
 const ProtoProjectSchedule* ProjectMonitoringSystem::SuggestedSchedule() const {
   const ProtoProjectSchedule* best = nullptr;
-  double most = -1;
+  double highestRank = -1;
   for (const ProtoProjectSchedule& book : session_.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
     const ProjectState* state = GetProgress(book.id);
     if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
     const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
     const double rank = HasNextProject(book) ? 2.0 + state->MinGoldRequirement : share;
-    if (rank > most) best = &book, most = rank;
+    if (rank > highestRank) best = &book, highestRank = rank;
   }
   return best;
 }
 
 bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
-  const int32_t* done = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
-  if (!done || project.ProjectScheduleId.empty() || project.ProjectIndex >= *done) return false;
+  const int32_t* currentStep = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
+  if (!currentStep || project.ProjectScheduleId.empty() || project.ProjectIndex >= *currentStep) return false;
   const std::string* recorded = recordedNext(project.ProjectScheduleId);
-  return project.ProjectIndex < *done - 1 || !recorded || *recorded != project.id;
+  return project.ProjectIndex < *currentStep - 1 || !recorded || *recorded != project.id;
 }
 bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) const {
   return shownAmount(kCoin) >= project.GoldCost;
@@ -127,8 +127,8 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
       projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, true);
   }
-  for (const auto& [id, since] : blob.NewProjects) {
-    if (secondsSince(since) < reminderDelaySeconds()) return startAnnouncements();
+  for (const auto& [id, newSince] : blob.NewProjects) {
+    if (secondsSince(newSince) < reminderDelaySeconds()) return startAnnouncements();
   }
 }
 
@@ -144,13 +144,13 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
   if (!IsUnlocked(book)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(book)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
   const int32_t step = progress(book.id);
-  const int32_t most = book.ProjectChoices[static_cast<size_t>(step)].Points, amount = shownAmount(book.ItemId);
+  const int32_t required = book.ProjectChoices[static_cast<size_t>(step)].Points, amount = shownAmount(book.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
-                                   : amount >= most                 ? COMPLETE
+                                   : amount >= required             ? COMPLETE
                                    : HasNew(book)                   ? NEW
                                                                     : ACTIVE;
-  if (now == before && (now == COMPLETE || (state.Max == most && state.Current == amount))) return false;
-  state.State = now, state.Max = most, state.Current = amount;
+  if (now == before && (now == COMPLETE || (state.Max == required && state.Current == amount))) return false;
+  state.State = now, state.Max = required, state.Current = amount;
   if (now == NEW || now == COMPLETE) state.MeetsGoldRequirement = shownAmount(kCoin) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
@@ -225,10 +225,10 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
     if (reported >= waiting.size()) break;
     std::string next;
     double least = std::numeric_limits<double>::max();
-    for (const auto& [id, since] : waiting) {
+    for (const auto& [id, newSince] : waiting) {
       const ProjectState* state = projects_.find(id);
       if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
-      const double left = delay - secondsSince(since);
+      const double left = delay - secondsSince(newSince);
       if (left == 0 || left >= least) continue;
       next = id, least = left;
       if (left < 0) break;

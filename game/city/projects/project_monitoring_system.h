@@ -51,7 +51,7 @@ class ProjectMonitoringSystem {
   int32_t progress(const std::string& scheduleId) const;
   const std::string* recordedNext(const std::string& scheduleId) const;  // project id; null if the save names none
   int32_t shownAmount(const std::string& item) const;
-  double secondsSince(const base::OffsetDate& since) const;
+  double secondsSince(const base::OffsetDate& start) const;
   float reminderDelaySeconds() const;
 
   bool updateState(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad);

@@ -25,7 +25,7 @@ int32_t wholeAmount(float amount) {
 void CitySimFast::Recalculate() {
   jobs_.clear();
   totals_.clear();
-  perTile_.clear();
+  yieldsByTile_.clear();
   minProgress_ = std::max(kMinProgress, Progress.Value());
   loop_.stop();
   loop_ = {};
@@ -75,8 +75,8 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
   trial.skipsWaiting_ = true;
   Run run;
   trial.gather(run);
-  engine::Routine all = trial.simulate(&run);
-  runToEnd(all);
+  engine::Routine routine = trial.simulate(&run);
+  runToEnd(routine);
   return trial.totals_.valueOr(kCoin, 0.0f);
 }
 
@@ -90,8 +90,8 @@ engine::Routine CitySimFast::loop() {
 
   // Wait a little, as the player may continue to build, and happiness takes time to spread.
   while (run.Seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
-    const auto passed = static_cast<float>(run.Seconds());
-    Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kMinSeconds)) * (1 - minProgress_));
+    const auto elapsed = static_cast<float>(run.Seconds());
+    Progress.SetValue(minProgress_ + elapsed / (elapsed + static_cast<float>(Run::kMinSeconds)) * (1 - minProgress_));
     co_yield engine::NextFrame{};
   }
   minProgress_ = Progress.Value();
@@ -113,14 +113,14 @@ engine::Routine CitySimFast::loop() {
 // Limits the progress by time, so that the bar fills calmly even if the run finishes early.
 void CitySimFast::showProgress(const Run& run) {
   const float time = static_cast<float>(run.Seconds() / Run::kMinSeconds);
-  const float done = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
-  Progress.SetValue(minProgress_ + std::min(done, time) * (1 - minProgress_));
+  const float progress = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
+  Progress.SetValue(minProgress_ + std::min(progress, time) * (1 - minProgress_));
 }
 
 const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tile) const {
-  static const Yields none;
-  const Yields* found = perTile_.find(tile);
-  return found ? *found : none;
+  static const Yields noYields;
+  const Yields* found = yieldsByTile_.find(tile);
+  return found ? *found : noYields;
 }
 
 void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
@@ -137,7 +137,7 @@ void CitySimFast::addYield(int32_t tile, const std::string& item, float times, b
   Yields expansion;
   if (board_.Blob()) expansion = LootTables(db_, *board_.Blob(), board_.WithheldItem).AverageYield(item, times);
   if (!expansion.contains(item)) expansion.set(item, times);
-  Yields& ofTile = perTile_[tile];
+  Yields& ofTile = yieldsByTile_[tile];
   for (const auto& [id, value] : expansion) {
     add(totals_, id, value);
     if (perTile) add(ofTile, id, value);
@@ -147,8 +147,9 @@ void CitySimFast::addYield(int32_t tile, const std::string& item, float times, b
 void CitySimFast::report() {
   std::vector<CurrencyPair> payload;
   const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob, board_.WithheldItem);
-  for (const Currency& one : kCurrencies)
-    payload.push_back({one.id, loot.FindUnlocked(one.id) ? wholeAmount(totals_.valueOr(one.id, 0.0f)) : 0});
+  for (const Currency& currency : kCurrencies)
+    payload.push_back(
+        {currency.id, loot.FindUnlocked(currency.id) ? wholeAmount(totals_.valueOr(currency.id, 0.0f)) : 0});
   totals_.clear();
   if (session_.LocalBlob.Flags.Items().valueOr(kRatesStoredFlag, 0) > 0 && !board_.IsVisiting()) {
     ++pendingReports_;

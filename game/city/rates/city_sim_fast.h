@@ -80,7 +80,7 @@ class CitySimFast {
   GameboardModelWrapper city_{db_, board_};
   base::OrderedMap<int32_t, JobData> jobs_;
   Yields totals_;
-  base::OrderedMap<int32_t, Yields> perTile_;
+  base::OrderedMap<int32_t, Yields> yieldsByTile_;
   bool simulating_ = false;
   bool skipsWaiting_ = false;                               // does not wait for routes
   std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land

@@ -16,9 +16,9 @@ const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
 }
 
 std::vector<int32_t> GameboardModelWrapper::withOffered(
-    const std::vector<int32_t>& standing, const Reading& reading,
+    const std::vector<int32_t>& builtTiles, const Reading& reading,
     const std::function<bool(const ProtoBuilding&)>& belongs) const {
-  std::vector<int32_t> tiles = standing;
+  std::vector<int32_t> tiles = builtTiles;
   if (reading.offered.empty()) return tiles;
   std::erase_if(tiles, [&](int32_t tile) { return reading.offered.contains(tile); });
   for (const auto& [tile, id] : reading.offered) {

@@ -31,7 +31,7 @@ class GameboardModelWrapper {
     std::vector<int32_t> outingTargets, outingSources;
   };
   const Reading& read() const;
-  std::vector<int32_t> withOffered(const std::vector<int32_t>& standing, const Reading& reading,
+  std::vector<int32_t> withOffered(const std::vector<int32_t>& builtTiles, const Reading& reading,
                                    const std::function<bool(const ProtoBuilding&)>& belongs) const;
 
   const IProtoDatabase& db_;

@@ -67,8 +67,9 @@ engine::Routine CitySimFast::computeOutings(int32_t source) {
   const float requestedPerHour = job.outingTargets.empty() ? 0 : building->CarsPerHour;
   if (requestedPerHour * boost > CitySimFast::kMinCarsPerHour) {
     RoutingSystem::ForEachTarget(
-        *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
-          job.averageCommuteSeconds += 2 * commuteSecondsFor(*sender, static_cast<float>(way.distance) * 0.5f) * share;
+        *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& route, float share) {
+          job.averageCommuteSeconds +=
+              2 * commuteSecondsFor(*sender, static_cast<float>(route.distance) * 0.5f) * share;
         });
     job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, requestedPerHour, job.averageCommuteSeconds);
     job.carsSent = CalculateCarsSentPerHour(building->NumCars, requestedPerHour * boost, job.averageCommuteSeconds);
@@ -93,9 +94,9 @@ engine::Routine CitySimFast::computeDeliveries(int32_t source) {
       while (!(routes = routesFrom(tileOfPart(source, job, number)))) co_yield engine::NextFrame{};
       float distances = 0, betweenSeconds = 0, homeSeconds = 0, targetCount = 0;
       RoutingSystem::ForEachTarget(
-          *routes, targets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
+          *routes, targets, [&, sender = building](int32_t, const RoutingCoord& route, float share) {
             const float distance =
-                static_cast<float>(way.distance - (routing.Type != RoutingType::ENTER && routing.PauseSeconds >= 0));
+                static_cast<float>(route.distance - (routing.Type != RoutingType::ENTER && routing.PauseSeconds >= 0));
             distances += distance * share;
             betweenSeconds += commuteSecondsFor(*sender, distance * kBetweenStopsFactor) * share;
             homeSeconds += commuteSecondsFor(*sender, distance) * share;

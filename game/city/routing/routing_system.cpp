@@ -7,17 +7,17 @@ namespace game {
 
 std::vector<TileCoordinates> RoutingCoord::Walk() const {
   std::vector<TileCoordinates> tiles;
-  for (const RoutingCoord* at = this; at; at = at->parent) tiles.emplace_back(at->coord);
+  for (const RoutingCoord* step = this; step; step = step->parent) tiles.emplace_back(step->coord);
   std::ranges::reverse(tiles);
   return tiles;
 }
 
 const RoutingCoord* RouteMap::find(int32_t tile) const {
-  const TileCoordinates at(tile);
-  const auto x = static_cast<uint32_t>(at.x - minX_), y = static_cast<uint32_t>(at.y - minY_);
+  const TileCoordinates coordinates(tile);
+  const auto x = static_cast<uint32_t>(coordinates.x - minX_), y = static_cast<uint32_t>(coordinates.y - minY_);
   if (x >= static_cast<uint32_t>(sizeX_) || y >= static_cast<uint32_t>(sizeY_)) return nullptr;
-  const uint16_t place = places_[x * static_cast<uint32_t>(sizeY_) + y];
-  return place ? &steps_[place - 1u] : nullptr;
+  const uint16_t stepNumber = places_[x * static_cast<uint32_t>(sizeY_) + y];
+  return stepNumber ? &steps_[stepNumber - 1u] : nullptr;
 }
 
 // Searches in order of cost: a straight step costs 1, a diagonal one 3. Between two parallel roads lies a pavement with
@@ -30,19 +30,19 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
   steps_.clear(), reached_.clear();
   const auto reach = [&](size_t cost, const Step& step) {
     if (reachedNumbers_[static_cast<size_t>(step.coord)]) return;  // a shorter path exists
-    if (byCost_.size() <= cost) byCost_.resize(cost + 1);
-    byCost_[cost].push_back(static_cast<int32_t>(steps_.size()));
+    if (stepsByCost_.size() <= cost) stepsByCost_.resize(cost + 1);
+    stepsByCost_[cost].push_back(static_cast<int32_t>(steps_.size()));
     steps_.push_back(step);
   };
   reach(0, {source, -1, 0, -1});
-  for (size_t cost = 0; cost < byCost_.size(); ++cost) {
-    for (size_t i = 0; i < byCost_[cost].size(); ++i) {
-      const int32_t stepIndex = byCost_[cost][i];
+  for (size_t cost = 0; cost < stepsByCost_.size(); ++cost) {
+    for (size_t i = 0; i < stepsByCost_[cost].size(); ++i) {
+      const int32_t stepIndex = stepsByCost_[cost][i];
       const Step current = steps_[static_cast<size_t>(stepIndex)];
-      int32_t& known = reachedNumbers_[static_cast<size_t>(current.coord)];
-      if (known) continue;
+      int32_t& reachedNumber = reachedNumbers_[static_cast<size_t>(current.coord)];
+      if (reachedNumber) continue;
       reached_.push_back(stepIndex);
-      known = static_cast<int32_t>(reached_.size());
+      reachedNumber = static_cast<int32_t>(reached_.size());
       const bool isRoad = board_.IsRoad(current.coord);
       if (!isRoad && (current.parent >= 0 || (!isBuilt && board_.ZoneAt(current.coord) == ZoneType::EMPTY))) continue;
       const int32_t mask = isRoad ? RoadMask(board_, current.coord) : 0;
@@ -64,7 +64,7 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
           reach(cost + kDiagonalCost, {next, stepIndex, current.distance + 1, -1});
       }
     }
-    byCost_[cost].clear();
+    stepsByCost_[cost].clear();
   }
   return makeRouteMap();
 }
@@ -163,7 +163,7 @@ RouteValidation RoutingSystem::Reachable(RouteMapPtr routes, int32_t maxDistance
 
 namespace {
 template <class F>
-void eachWeighted(const RouteMap& routes, const std::vector<int32_t>& targets, const ScaledDistances* scaled, F use) {
+void eachWeighted(const RouteMap& routes, const std::vector<int32_t>& targets, const ScaledDistances* scaled, F visit) {
   for (const int32_t target : targets) {
     const RoutingCoord* route = routes.find(target);
     if (!route) continue;
@@ -171,7 +171,7 @@ void eachWeighted(const RouteMap& routes, const std::vector<int32_t>& targets, c
     if (scaled) {
       if (const auto other = scaled->find(target); other != scaled->end()) distance = other->second;
     }
-    if (distance >= 2 && !use(target, *route, RoutingSystem::RouteWeight(distance))) return;
+    if (distance >= 2 && !visit(target, *route, RoutingSystem::RouteWeight(distance))) return;
   }
 }
 }  // namespace

@@ -91,7 +91,7 @@ class RoutingSystem {
     int32_t coord, parent, distance, direction;  // `parent` is an index in `steps_`
   };
   std::vector<Step> steps_;
-  std::vector<std::vector<int32_t>> byCost_;
+  std::vector<std::vector<int32_t>> stepsByCost_;
   std::vector<int32_t> reached_;         // indices in `steps_`, in the order reached
   std::vector<int32_t> reachedNumbers_;  // by tile: index in `reached_` plus 1
   std::deque<int32_t> queue_;

@@ -36,9 +36,9 @@ TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) con
 
 void BuildTool::addUndoStep(BuildModeModel::Changes before) {
   const BuildModeModel::Changes& now = plan_.Planned();
-  const bool same = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& one) {
-                      const TilePtr* found = now.find(one.first);
-                      return found && *found == one.second;
+  const bool same = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& entry) {
+                      const TilePtr* found = now.find(entry.first);
+                      return found && *found == entry.second;
                     });
   if (!same) history_.push_back(std::move(before));
 }
@@ -58,25 +58,25 @@ void BuildTool::Tap(TileCoordinates tile) {
 }
 
 void BuildTool::applyTool(TileCoordinates tile) {
-  const TilePtr seen = plan_.Get(tile);
-  if (!seen || !land_.IsUnlocked(tile.index)) return;
+  const TilePtr shownTile = plan_.Get(tile);
+  if (!shownTile || !land_.IsUnlocked(tile.index)) return;
   switch (mode()) {
     case BuildModeType::ERASE:
-      if (seen->ZoneType(db_) == ZoneType::EMPTY) return;
-      if (IsUnknown(db_, *seen)) return Refused.raise(Refusal::Taken, tile);
+      if (shownTile->ZoneType(db_) == ZoneType::EMPTY) return;
+      if (IsUnknown(db_, *shownTile)) return Refused.raise(Refusal::Taken, tile);
       plan_.Erase(tile, true);
       return RaiseAudio("PlanErase");
     case BuildModeType::ROAD:
-      return tapRoad(tile, *seen);
+      return tapRoad(tile, *shownTile);
     case BuildModeType::ZONE:
-      return tapZone(tile, *seen);
+      return tapZone(tile, *shownTile);
     default:
       return;
   }
 }
 
-void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
-  const ZoneType zone = seen.ZoneType(db_);
+void BuildTool::tapRoad(TileCoordinates tile, const TileData& shownTile) {
+  const ZoneType zone = shownTile.ZoneType(db_);
   if (plan_.AnyChanges(tile)) {
     plan_.Revert(tile, true);
   } else if (zone == ZoneType::ROAD) {
@@ -90,8 +90,8 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
   if (zone == ZoneType::ROAD) RaiseAudio("PlanErase");
 }
 
-void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
-  const ZoneType found = seen.ZoneType(db_);
+void BuildTool::tapZone(TileCoordinates tile, const TileData& shownTile) {
+  const ZoneType found = shownTile.ZoneType(db_);
   if (found != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return Refused.raise(Refusal::Taken, tile);
   if (found != ZoneType::ROAD && found != ZoneType::FROSTING) {
     if (!HasRequiredNeighbour(plan_, db_, tile, AdjacencyRule::ROAD)) return Refused.raise(Refusal::NoRoad, tile);
@@ -112,8 +112,8 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
 }
 
 bool BuildTool::BeginStroke(TileCoordinates tile) {
-  const TilePtr seen = plan_.Get(tile);
-  const ZoneType found = seen ? seen->ZoneType(db_) : ZoneType::EMPTY;
+  const TilePtr shownTile = plan_.Get(tile);
+  const ZoneType found = shownTile ? shownTile->ZoneType(db_) : ZoneType::EMPTY;
   const bool matches = (mode() == BuildModeType::ROAD && found == ZoneType::ROAD) ||
                        (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
   last_ = matches ? std::optional(tile) : std::nullopt;
@@ -145,8 +145,8 @@ void BuildTool::refuse(Refusal refusal, TileCoordinates tile) {
 }
 
 void BuildTool::planTile(TileCoordinates tile) {
-  const TilePtr seen = plan_.Get(tile);
-  if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
+  const TilePtr shownTile = plan_.Get(tile);
+  if (!shownTile || shownTile->ZoneType(db_) != ZoneType::EMPTY) return;
   if (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))  // a lesson allows only some tiles
     return plan_.EnabledTiles->empty() ? void() : refuse(Refusal::Lesson, tile);
   if (!mayPlace()) return refuse(Refusal::AtZoneLimit, tile);
@@ -162,13 +162,13 @@ void BuildTool::planTile(TileCoordinates tile) {
   plan_.OnBuildScribble.raise();
 }
 
-bool BuildTool::Apply(BuildModeModel::Done done, bool preserveConstructionTime) {
+bool BuildTool::Apply(BuildModeModel::Done onDone, bool preserveConstructionTime) {
   RaiseAudio("BuildConfirm");
   if (board_.GetInventoryObservable(kCoin).Value() < plan_.GetPlanningCost()) {
     Refused.raise(Refusal::CannotAfford, {});
     return false;
   }
-  plan_.ApplyPlanning(std::move(done), {.preserveConstruction = preserveConstructionTime});
+  plan_.ApplyPlanning(std::move(onDone), {.preserveConstruction = preserveConstructionTime});
   return true;
 }
 

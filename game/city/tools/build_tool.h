@@ -31,7 +31,7 @@ class BuildTool {
   void Undo();  // undoes the last tap or stroke
 
   // False if the player cannot pay; the plan stays. `preserveConstructionTime`: buildings keep their finish times.
-  bool Apply(BuildModeModel::Done done, bool preserveConstructionTime = false);
+  bool Apply(BuildModeModel::Done onDone, bool preserveConstructionTime = false);
 
   base::Event<Refusal, TileCoordinates> Refused;
 
@@ -42,8 +42,8 @@ class BuildTool {
   const ProtoBuilding* building() const;
   TilePtr makeTile(const ProtoBuilding& building, int32_t rotation) const;
   void applyTool(TileCoordinates tile);
-  void tapRoad(TileCoordinates tile, const TileData& seen);
-  void tapZone(TileCoordinates tile, const TileData& seen);
+  void tapRoad(TileCoordinates tile, const TileData& shownTile);
+  void tapZone(TileCoordinates tile, const TileData& shownTile);
   void planTile(TileCoordinates tile);
   void refuse(Refusal refusal, TileCoordinates tile);
   void addUndoStep(BuildModeModel::Changes before);

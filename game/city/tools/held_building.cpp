@@ -31,15 +31,15 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
 }
 
 HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan,
-                           const LandSubdivisionSystem& land, TilePtr newBuilding, TileCoordinates at)
+                           const LandSubdivisionSystem& land, TilePtr newBuilding, TileCoordinates origin)
     : db_(db),
       board_(board),
       plan_(plan),
       land_(land),
       isNew_(true),
-      origin_(at),
+      origin_(origin),
       data_(std::move(newBuilding)),
-      target_(at),
+      target_(origin),
       rotation_(data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {}
 
 HeldBuilding::~HeldBuilding() {
@@ -78,23 +78,25 @@ bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
   if (isNew_ || tile == origin_ || construction.UpgradeTo.empty() ||
       construction.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
-  const TilePtr under = board_.Get(tile);
-  return under && under->Offset == TileReference::O && under->Id == data_->Id && IsBuilt(*under) && sameGround(*under);
+  const TilePtr tileBelow = board_.Get(tile);
+  return tileBelow && tileBelow->Offset == TileReference::O && tileBelow->Id == data_->Id && IsBuilt(*tileBelow) &&
+         sameGround(*tileBelow);
 }
 
 bool HeldBuilding::CanSwap() const {
   if (isNew_ || target_ == origin_) return false;
-  const TilePtr under = board_.Get(target_);
-  if (!under || under->Offset != TileReference::O || !isBuildingZone(under->ZoneType(db_)) || IsUnknown(db_, *under))
+  const TilePtr tileBelow = board_.Get(target_);
+  if (!tileBelow || tileBelow->Offset != TileReference::O || !isBuildingZone(tileBelow->ZoneType(db_)) ||
+      IsUnknown(db_, *tileBelow))
     return false;
-  if (under->Id == data_->Id && !constructionData().UpgradeTo.empty()) return false;
-  return sameGround(*under);
+  if (tileBelow->Id == data_->Id && !constructionData().UpgradeTo.empty()) return false;
+  return sameGround(*tileBelow);
 }
 
 bool HeldBuilding::IsFree(TileCoordinates tile) const {
-  const TilePtr under = board_.Get(tile);
-  if (!under || !land_.IsUnlocked(tile.index)) return false;
-  const ZoneType zone = under->ZoneType(db_);
+  const TilePtr tileBelow = board_.Get(tile);
+  if (!tileBelow || !land_.IsUnlocked(tile.index)) return false;
+  const ZoneType zone = tileBelow->ZoneType(db_);
   if (isNew_) return zone != ZoneType::FROSTING;  // it replaces anything else
   return zone == ZoneType::EMPTY || zone == ZoneType::HOLE || board_.GetOriginTile(tile) == origin_ || CanMerge() ||
          CanSwap();
@@ -108,13 +110,13 @@ bool HeldBuilding::Fits() const {
 }
 
 std::vector<TilePtr> HeldBuilding::Replaced() const {
-  std::vector<TilePtr> gone;
+  std::vector<TilePtr> replaced;
   for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
-    const TilePtr under = board_.Get(board_.GetOriginTile(target_ + TileCoordinates(i % Width(), i / Width())));
-    if (!under || under->ZoneType(db_) == ZoneType::EMPTY) continue;
-    if (std::ranges::find(gone, under) == gone.end()) gone.push_back(under);
+    const TilePtr tileBelow = board_.Get(board_.GetOriginTile(target_ + TileCoordinates(i % Width(), i / Width())));
+    if (!tileBelow || tileBelow->ZoneType(db_) == ZoneType::EMPTY) continue;
+    if (std::ranges::find(replaced, tileBelow) == replaced.end()) replaced.push_back(tileBelow);
   }
-  return gone;
+  return replaced;
 }
 
 HeldBuilding::Drop HeldBuilding::DropOutcome() const {
@@ -137,8 +139,9 @@ HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
       const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
       if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
       if (IsFree(tile)) continue;
-      const TilePtr under = board_.Get(target_);
-      return !isNew_ && under && under->Id == data_->Id && !IsBuilt(*under) ? Obstacle::Unfinished : Obstacle::Ground;
+      const TilePtr tileBelow = board_.Get(target_);
+      return !isNew_ && tileBelow && tileBelow->Id == data_->Id && !IsBuilt(*tileBelow) ? Obstacle::Unfinished
+                                                                                        : Obstacle::Ground;
     }
   }
   return (CanMerge() && targets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
@@ -201,13 +204,13 @@ void HeldBuilding::findMergeTargets() {
   if (seen.add(origin_.index)) found.push_back(origin_.index);
 
   // Removes the farthest first, but never the held building.
-  const auto cutTo = [&](int32_t most, const std::function<void(int32_t)>& gone) {
+  const auto cutTo = [&](int32_t maxCount, const std::function<void(int32_t)>& onDropped) {
     const auto drop = [&] {
       seen.remove(found.back());
-      gone(found.back());
+      onDropped(found.back());
       found.pop_back();
     };
-    const int32_t count = std::min(static_cast<int32_t>(found.size()), std::max(most, 0));
+    const int32_t count = std::min(static_cast<int32_t>(found.size()), std::max(maxCount, 0));
     const auto size = static_cast<size_t>(MergeYield::Of(count).merged);
     while (found.size() > size) drop();
     if (seen.contains(origin_.index) || found.empty()) return;
@@ -222,18 +225,18 @@ void HeldBuilding::findMergeTargets() {
   targets_ = std::move(found);
 }
 
-bool HeldBuilding::PutDown(BuildModeModel::Done done) {
+bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
   const Drop drop = DropOutcome();
   if (drop == Drop::Nothing) return false;
   if (drop == Drop::Merge) {
     putDown_ = true;
     plan_.ClearPlanning();
-    plan_.Merge(targets_, std::move(done));
+    plan_.Merge(targets_, std::move(onDone));
     return true;
   }
   AddToPlan();
   // Swapped buildings continue their construction.
-  plan_.ApplyPlanning(std::move(done), {.preserveConstruction = drop == Drop::Swap});
+  plan_.ApplyPlanning(std::move(onDone), {.preserveConstruction = drop == Drop::Swap});
   return true;
 }
 

@@ -24,7 +24,7 @@ class HeldBuilding {
                TileCoordinates tile);
   // For a building from the store, or a gift.
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
-               TilePtr newBuilding, TileCoordinates at);
+               TilePtr newBuilding, TileCoordinates origin);
   ~HeldBuilding();  // if not put down, it stays at its old place
   HeldBuilding(const HeldBuilding&) = delete;
 
@@ -59,7 +59,7 @@ class HeldBuilding {
   bool NeedsRefresh(int32_t coins) const { return coins < lowerLimit_ || coins >= upperLimit_; }
 
   // False if releasing it here does nothing; it is then still held.
-  bool PutDown(BuildModeModel::Done done);
+  bool PutDown(BuildModeModel::Done onDone);
   // The same without applying the plan, which the caller must do. Not for merges.
   void AddToPlan();
 

@@ -27,8 +27,8 @@ bool isJunction(const BoardTiles& board, TileCoordinates tile) {
   return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kMinArms;
 }
 
-bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
-  return place > 0 && place + 1 < way.size() && way[place] - way[place - 1] != way[place + 1] - way[place];
+bool turnsAt(const std::vector<TileCoordinates>& tiles, size_t index) {
+  return index > 0 && index + 1 < tiles.size() && tiles[index] - tiles[index - 1] != tiles[index + 1] - tiles[index];
 }
 
 }  // namespace
@@ -40,42 +40,45 @@ bool IsCrossing(const BoardTiles& board, TileCoordinates tile) {
 }
 
 void Straighten(const BoardTiles& board, Route& route) {
-  std::vector<TileCoordinates>& way = route.data;
-  const auto isFixed = [&route](size_t place) {
-    const auto isThere = [place](const auto& one) { return one.routeIndex == static_cast<int32_t>(place); };
+  std::vector<TileCoordinates>& tiles = route.data;
+  const auto isFixed = [&route](size_t index) {
+    const auto isThere = [index](const auto& entry) { return entry.routeIndex == static_cast<int32_t>(index); };
     return std::ranges::any_of(route.waypoints, isThere) || std::ranges::any_of(route.stops, isThere);
   };
-  const auto turnsAround = [&way](size_t place) {
-    return turnsAt(way, place - 1) + turnsAt(way, place) + turnsAt(way, place + 1);
+  const auto turnsAround = [&tiles](size_t index) {
+    return turnsAt(tiles, index - 1) + turnsAt(tiles, index) + turnsAt(tiles, index + 1);
   };
   for (bool hasChanged = true; std::exchange(hasChanged, false);) {
-    for (size_t i = 1; i + 1 < way.size(); ++i) {
-      const TileCoordinates before = way[i - 1], after = way[i + 1], other = before + after - way[i];
-      if (!turnsAt(way, i) || before == after || !board.IsRoad(way[i]) || !board.IsRoad(other) || isFixed(i)) continue;
+    for (size_t i = 1; i + 1 < tiles.size(); ++i) {
+      const TileCoordinates before = tiles[i - 1], after = tiles[i + 1], other = before + after - tiles[i];
+      if (!turnsAt(tiles, i) || before == after || !board.IsRoad(tiles[i]) || !board.IsRoad(other) || isFixed(i))
+        continue;
       if (areUnconnected(board, before, other) || areUnconnected(board, other, after)) continue;
       const int now = turnsAround(i);
-      const TileCoordinates old = std::exchange(way[i], other);
+      const TileCoordinates old = std::exchange(tiles[i], other);
       if (turnsAround(i) < now)
         hasChanged = true;
       else
-        way[i] = old;
+        tiles[i] = old;
     }
   }
 }
 
 void StopBeforeCrossings(const BoardTiles& board, Route& route) {
-  std::vector<TileCoordinates>& way = route.data;
-  const auto canStopEarlier = [&](int32_t there) {
-    const auto place = static_cast<size_t>(there);
-    return place > 1 && place < way.size() && isJunction(board, way[place]) && board.IsRoad(way[place - 1]);
+  std::vector<TileCoordinates>& tiles = route.data;
+  const auto canStopEarlier = [&](int32_t routeIndex) {
+    const auto index = static_cast<size_t>(routeIndex);
+    return index > 1 && index < tiles.size() && isJunction(board, tiles[index]) && board.IsRoad(tiles[index - 1]);
   };
   for (size_t i = 0; i < route.stops.size(); ++i) {
     while (canStopEarlier(route.stops[i].routeIndex)) {
-      const int32_t there = route.stops[i].routeIndex;
-      const auto next = way.begin() + there + 1;
-      const bool turnsBack = next < way.end() && *next == *(next - 2);
-      if (turnsBack) way.erase(next - 1, next + 1);
-      const auto move = [&](int32_t& other) { other -= other == there ? 1 : other > there && turnsBack ? 2 : 0; };
+      const int32_t stopIndex = route.stops[i].routeIndex;
+      const auto next = tiles.begin() + stopIndex + 1;
+      const bool turnsBack = next < tiles.end() && *next == *(next - 2);
+      if (turnsBack) tiles.erase(next - 1, next + 1);
+      const auto move = [&](int32_t& other) {
+        other -= other == stopIndex ? 1 : other > stopIndex && turnsBack ? 2 : 0;
+      };
       for (Route::Waypoint& waypoint : route.waypoints) move(waypoint.routeIndex);
       for (Route::Stop& stop : route.stops) move(stop.routeIndex);
     }

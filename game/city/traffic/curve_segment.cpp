@@ -18,9 +18,9 @@ glm::vec2 centreOf(TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f};
 }
 // Rotates around the vertical axis, from +z towards +x.
-glm::vec2 rotated(const glm::vec2& way, float angle) {
+glm::vec2 rotated(const glm::vec2& vector, float angle) {
   const float sine = std::sin(angle), cosine = std::cos(angle);
-  return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
+  return {vector.x * cosine + vector.y * sine, vector.y * cosine - vector.x * sine};
 }
 }  // namespace
 
@@ -35,44 +35,44 @@ void CurveSegment::Setup(TileCoordinates prev, TileCoordinates curr, TileCoordin
 void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset) {
   startPos_ = stopPos_;
   startHeading_ = stopHeading_;
-  const glm::vec2 ahead = centreOf(next) - centreOf(curr);
+  const glm::vec2 step = centreOf(next) - centreOf(curr);
   stopPos_ = (centreOf(curr) + centreOf(next)) * 0.5f;
-  stopHeading_ = glm::normalize(ahead);
+  stopHeading_ = glm::normalize(step);
   const bool onRoad = board_.IsRoad(curr), staysOnRoad = onRoad && board_.IsRoad(next);
-  if (staysOnRoad) stopPos_ += glm::vec2(ahead.y, -ahead.x) * offset;
+  if (staysOnRoad) stopPos_ += glm::vec2(step.y, -step.x) * offset;
 
   const float sine = Cross(startHeading_, stopHeading_);
   if (std::abs(sine) >= kParallel) {
     const bool isAtJunction = board_.IsRoad(curr - (next - curr)) || board_.IsRoad(curr + (curr - prev));
     return bend(staysOnRoad && isAtJunction && safelyCrossTraffic_ ? minRadius_ : 0);
   }
-  const glm::vec2 way = stopPos_ - startPos_;
-  const float forward = glm::dot(way, startHeading_);
+  const glm::vec2 chord = stopPos_ - startPos_;
+  const float forward = glm::dot(chord, startHeading_);
   if (glm::dot(startHeading_, stopHeading_) > 0) {
-    shape_ = forward < glm::length(way) - kSameLane ? Shape::ZigZag : Shape::Straight;
+    shape_ = forward < glm::length(chord) - kSameLane ? Shape::ZigZag : Shape::Straight;
     length_ = std::max(forward, 0.0f);
     return;
   }
   uTurn_ = onRoad ? &shapes_.OnRoadUTurn : &shapes_.OffRoadUTurn;
   shape_ = uTurn_->empty() ? Shape::Straight : Shape::UTurn;  // without an authored U-turn, go straight across
-  length_ = uTurn_->empty() ? glm::length(way) : uTurn_->Length();
+  length_ = uTurn_->empty() ? glm::length(chord) : uTurn_->Length();
 }
 
 // A corner: straight to the bend, around it, and straight on. A radius of 0 means as wide as the tile allows.
 void CurveSegment::bend(float radius) {
   shape_ = Shape::Turn;
-  const glm::vec2 between = stopPos_ - startPos_;
+  const glm::vec2 chord = stopPos_ - startPos_;
   const glm::vec2 corner =
-      startPos_ + startHeading_ * (Cross(between, stopHeading_) / Cross(startHeading_, stopHeading_));
+      startPos_ + startHeading_ * (Cross(chord, stopHeading_) / Cross(startHeading_, stopHeading_));
   const float room = std::min(glm::distance(corner, startPos_), glm::distance(corner, stopPos_));
   const float turn = std::acos(std::clamp(glm::dot(startHeading_, stopHeading_), -1.0f, 1.0f));
   const float tangent = std::tan(turn / 2);  // distance from corner to bend at radius 1
   if (radius == 0) radius = room / tangent;
   const glm::vec2 from = corner - startHeading_ * (radius * tangent), to = corner + stopHeading_ * (radius * tangent);
   const bool towardsX = Cross(startHeading_, stopHeading_) < 0;
-  const glm::vec2 aside =
+  const glm::vec2 towardsCentre =
       towardsX ? glm::vec2(startHeading_.y, -startHeading_.x) : glm::vec2(-startHeading_.y, startHeading_.x);
-  centre_ = from + aside * radius;
+  centre_ = from + towardsCentre * radius;
   arm_ = from - centre_;
   angle_ = towardsX ? turn : -turn;
   bendStart_ = glm::distance(from, startPos_);

@@ -14,12 +14,12 @@ constexpr int kPassesPerUpdate = 3;  // any time left after that is lost
 RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route,
                                const Motion& motion)
     : route_(route), motion_(motion), curve_(board, shapes, kMinCurveRadius) {
-  curr_ = route.data[0], next_ = route.data[1], prev_ = curr_ + curr_ - next_;
-  curve_.Setup(prev_, curr_, next_, motion.offset, motion.safelyCrossTraffic);
+  current_ = route.data[0], next_ = route.data[1], previous_ = current_ + current_ - next_;
+  curve_.Setup(previous_, current_, next_, motion.offset, motion.safelyCrossTraffic);
   curvePos_ = curve_.Length() * 0.5f;
   position = curve_.Sample(curvePos_);
-  const TileCoordinates ahead = next_ - curr_;
-  headingDir = {static_cast<float>(ahead.x), static_cast<float>(ahead.y)};
+  const TileCoordinates step = next_ - current_;
+  headingDir = {static_cast<float>(step.x), static_cast<float>(step.y)};
   lookAhead();
 }
 
@@ -29,20 +29,20 @@ void RouteEvaluator::lookAhead() {
     return radius > 0 ? std::min(motion_.turning * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
   };
   const auto afterNext = static_cast<size_t>(index_) + 2;
-  CurveSegment ahead = curve_;
-  ahead.Update(curr_, next_, afterNext < route_.data.size() ? route_.data[afterNext] : next_ + next_ - curr_,
-               motion_.offset);
-  topHere_ = speedThrough(curve_), topAhead_ = speedThrough(ahead);
+  CurveSegment nextCurve = curve_;
+  nextCurve.Update(current_, next_, afterNext < route_.data.size() ? route_.data[afterNext] : next_ + next_ - current_,
+                   motion_.offset);
+  topSpeedHere_ = speedThrough(curve_), topSpeedAhead_ = speedThrough(nextCurve);
 }
 
 // Brake before a bend, so that the agent is slow enough when it gets there.
 float RouteEvaluator::topSpeed() const {
   const float left = std::max(curve_.Length() - curvePos_, 0.0f);
-  return std::min(topHere_, std::sqrt(topAhead_ * topAhead_ + 2 * motion_.Acceleration * left));
+  return std::min(topSpeedHere_, std::sqrt(topSpeedAhead_ * topSpeedAhead_ + 2 * motion_.Acceleration * left));
 }
 
 int32_t RouteEvaluator::nextStop() const {
-  const auto stop = static_cast<size_t>(stop_);
+  const auto stop = static_cast<size_t>(stopIndex_);
   return stop < route_.stops.size() ? route_.stops[stop].routeIndex : static_cast<int32_t>(route_.data.size()) - 1;
 }
 
@@ -66,22 +66,23 @@ void RouteEvaluator::Update(float seconds, const Passed& waypointAction, const P
 
 RouteEvaluator::Edge RouteEvaluator::Between() const {
   const float share = curve_.Length() > 0 ? curvePos_ / curve_.Length() : 0.5f;
-  return share < 0.5f ? Edge{prev_.index, curr_.index, share + 0.5f} : Edge{curr_.index, next_.index, share - 0.5f};
+  return share < 0.5f ? Edge{previous_.index, current_.index, share + 0.5f}
+                      : Edge{current_.index, next_.index, share - 0.5f};
 }
 
 // True at the end of the route.
 bool RouteEvaluator::brake(float seconds) {
   const float middle = curve_.Length() * 0.5f, acceleration = motion_.Acceleration;
-  const float way = speed_ * speed_ / (2 * acceleration);
+  const float brakingDistance = speed_ * speed_ / (2 * acceleration);
   const float change =
-      std::clamp(((middle - way - curvePos_) / seconds - speed_) / seconds, -acceleration, acceleration);
+      std::clamp(((middle - brakingDistance - curvePos_) / seconds - speed_) / seconds, -acceleration, acceleration);
   speed_ = std::clamp(speed_ + seconds * change, 0.0f, topSpeed());
   curvePos_ += seconds * speed_;
   if (curvePos_ < middle - kAtStopTiles) return false;
-  const auto stop = static_cast<size_t>(stop_);
+  const auto stop = static_cast<size_t>(stopIndex_);
   if (stop >= route_.stops.size()) return true;
   pause_ = route_.stops[stop].pauseSeconds;
-  ++stop_;
+  ++stopIndex_;
   return false;
 }
 
@@ -92,16 +93,16 @@ void RouteEvaluator::drive(float& seconds, const Passed& waypointAction, const P
   if (curvePos_ + seconds * speed_ >= length) {
     seconds -= (length - curvePos_) / speed_;
     curvePos_ = 0;
-    prev_ = curr_, curr_ = next_;
+    previous_ = current_, current_ = next_;
     ++index_;
-    next_ = index_ < last ? route_.data[static_cast<size_t>(index_) + 1] : curr_ + curr_ - prev_;
-    curve_.Update(prev_, curr_, next_, motion_.offset);
+    next_ = index_ < last ? route_.data[static_cast<size_t>(index_) + 1] : current_ + current_ - previous_;
+    curve_.Update(previous_, current_, next_, motion_.offset);
     lookAhead();
     const auto& waypoints = route_.waypoints;
-    while (static_cast<size_t>(waypoint_) < waypoints.size() &&
-           waypoints[static_cast<size_t>(waypoint_)].routeIndex <= index_) {
-      if (waypointAction) waypointAction(waypoint_);
-      ++waypoint_;
+    while (static_cast<size_t>(waypointIndex_) < waypoints.size() &&
+           waypoints[static_cast<size_t>(waypointIndex_)].routeIndex <= index_) {
+      if (waypointAction) waypointAction(waypointIndex_);
+      ++waypointIndex_;
     }
   } else {
     curvePos_ += seconds * speed_;

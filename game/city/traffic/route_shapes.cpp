@@ -14,17 +14,17 @@ static constexpr float kTimeStep = 1 / 60.0f;
 
 const std::vector<glm::vec2>& UTurn::points() const {
   if (!points_.empty()) return points_;
-  const auto at = [&](float time) { return glm::vec2(X.at(time), Z.empty() ? time : Z.at(time)); };
+  const auto pointAt = [&](float time) { return glm::vec2(X.at(time), Z.empty() ? time : Z.at(time)); };
   const float duration = std::max(X.empty() ? 1 : X.lastTime(), Z.empty() ? 1 : Z.lastTime());
-  glm::vec2 last = at(0);
+  glm::vec2 last = pointAt(0);
   points_.push_back(last);
-  float way = 0;
+  float distance = 0;
   for (float time = 0; time < duration; time += kTimeStep) {
-    const glm::vec2 now = at(time);
-    way += glm::distance(now, std::exchange(last, now));
-    if (way <= spacing()) continue;
+    const glm::vec2 now = pointAt(time);
+    distance += glm::distance(now, std::exchange(last, now));
+    if (distance <= spacing()) continue;
     points_.push_back(now);
-    way -= spacing();
+    distance -= spacing();
   }
   return points_;
 }
@@ -34,9 +34,9 @@ float UTurn::Length() const { return spacing() * static_cast<float>(points().siz
 glm::vec2 UTurn::Sample(float distance) const {
   const auto& line = points();
   const auto last = static_cast<float>(line.size() - 1);
-  const float place = std::clamp(distance / spacing(), 0.0f, last);
-  const auto before = static_cast<size_t>(place);
-  return glm::mix(line[before], line[std::min(before + 1, line.size() - 1)], place - static_cast<float>(before));
+  const float exactIndex = std::clamp(distance / spacing(), 0.0f, last);
+  const auto before = static_cast<size_t>(exactIndex);
+  return glm::mix(line[before], line[std::min(before + 1, line.size() - 1)], exactIndex - static_cast<float>(before));
 }
 
 const RouteShapesAsset& RouteShapesAsset::Find(const std::string& path) {

@@ -28,7 +28,7 @@ float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b,
 }
 
 // Squared distance from a point to a capsule's axis.
-float distanceSqr(const glm::vec2& point, const TrafficCapsule& capsule) {
+float squaredDistanceTo(const glm::vec2& point, const TrafficCapsule& capsule) {
   const glm::vec2 axis = capsule.dir * -2.0f, from = capsule.center + capsule.dir;
   const float length = square(axis);
   const float part = length > 0 ? std::clamp(glm::dot(point - from, axis) / length, 0.0f, 1.0f) : 0;
@@ -37,12 +37,12 @@ float distanceSqr(const glm::vec2& point, const TrafficCapsule& capsule) {
 
 // The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
 std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age, float widthShare) {
-  const float place = age / TrafficCapsuleChain::kSampleSeconds;
-  const auto before = static_cast<size_t>(std::max(place, 0.0f));
+  const float exactSample = age / TrafficCapsuleChain::kSampleSeconds;
+  const auto before = static_cast<size_t>(std::max(exactSample, 0.0f));
   if (before + 1 >= chain.data.size() || !chain.data[before].isVisible) return std::nullopt;
   TrafficCapsule body = chain.data[before];
   const TrafficCapsule& next = chain.data[before + 1];
-  const float part = place - static_cast<float>(before);
+  const float part = exactSample - static_cast<float>(before);
   body.center = glm::mix(body.center, next.center, part);
   body.radius = std::min(body.radius, chain.length / 2) * widthShare;
   const glm::vec2 heading = glm::mix(body.dir, next.dir, part);
@@ -54,11 +54,11 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
 bool isOnFoot(const TrafficCapsuleChain& chain) { return chain.priority == TrafficPriority::HIGH; }
 
 glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
-  const float place =
+  const float exactSample =
       std::clamp(age / TrafficCapsuleChain::kSampleSeconds, 0.0f, static_cast<float>(chain.data.size() - 1));
-  const auto before = static_cast<size_t>(place);
+  const auto before = static_cast<size_t>(exactSample);
   const size_t next = std::min(before + 1, chain.data.size() - 1);
-  return glm::mix(chain.data[before].center, chain.data[next].center, place - static_cast<float>(before));
+  return glm::mix(chain.data[before].center, chain.data[next].center, exactSample - static_cast<float>(before));
 }
 
 // For how many samples two agents stay apart, if they now are that far from being close; whichever way they go.
@@ -80,8 +80,10 @@ bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleC
     return false;
   const glm::vec2 startOffset = centreAt(a, ageOfA) - centreAt(b, ageOfB),
                   endOffset = centreAt(a, ageOfA + (isWaiting ? 0 : stepSeconds)) - centreAt(b, ageOfB + stepSeconds);
-  const float moved = square(endOffset - startOffset),
-              part = moved > 0 ? std::clamp(-glm::dot(startOffset, endOffset - startOffset) / moved, 0.0f, 1.0f) : 0;
+  const float squaredMovement = square(endOffset - startOffset),
+              part = squaredMovement > 0
+                         ? std::clamp(-glm::dot(startOffset, endOffset - startOffset) / squaredMovement, 0.0f, 1.0f)
+                         : 0;
   if (square(glm::mix(startOffset, endOffset, part)) > reach * reach) return false;
   // Two people, or two cars, may brush past each other.
   constexpr float kSameKindWidthShare = 0.85f;
@@ -105,8 +107,8 @@ bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
     const glm::vec2 offset = b.center - a.center;
     if (std::abs(Cross(offset, b.dir) / sine) <= 1 && std::abs(Cross(offset, a.dir) / sine) <= 1) return true;
   }
-  const float nearest = std::min({distanceSqr(a.center + a.dir, b), distanceSqr(a.center - a.dir, b),
-                                  distanceSqr(b.center + b.dir, a), distanceSqr(b.center - b.dir, a)});
+  const float nearest = std::min({squaredDistanceTo(a.center + a.dir, b), squaredDistanceTo(a.center - a.dir, b),
+                                  squaredDistanceTo(b.center + b.dir, a), squaredDistanceTo(b.center - b.dir, a)});
   return nearest < (a.radius + b.radius) * (a.radius + b.radius);
 }
 
@@ -117,11 +119,11 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
       ageOfA - static_cast<float>(firstA) * kSampleSeconds < ageOfB - static_cast<float>(firstB) * kSampleSeconds;
   bool colliding = false;
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
-    const TrafficCapsule &one = a->data[i], &other = b->data[j];
-    const float reach = one.radius + other.radius + a->length + b->length;
-    const float squaredDistance = square(one.center - other.center);
+    const TrafficCapsule &capsule = a->data[i], &other = b->data[j];
+    const float reach = capsule.radius + other.radius + a->length + b->length;
+    const float squaredDistance = square(capsule.center - other.center);
     const bool isNear = squaredDistance <= reach * reach,
-               overlap = isNear && one.isVisible && other.isVisible && TrafficCapsule::Collide(one, other);
+               overlap = isNear && capsule.isVisible && other.isVisible && TrafficCapsule::Collide(capsule, other);
     if (overlap != colliding) {
       if (!b->collisionHandler) return true;
       colliding = overlap;
@@ -131,8 +133,8 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
         a->collisionHandler(static_cast<float>(i - firstA) * kSampleSeconds, b, overlap);
     }
     // Advance the sample that is earlier in time, or both to where the agents may be near each other.
-    if (const int apart = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, *a, *b); apart > 0) {
-      i += static_cast<size_t>(apart), j += static_cast<size_t>(apart);
+    if (const int samples = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, *a, *b); samples > 0) {
+      i += static_cast<size_t>(samples), j += static_cast<size_t>(samples);
       continue;
     }
     ++(isNextA ? i : j);
@@ -158,8 +160,8 @@ void TrafficSystem::Add(TrafficPriority priority, float maxWaitSeconds, EntityPt
   const auto chain = std::make_shared<TrafficCapsuleChain>();
   chain->length = length;
   chain->priority = priority;
-  const auto behind = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
-  queue_.insert(behind, {priority, 0, maxWaitSeconds, radius, std::move(entity), chain});
+  const auto found = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
+  queue_.insert(found, {priority, 0, maxWaitSeconds, radius, std::move(entity), chain});
 }
 
 void TrafficSystem::Reroute(TrafficPriority priority, float maxWaitSeconds, const EntityPtr& entity) {
@@ -261,9 +263,9 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   };
   std::vector<Other> others;
   for (const auto& other : nearbyAgents_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
-  const auto touches = [&](size_t place, size_t delaySamples, bool isWaiting) {
-    if (isWaiting && place == 0) return false;  // it has not set out yet
-    const int ownSample = static_cast<int>(place), samplesFromNow = static_cast<int>(place + delaySamples);
+  const auto touches = [&](size_t sample, size_t delaySamples, bool isWaiting) {
+    if (isWaiting && sample == 0) return false;  // it has not set out yet
+    const int ownSample = static_cast<int>(sample), samplesFromNow = static_cast<int>(sample + delaySamples);
     const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::kSampleSeconds;
     return std::ranges::any_of(others, [&](Other& other) {
       if (std::abs(ownSample - other.ownSample) <= other.samplesApart &&
@@ -272,7 +274,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       const float otherAge = other.age + static_cast<float>(samplesFromNow) * TrafficCapsuleChain::kSampleSeconds;
       const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::kSampleSeconds);
       if (otherSample >= other.chain->data.size()) return false;
-      const TrafficCapsule &here = chain.data[place], &there = other.chain->data[otherSample];
+      const TrafficCapsule &here = chain.data[sample], &there = other.chain->data[otherSample];
       const float reach = reachOf(here, chain.length, there, other.chain->length) + kMaxMovedTiles,
                   away = glm::distance(here.center, there.center);
       other.ownSample = ownSample, other.samplesFromNow = samplesFromNow;
@@ -280,7 +282,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       return away <= reach && touchSoon(chain, age, *other.chain, otherAge, isWaiting);
     });
   };
-  const auto isClear = [&](size_t place) { return !touches(place, 0, false); };
+  const auto isClear = [&](size_t sample) { return !touches(sample, 0, false); };
   size_t clear = 0;
   while (clear + 1 < length && isClear(clear)) ++clear;
   if (clear + 1 == length) {
@@ -309,31 +311,32 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   for (const int last = checksThisFrame_ + kMaxChecksPerFrame; checksThisFrame_ < last;) {
     Step step = openSteps.top();
     openSteps.pop();
-    const size_t place = length - 1 - step.samplesLeft;
-    uint8_t& state = reached[place * (kLongestDelaySamples + 1) + step.delaySamples];
+    const size_t sample = length - 1 - step.samplesLeft;
+    uint8_t& state = reached[sample * (kLongestDelaySamples + 1) + step.delaySamples];
     if (state != kNotYet) continue;
     if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
-        touches(step.waited ? place : place - 1, step.delaySamples - step.waited, step.waited)) {
+        touches(step.waited ? sample : sample - 1, step.delaySamples - step.waited, step.waited)) {
       step.cost += kTouchCost;
       openSteps.push(step);
       continue;
     }
     state = step.waited ? kWaited : kMoved;
-    if (place > farthest.first) farthest = {place, step.delaySamples};
+    if (sample > farthest.first) farthest = {sample, step.delaySamples};
     if (step.samplesLeft == 0) {
       isFree = step.cost < kTouchCost;
       break;
     }
     openSteps.push({step.cost, step.samplesLeft - 1, step.delaySamples, false, false});
-    const uint32_t waitCost = place <= firstSeen && step.delaySamples >= inTime ? kLateStartCost
-                              : place > 0 && chain.data[place].isVisible        ? kWaitCost
-                                                                                : kIndoorWaitCost;
+    const uint32_t waitCost = sample <= firstSeen && step.delaySamples >= inTime ? kLateStartCost
+                              : sample > 0 && chain.data[sample].isVisible       ? kWaitCost
+                                                                                 : kIndoorWaitCost;
     if (step.delaySamples < kLongestDelaySamples)
       openSteps.push({step.cost + waitCost, step.samplesLeft, step.delaySamples + 1, true, false});
   }
   std::vector<size_t> waits(length);
-  for (auto [place, delaySamples] = farthest; place > 0 || delaySamples > 0;)
-    reached[place * (kLongestDelaySamples + 1) + delaySamples] == kWaited ? (++waits[place], --delaySamples) : --place;
+  for (auto [sample, delaySamples] = farthest; sample > 0 || delaySamples > 0;)
+    reached[sample * (kLongestDelaySamples + 1) + delaySamples] == kWaited ? (++waits[sample], --delaySamples)
+                                                                           : --sample;
   return {std::move(waits), isFree};
 }
 
@@ -354,11 +357,11 @@ bool TrafficSystem::giveWay(Item& item) {
       return false;
     }
     size_t delaySamples = 0;
-    for (size_t place = 0; place < waits.size(); ++place) {
-      if (waits[place] == 0) continue;
-      item.entity->AddPause(static_cast<float>(place + delaySamples) * TrafficCapsuleChain::kSampleSeconds,
-                            static_cast<float>(waits[place]) * TrafficCapsuleChain::kSampleSeconds);
-      delaySamples += waits[place];
+    for (size_t sample = 0; sample < waits.size(); ++sample) {
+      if (waits[sample] == 0) continue;
+      item.entity->AddPause(static_cast<float>(sample + delaySamples) * TrafficCapsuleChain::kSampleSeconds,
+                            static_cast<float>(waits[sample]) * TrafficCapsuleChain::kSampleSeconds);
+      delaySamples += waits[sample];
     }
     if (delaySamples == 0) break;
     item.chain->Sample(*item.entity, item.radius);
@@ -416,9 +419,9 @@ bool TrafficSystem::trySpawn(Item& item) {
   return true;
 }
 
-void TrafficSystem::start(size_t place) {
-  const Item item = std::move(queue_[place]);
-  queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(place));
+void TrafficSystem::start(size_t index) {
+  const Item item = std::move(queue_[index]);
+  queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(index));
   spawned_[item.entity.get()] = {item.chain, item.radius};
   for (const int32_t tile : item.entity->TileMask()) agentsByTile_[tile].push_back(item.chain);
   item.entity->Spawn();

@@ -121,7 +121,7 @@ class TrafficSystem final : public ITrafficSystem {
   bool giveWay(Item& item);
   void reportMeetings(const Item& item);
   bool trySpawn(Item& item);
-  void start(size_t place);
+  void start(size_t index);
 
   double now_ = 0;
   std::vector<Item> queue_;  // in starting order

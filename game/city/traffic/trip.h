@@ -8,7 +8,7 @@
 
 namespace game {
 
-TileCoordinates TileUnder(const glm::vec2& place);
+TileCoordinates TileUnder(const glm::vec2& position);
 
 class Trip {
  public:

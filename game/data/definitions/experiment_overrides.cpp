@@ -68,28 +68,28 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverr
   std::unordered_map<std::string, std::shared_ptr<const ExperimentVariant>> parsed;
   std::unordered_set<std::string> invalid;
   std::vector<Choice> found;
-  for (const ProtoDataOverride& over : dataOverrides) {
-    std::shared_ptr<const ExperimentVariant>& variant = parsed[over.experimentName];
+  for (const ProtoDataOverride& protoOverride : dataOverrides) {
+    std::shared_ptr<const ExperimentVariant>& variant = parsed[protoOverride.experimentName];
     if (!variant) {
-      const Value& assigned = variants[over.experimentName];
+      const Value& assigned = variants[protoOverride.experimentName];
       const std::string text = assigned.isNull() ? "" : sdk::PrintUtil::ConvertToString(assigned);
       if (text.empty()) {
-        invalid.insert(over.experimentName);
+        invalid.insert(protoOverride.experimentName);
         continue;
       }
       variant = std::make_shared<const ExperimentVariant>(ExperimentVariant::Parse(text));
     }
-    found.push_back({&over, variant});
-    if (const base::OptText value = variant->GetValue(over)) {
+    found.push_back({&protoOverride, variant});
+    if (const base::OptText value = variant->GetValue(protoOverride)) {
       context.overrideValue = value;
-      context.overriddenProtoDataId = over.protoObjectId;
-      if (!EvaluateOrDefault(over.validateExpression.get(), true, &context)) {
-        OverridesLog::Error(over.experimentName + " failed validation: " + over.id);
-        ValidationFailed.raise(over);
+      context.overriddenProtoDataId = protoOverride.protoObjectId;
+      if (!EvaluateOrDefault(protoOverride.validateExpression.get(), true, &context)) {
+        OverridesLog::Error(protoOverride.experimentName + " failed validation: " + protoOverride.id);
+        ValidationFailed.raise(protoOverride);
       }
-    } else if (!variant->GetBinary(over) && variant->variant != "holdout") {
-      OverridesLog::Error("Missing experiment data for override: " + over.id);
-      if (over.variableName.empty()) invalid.insert(over.experimentName);
+    } else if (!variant->GetBinary(protoOverride) && variant->variant != "holdout") {
+      OverridesLog::Error("Missing experiment data for override: " + protoOverride.id);
+      if (protoOverride.variableName.empty()) invalid.insert(protoOverride.experimentName);
     }
   }
   std::erase_if(found, [&](const Choice& choice) { return invalid.count(choice.over->experimentName) > 0; });
@@ -103,22 +103,23 @@ void ExperimentOverrides::eachValue(const Choice& choice, Write write) {
   if (const auto* bytes = choice.variant->GetBinary(*choice.over)) write(base::Any(*bytes));
 }
 
-bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& over, const base::Any& value, ProtoData* target,
-                                        bool trackOriginalValue) {
+bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& protoOverride, const base::Any& value,
+                                        ProtoData* target, bool trackOriginalValue) {
   if (!target) {
-    OverridesLog::Error("Failed to override " + over.protoObjectId + " for override " + over.id);
+    OverridesLog::Error("Failed to override " + protoOverride.protoObjectId + " for override " + protoOverride.id);
     return false;
   }
   if (!value) return false;
-  OverridesLog::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->TypeName()) +
-                     " with fieldindex " + over.overrideFieldIndex + " and value " + value.text());
-  if (over.overrideType != OverrideType::OverrideIdWithValue) return false;
+  OverridesLog::Info("Calling override for " + protoOverride.protoObjectId + " with type " +
+                     std::string(target->TypeName()) + " with fieldindex " + protoOverride.overrideFieldIndex +
+                     " and value " + value.text());
+  if (protoOverride.overrideType != OverrideType::OverrideIdWithValue) return false;
   try {
     if (trackOriginalValue) {
-      originalValues.push_back(
-          {target, over.overrideFieldIndex, GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)});
+      originalValues.push_back({target, protoOverride.overrideFieldIndex,
+                                GeneratedSerializerOverrides::GetValue(*target, protoOverride.overrideFieldIndex)});
     }
-    GeneratedSerializerOverrides::OverrideValue(*target, over.overrideFieldIndex, value);
+    GeneratedSerializerOverrides::OverrideValue(*target, protoOverride.overrideFieldIndex, value);
     return true;
   } catch (const base::Error& error) {
     OverridesLog::Error(error, "Error applying override");
@@ -130,10 +131,10 @@ base::OrderedMap<std::string, ProtoData*> ExperimentOverrides::Apply(const Value
   RestoreOriginalValues();
   base::OrderedMap<std::string, ProtoData*> changed;
   for (const Choice& choice : choices(variants)) {
-    const ProtoDataOverride& over = *choice.over;
+    const ProtoDataOverride& protoOverride = *choice.over;
     eachValue(choice, [&](const base::Any& value) {
-      ProtoData* target = find(over.protoObjectId);
-      if (OverrideValue(over, value, target, true)) changed.set(over.protoObjectId, target);
+      ProtoData* target = find(protoOverride.protoObjectId);
+      if (OverrideValue(protoOverride, value, target, true)) changed.set(protoOverride.protoObjectId, target);
     });
   }
   return changed;

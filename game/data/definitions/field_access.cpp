@@ -63,7 +63,7 @@ Place placeInList(const wire::Field& field, void* list, std::string_view path) {
 Place placeIn(const Message& message, void* object, std::string_view path, bool narrowed) {
   const wire::Field* subtype =
       !message.fields.empty() && message.fields[0].marks & wire::kSubtype ? &message.fields[0] : nullptr;
-  const std::string_view whole = path;
+  const std::string_view fullPath = path;
   const int32_t number = takeNumber(path);
   const wire::Field* field = message.find(number);
   if (subtype && !narrowed && field == subtype) {
@@ -74,7 +74,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
   if (subtype && narrowed && (!field || field == subtype)) {
     // The number is the subtype's own, not one that all subtypes share.
     void* part = subtype->codec->container->get(subtype->In(object));
-    return part ? placeIn(*subtype->codec->element->message, part, whole) : Place{};
+    return part ? placeIn(*subtype->codec->element->message, part, fullPath) : Place{};
   }
   if (!field) return {};
   void* value = field->In(object);
@@ -92,10 +92,10 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
 }
 
 Place placeOf(const ProtoData& record, std::string_view path) {
-  const Message& all = wire::MessageOf<ProtoData>();
-  const Message::Subtype* kind = all.FindSubtype(takeNumber(path));
+  const Message& message = wire::MessageOf<ProtoData>();
+  const Message::Subtype* kind = message.FindSubtype(takeNumber(path));
   if (!kind) return {};
-  if (all.SubtypeOf(&record) != kind) {
+  if (message.SubtypeOf(&record) != kind) {
     throw base::WrongType(record.ToString() + " is not a " + std::string(kind->message->type->shortName()) + ".");
   }
   if (kind->message->type == &base::typeOf<ProtoDataOverride>()) return {};
@@ -200,10 +200,10 @@ void GeneratedSerializerOverrides::overrideIn(const Message& message, void* obje
 std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const ProtoData& record) {
   const Message::Subtype* kind = wire::MessageOf<ProtoData>().SubtypeOf(&record);
   if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;
-  void* made = kind->message->create();
-  std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->toBase(made)));
+  void* object = kind->message->create();
+  std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->toBase(object)));
   copy->id = record.id;
-  copyStored(*kind->message, made, kind->toSubclass(const_cast<ProtoData*>(&record)));
+  copyStored(*kind->message, object, kind->toSubclass(const_cast<ProtoData*>(&record)));
   copy->ResetFixup();
   return copy;
 }

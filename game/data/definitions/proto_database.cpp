@@ -22,12 +22,12 @@ struct ProtoDatabase::Content {
 
   void groupByKind() {
     kinds.clear();
-    const wire::Message& all = wire::MessageOf<ProtoData>();
-    auto& every = kinds[all.type] = std::make_shared<List>();
-    every->reserve(data.size());
+    const wire::Message& message = wire::MessageOf<ProtoData>();
+    auto& records = kinds[message.type] = std::make_shared<List>();
+    records->reserve(data.size());
     for (const auto& [id, record] : data) {
-      every->push_back(record.get());
-      const wire::Message::Subtype* kind = all.SubtypeOf(record.get());
+      records->push_back(record.get());
+      const wire::Message::Subtype* kind = message.SubtypeOf(record.get());
       if (!kind) continue;
       std::shared_ptr<List>& list = kinds[kind->message->type];
       if (!list) list = std::make_shared<List>();
@@ -206,9 +206,9 @@ ProtoData* ProtoDatabase::findFor(std::string_view id, std::string_view usedById
 }
 
 std::shared_ptr<const List> ProtoDatabase::listOf(const base::Type& kind) const {
-  static const auto none = std::make_shared<const List>();
+  static const auto noRecords = std::make_shared<const List>();
   const auto found = content_->kinds.find(&kind);
-  return found == content_->kinds.end() ? none : found->second;
+  return found == content_->kinds.end() ? noRecords : found->second;
 }
 
 List ProtoDatabase::findWithScopes(std::string_view id) const {

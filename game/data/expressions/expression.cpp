@@ -175,9 +175,9 @@ class Evaluation {
     if (count.LongValue > 0) arguments->resize(static_cast<size_t>(count.LongValue));
     for (size_t i = arguments->size(); i-- > 0;) (*arguments)[i] = popValue();
 
-    const std::string_view called = name.StringValue ? name.StringValue->view() : std::string_view();
-    const FunctionInfo* function = context_.GetFunction(called);
-    if (!function) throw base::Error("Unknown function: " + std::string(called));
+    const std::string_view functionName = name.StringValue ? name.StringValue->view() : std::string_view();
+    const FunctionInfo* function = context_.GetFunction(functionName);
+    if (!function) throw base::Error("Unknown function: " + std::string(functionName));
     function->CheckArguments(*arguments);
     Variant result = function->Function(context_, *arguments);
     function->CheckReturnType(result);

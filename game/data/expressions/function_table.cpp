@@ -11,9 +11,9 @@ std::string parameterText(const ParameterInfo& parameter) {
 }
 
 bool isFunctionName(std::string_view name) {
-  for (size_t at = 0; at < name.size();) {
-    const bool first = at == 0;
-    const auto code = static_cast<UChar32>(base::nextCode(name, at));
+  for (size_t position = 0; position < name.size();) {
+    const bool first = position == 0;
+    const auto code = static_cast<UChar32>(base::nextCode(name, position));
     if (code != '_' && !u_isalpha(code) && (first || !u_isdigit(code))) return false;
   }
   return true;
@@ -22,8 +22,8 @@ bool isFunctionName(std::string_view name) {
 }  // namespace
 
 FunctionInfo& FunctionInfo::Returns(VariantType type) {
-  const auto& known = AllowedReturnTypes;
-  if (std::find(known.begin(), known.end(), type) == known.end()) AllowedReturnTypes.push_back(type);
+  const auto& allowed = AllowedReturnTypes;
+  if (std::find(allowed.begin(), allowed.end(), type) == allowed.end()) AllowedReturnTypes.push_back(type);
   return *this;
 }
 

@@ -105,10 +105,10 @@ class ObservableDictionary {
     if (CollectionModified.empty()) return inner_.remove(key);
     TValue* stored = inner_.find(key);
     if (!stored) return false;
-    TKey gone(key);
+    TKey removedKey(key);
     TValue value = std::move(*stored);
-    inner_.remove(gone);
-    raise({DictionaryModification::Remove, std::move(gone), {}, std::move(value)});
+    inner_.remove(removedKey);
+    raise({DictionaryModification::Remove, std::move(removedKey), {}, std::move(value)});
     return true;
   }
   void Clear() {
@@ -153,10 +153,10 @@ class ObservableDictionary {
     raise({DictionaryModification::Add, std::move(key), {}, std::move(value)});
   }
   Pairs pairs() const {
-    Pairs all;
-    all.reserve(inner_.size());
-    for (const auto& [key, value] : inner_) all.emplace_back(key, value);
-    return all;
+    Pairs result;
+    result.reserve(inner_.size());
+    for (const auto& [key, value] : inner_) result.emplace_back(key, value);
+    return result;
   }
   void raise(const ModifiedEventArgs& modification) { CollectionModified.raise(modification); }
 

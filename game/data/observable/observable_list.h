@@ -80,28 +80,29 @@ class ObservableList {
   const std::vector<T>& Items() const { return items_->all; }
 
   int32_t IndexOf(const T& item) const {
-    const auto& all = items_->all;
-    const auto found = std::find_if(all.begin(), all.end(), [&](const T& stored) { return SameValue()(stored, item); });
-    return found == all.end() ? -1 : static_cast<int32_t>(found - all.begin());
+    const auto& items = items_->all;
+    const auto found =
+        std::find_if(items.begin(), items.end(), [&](const T& stored) { return SameValue()(stored, item); });
+    return found == items.end() ? -1 : static_cast<int32_t>(found - items.begin());
   }
   bool Contains(const T& item) const { return IndexOf(item) >= 0; }
   // The position of an equal item, or the complement of the place where the value belongs.
   template <class Less = std::less<>>
   int32_t BinarySearch(const T& value, Less less = {}) const {
-    const auto& all = items_->all;
-    const auto found = std::lower_bound(all.begin(), all.end(), value, less);
-    const auto at = static_cast<int32_t>(found - all.begin());
-    return found != all.end() && !less(value, *found) ? at : ~at;
+    const auto& items = items_->all;
+    const auto found = std::lower_bound(items.begin(), items.end(), value, less);
+    const auto index = static_cast<int32_t>(found - items.begin());
+    return found != items.end() && !less(value, *found) ? index : ~index;
   }
 
   void Set(int32_t index, T value) {
-    T& place = items_->all[checked(index)];
+    T& stored = items_->all[checked(index)];
     ++items_->version;
     if (CollectionModified.empty()) {
-      place = std::move(value);
+      stored = std::move(value);
       return;
     }
-    T old = std::exchange(place, value);
+    T old = std::exchange(stored, value);
     raise({ListModification::Set, std::move(old), std::move(value), {}, index});
   }
   void Add(T item) {
@@ -117,14 +118,14 @@ class ObservableList {
     std::vector<T> added;  // copied first, as the sequence may be this list
     for (const auto& item : sequence) added.emplace_back(item);
     const int32_t before = Count();
-    auto& all = change();
-    all.insert(all.end(), added.begin(), added.end());
+    auto& items = change();
+    items.insert(items.end(), added.begin(), added.end());
     if (!CollectionModified.empty()) raise({ListModification::AddRange, {}, {}, std::move(added), before});
   }
   void Insert(int32_t index, T item) {
     if (index != Count()) checked(index);
-    auto& all = change();
-    all.insert(all.begin() + index, item);
+    auto& items = change();
+    items.insert(items.begin() + index, item);
     if (!CollectionModified.empty()) raise({ListModification::Insert, {}, std::move(item), {}, index});
   }
 
@@ -137,9 +138,9 @@ class ObservableList {
   }
   void RemoveAt(int32_t index) {
     checked(index);
-    auto& all = change();
-    T removed = std::move(all[index]);
-    all.erase(all.begin() + index);
+    auto& items = change();
+    T removed = std::move(items[index]);
+    items.erase(items.begin() + index);
     if (!CollectionModified.empty()) raise({ListModification::Remove, {}, std::move(removed), {}, index});
   }
   // Raises an event for each removed item.

@@ -61,8 +61,8 @@ class HeldBuffs {
     int32_t sum = 0, factor = 1;
   };
   void add(const ProtoBuffEffectGeneral& effect, BuffHelper::Zone zone) {
-    const auto same = [&](const Effect& known) { return known.type == effect.Type && known.zone == zone; };
-    auto found = std::find_if(effects_.begin(), effects_.end(), same);
+    const auto isSame = [&](const Effect& known) { return known.type == effect.Type && known.zone == zone; };
+    auto found = std::find_if(effects_.begin(), effects_.end(), isSame);
     if (found == effects_.end()) found = effects_.insert(found, {effect.Type, zone});
     if (effect.Op == BuffOperation::ADD) found->sum += effect.Amount;
     if (effect.Op == BuffOperation::MUL) found->factor *= effect.Amount;
@@ -76,7 +76,7 @@ class BuffCache {
   explicit BuffCache(const IProtoDatabase&) {}
 
   std::shared_ptr<const HeldBuffs> of(const IProtoDatabase& db, const PlayerBlob& blob) const {
-    std::lock_guard hold(lock_);
+    std::lock_guard guard(lock_);
     const bool same = buffs_ && completed_ == blob.CompletedQuest.Value() &&
                       progress_ == blob.ProjectScheduleProgress.Items() &&
                       projectChoices_ == blob.ProjectChoiceNext.Items();

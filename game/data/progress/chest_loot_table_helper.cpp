@@ -11,8 +11,8 @@ namespace {
 
 using Roll = ChestLootTableHelper::Roll;
 
-ChestProtoExpressionEvalContext chestContext(const ProtoExpressionBaseEvalContext& context, base::OffsetDate when) {
-  return {context.FunctionTable, context.PlayerBlob, context.ProtoDB, when};
+ChestProtoExpressionEvalContext chestContext(const ProtoExpressionBaseEvalContext& context, base::OffsetDate time) {
+  return {context.FunctionTable, context.PlayerBlob, context.ProtoDB, time};
 }
 
 void addRandom(const ProtoChestLootTable& table, FullCycle& draws, Roll& result,
@@ -36,10 +36,10 @@ Roll ChestLootTableHelper::RollChestLootTable(const ProtoChestLootTable* lootTab
 
 Roll ChestLootTableHelper::PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
                                               const ProtoExpressionBaseEvalContext& evalContext,
-                                              base::OffsetDate when) {
+                                              base::OffsetDate time) {
   Roll result;
   if (!lootTable) return result;
-  const auto context = chestContext(evalContext, when);
+  const auto context = chestContext(evalContext, time);
   ProcessFixedDrops(*lootTable, result, context);
   PeekRandomDrops(*lootTable, seed, useCount, result, context);
   return result;

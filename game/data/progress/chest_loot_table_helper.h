@@ -30,7 +30,7 @@ struct ChestLootTableHelper {
   // The same for a given seed and count, changing nothing. Actions pass their own time.
   static Roll PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
                                  const ProtoExpressionBaseEvalContext& evalContext,
-                                 base::OffsetDate when = base::offsetNow());
+                                 base::OffsetDate time = base::offsetNow());
 
   // Smallest and largest amount of an item among the random drops; -1 if there is none.
   static std::pair<int32_t, int32_t> GetMinAndMaxRange(const ProtoChestLootTable& lootTable, std::string_view itemId,

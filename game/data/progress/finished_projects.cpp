@@ -19,11 +19,11 @@ std::vector<const ProtoProject*> FinishedProjects(const IProtoDatabase& db, cons
     }
     const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(scheduleId);
     const auto count = static_cast<int32_t>(schedule->ProjectChoices.size());
-    const int32_t done = std::min(progress - 1, count);
-    for (int32_t i = 0; i <= done && i < count; ++i) {
+    const int32_t lastIndex = std::min(progress - 1, count);
+    for (int32_t i = 0; i <= lastIndex && i < count; ++i) {
       const ProtoProjectChoice& choice = schedule->ProjectChoices[static_cast<size_t>(i)];
       for (const std::string* id : {&choice.Project1, &choice.Project2}) {
-        if (id->empty() || (i == done && next && *id == *next)) continue;
+        if (id->empty() || (i == lastIndex && next && *id == *next)) continue;
         if (const auto* project = db.GetDataByTypeAndId<ProtoProject>(*id)) finished.push_back(project);
       }
     }

@@ -16,9 +16,9 @@ FullCycle::FullCycle(int32_t seed, int32_t maxValue, int32_t useCount)
       prime_(primeAt(seed)) {}
 
 int32_t FullCycle::primeAt(int32_t index) const {
-  const int32_t place = index % static_cast<int32_t>(primes_->size());
-  if (place < 0) throw base::OutOfRange("A draw needs a seed of 0 or more.");
-  return (*primes_)[static_cast<size_t>(place)];
+  const int32_t wrappedIndex = index % static_cast<int32_t>(primes_->size());
+  if (wrappedIndex < 0) throw base::OutOfRange("A draw needs a seed of 0 or more.");
+  return (*primes_)[static_cast<size_t>(wrappedIndex)];
 }
 
 int32_t FullCycle::LCG(int32_t dist, int32_t& current, int32_t& useCount, int32_t& prime) const {
@@ -38,14 +38,14 @@ int32_t FullCycle::PeekInt(int32_t dist) const {
 
 const std::vector<int32_t>& FullCycle::GetPrimes(int32_t number) {
   static std::mutex lock;
-  static std::map<int32_t, std::vector<int32_t>> known;
-  const std::lock_guard hold(lock);
-  if (const auto found = known.find(number); found != known.end()) return found->second;
+  static std::map<int32_t, std::vector<int32_t>> primesByNumber;
+  const std::lock_guard guard(lock);
+  if (const auto found = primesByNumber.find(number); found != primesByNumber.end()) return found->second;
   std::vector<int32_t> primes;
   for (int32_t n = number / 3 + 1; n < number; ++n)
     if (IsPrime(n) && number % n != 0) primes.push_back(n);
   if (primes.empty()) throw base::BadOperation("No primes found in FullCycle for " + std::to_string(number));
-  return known[number] = std::move(primes);
+  return primesByNumber[number] = std::move(primes);
 }
 
 bool FullCycle::IsPrime(int32_t number) {

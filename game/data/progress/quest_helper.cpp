@@ -81,8 +81,8 @@ bool QuestHelper::OffersProject(const PlayerBlob& blob, Db db) {
   const Records<ProtoProjectSchedule> books = db.GetDataByType<ProtoProjectSchedule>();
   return std::any_of(books.begin(), books.end(), [&](const ProtoProjectSchedule& book) {
     const auto* points = db.GetDataByTypeAndId<ProtoCityItem>(book.ItemId);
-    const auto done = static_cast<size_t>(std::max(0, blob.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
-    return done < book.ProjectChoices.size() && points && points->IsUnlocked(db, blob);
+    const auto progress = static_cast<size_t>(std::max(0, blob.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
+    return progress < book.ProjectChoices.size() && points && points->IsUnlocked(db, blob);
   });
 }
 
@@ -136,12 +136,14 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
   if (blob.QuestProgress.Value() >= quest.goalAmount) return true;  // a new release has lowered the goal
   if (quest.goalType == QuestGoalType::CITY_SCORE)
     return DailyTaskHelper::CalculateCityScore(db, blob) >= quest.goalAmount;
-  const auto* wanted =
+  const auto* goalBuilding =
       db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
-  if (wanted && !wanted->ZoneData) return !hasGift(blob, *wanted);
-  if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
-  std::vector<std::string_view> acceptedIds;                                  // it may have been merged further
-  for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) acceptedIds.push_back(one->id);
+  if (goalBuilding && !goalBuilding->ZoneData) return !hasGift(blob, *goalBuilding);
+  if (!goalBuilding || goalBuilding->ConstructionData.UpgradeFrom.empty())
+    return false;                             // must be built with the tools
+  std::vector<std::string_view> acceptedIds;  // it may have been merged further
+  for (const ProtoBuilding* building = goalBuilding; building; building = building->GetUpgradeTo(db))
+    acceptedIds.push_back(building->id);
   int32_t built = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)

@@ -22,8 +22,8 @@ inline constexpr Currency kCurrencies[] = {
 
 // Null for items that a city does not earn.
 constexpr const Currency* FindCurrency(std::string_view id) {
-  for (const Currency& one : kCurrencies) {
-    if (one.id == id) return &one;
+  for (const Currency& currency : kCurrencies) {
+    if (currency.id == id) return &currency;
   }
   return nullptr;
 }

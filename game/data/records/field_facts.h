@@ -20,8 +20,8 @@ inline constexpr FieldFacts kResourcePath{nullptr, {}, true};
 inline constexpr FieldFacts kSoundList{.soundList = true};
 
 inline const FieldFacts& FactsOf(const base::Entry& entry) {
-  static constexpr FieldFacts none;
-  return entry.extra ? *static_cast<const FieldFacts*>(entry.extra) : none;
+  static constexpr FieldFacts noFacts;
+  return entry.extra ? *static_cast<const FieldFacts*>(entry.extra) : noFacts;
 }
 
 }  // namespace game

@@ -38,7 +38,7 @@ class Records {
     using difference_type = std::ptrdiff_t;
     using iterator_category = std::forward_iterator_tag;
     Iterator() = default;
-    explicit Iterator(List::const_iterator at) : at_(at) {}
+    explicit Iterator(List::const_iterator it) : at_(it) {}
     const T& operator*() const { return static_cast<const T&>(**at_); }
     const T* operator->() const { return &**this; }
     Iterator& operator++() { return ++at_, *this; }
@@ -89,10 +89,10 @@ class IProtoDatabase : public IGameSettings {
   // Data computed from the content at first use, and again after the content changes: T(const IProtoDatabase&).
   template <class T>
   std::shared_ptr<const T> Derived() const {
-    std::lock_guard hold(derivedLock_);
-    std::shared_ptr<const void>& made = derived_[&base::typeOf<T>()];
-    if (!made) made = std::make_shared<const T>(*this);
-    return std::static_pointer_cast<const T>(made);
+    std::lock_guard guard(derivedLock_);
+    std::shared_ptr<const void>& cached = derived_[&base::typeOf<T>()];
+    if (!cached) cached = std::make_shared<const T>(*this);
+    return std::static_pointer_cast<const T>(cached);
   }
 
   // Missing or unreadable settings give 0, false or null.
@@ -112,7 +112,7 @@ class IProtoDatabase : public IGameSettings {
   virtual const ProtoData* find(std::string_view id) const = 0;
   virtual std::shared_ptr<const std::vector<const ProtoData*>> listOf(const base::Type& kind) const = 0;
   void forgetDerived() {
-    std::lock_guard hold(derivedLock_);
+    std::lock_guard guard(derivedLock_);
     derived_.clear();
   }
 

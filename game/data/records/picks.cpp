@@ -6,14 +6,14 @@ namespace game {
 
 template <class T, class Type>
 static const T* pick(const IProtoDatabase& db, Type type, int32_t variation) {
-  const Records<T> all = db.GetDataByType<T>();
+  const Records<T> records = db.GetDataByType<T>();
   uint32_t count = 0;
-  for (const T& record : all) count += record.Type == type;
+  for (const T& record : records) count += record.Type == type;
   if (count == 0) return nullptr;
   // Unsigned, as the smallest number has no positive counterpart.
-  uint32_t place = (variation < 0 ? 0u - static_cast<uint32_t>(variation) : static_cast<uint32_t>(variation)) % count;
-  for (const T& record : all)
-    if (record.Type == type && place-- == 0) return &record;
+  uint32_t index = (variation < 0 ? 0u - static_cast<uint32_t>(variation) : static_cast<uint32_t>(variation)) % count;
+  for (const T& record : records)
+    if (record.Type == type && index-- == 0) return &record;
   return nullptr;
 }
 

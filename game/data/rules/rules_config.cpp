@@ -22,14 +22,14 @@ base::OptText text(const Value& value) {
 
 template <class T>
 std::vector<T> convertAll(const Value& list, T (*read)(const Value&)) {
-  std::vector<T> all;
-  for (const Value& one : list.asList()) all.push_back(read(one));
-  return all;
+  std::vector<T> result;
+  for (const Value& item : list.asList()) result.push_back(read(item));
+  return result;
 }
 template <class T>
-Value convertAll(const std::vector<T>& all, Value (*write)(const T&)) {
+Value convertAll(const std::vector<T>& items, Value (*write)(const T&)) {
   Value list = Value::list();
-  for (const T& one : all) list.asList().push_back(write(one));
+  for (const T& item : items) list.asList().push_back(write(item));
   return list;
 }
 

@@ -39,10 +39,10 @@ bool isNumber(const Type& type) {
 template <class N>
 bool read(std::string_view text, N& number) {
   if constexpr (std::is_integral_v<N> && sizeof(N) < 4 && !std::is_same_v<N, bool>) {
-    int32_t wide = 0;
-    if (base::parse(text, wide) != base::Parse::Ok) return false;
-    number = static_cast<N>(wide);
-    return number == wide;
+    int32_t wideNumber = 0;
+    if (base::parse(text, wideNumber) != base::Parse::Ok) return false;
+    number = static_cast<N>(wideNumber);
+    return number == wideNumber;
   } else {
     return base::parse(text, number) == base::Parse::Ok;
   }

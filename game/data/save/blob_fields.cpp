@@ -101,23 +101,23 @@ struct Element<std::shared_ptr<MinigameWinnings>> {
 enum class Nulls { Fail, Zero };  // how to read null as a number
 
 template <Nulls nulls = Nulls::Fail, class T>
-void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
+void read(PlayerBlob& blob, const Value& json, const char* key, T& value) {
   if constexpr (requires { typename T::mapped_type; }) {
     using K = typename T::key_type;
     using V = typename T::mapped_type;
     if constexpr (std::is_same_v<V, OffsetDate>) {
       // A bad entry does not affect the others.
       SaveValues::PopulateDictionary(
-          saved, value, key, keyOf<K>,
+          json, value, key, keyOf<K>,
           [&](const Value& date, const K&) {
             return SaveValues::ObjectToDateTimeOffset(key, date).value_or(OffsetDate());
           },
           true);
     } else if constexpr (nulls == Nulls::Zero) {
-      SaveValues::PopulateDictionary(saved, value, key, keyOf<K>,
+      SaveValues::PopulateDictionary(json, value, key, keyOf<K>,
                                      [](const Value& item, const K&) { return sdk::Convert<V>(item); });
     } else {
-      SaveValues::PopulateDictionary(saved, value, key, keyOf<K>, [&](const Value& item, const K& name) {
+      SaveValues::PopulateDictionary(json, value, key, keyOf<K>, [&](const Value& item, const K& name) {
         if constexpr (std::is_same_v<K, std::string>)
           return Element<V>::read(item, blob, name);
         else
@@ -126,7 +126,7 @@ void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
     }
   } else {
     using V = typename T::value_type;
-    SaveValues::PopulateList(saved, value, key, [&](const Value& item) {
+    SaveValues::PopulateList(json, value, key, [&](const Value& item) {
       if constexpr (nulls == Nulls::Zero)
         return sdk::Convert<V>(item);
       else
@@ -134,21 +134,21 @@ void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
     });
   }
 }
-void read(PlayerBlob&, const Value& saved, const char* key, bool& value) {
-  value = SaveValues::ExtractBool(saved, key).value_or(false);
+void read(PlayerBlob&, const Value& json, const char* key, bool& value) {
+  value = SaveValues::ExtractBool(json, key).value_or(false);
 }
-void read(PlayerBlob&, const Value& saved, const char* key, int32_t& value) {
-  value = SaveValues::ExtractInt(saved, key).value_or(0);
+void read(PlayerBlob&, const Value& json, const char* key, int32_t& value) {
+  value = SaveValues::ExtractInt(json, key).value_or(0);
 }
-void read(PlayerBlob&, const Value& saved, const char* key, OptText& value) {
-  value = SaveValues::ExtractString(saved, key);
+void read(PlayerBlob&, const Value& json, const char* key, OptText& value) {
+  value = SaveValues::ExtractString(json, key);
 }
-void read(PlayerBlob&, const Value& saved, const char* key, OffsetDate& value) {
-  value = SaveValues::ExtractDateTimeOffset(saved, key).value_or(OffsetDate());
+void read(PlayerBlob&, const Value& json, const char* key, OffsetDate& value) {
+  value = SaveValues::ExtractDateTimeOffset(json, key).value_or(OffsetDate());
 }
-void read(PlayerBlob&, const Value& saved, const char* key, TimestampCheckingMode& value) {
+void read(PlayerBlob&, const Value& json, const char* key, TimestampCheckingMode& value) {
   value = TimestampCheckingMode::EnableAll;
-  const std::string text = SaveValues::ExtractString(saved, key).value_or("");
+  const std::string text = SaveValues::ExtractString(json, key).value_or("");
   int32_t bits = 0;
   if (base::parse(text, bits) != base::Parse::Ok) {
     bits = 0;
@@ -161,12 +161,12 @@ void read(PlayerBlob&, const Value& saved, const char* key, TimestampCheckingMod
   value = static_cast<TimestampCheckingMode>(bits);
 }
 template <class T>
-void read(PlayerBlob& blob, const Value& saved, const char* key, Observable<T>& value) {
+void read(PlayerBlob& blob, const Value& json, const char* key, Observable<T>& value) {
   T loaded{};
-  read(blob, saved, key, loaded);
+  read(blob, json, key, loaded);
   value.SetValue(std::move(loaded));
 }
-void read(PlayerBlob&, const Value& saved, const char*, SessionInfo& value) { value.Deserialize(saved); }
+void read(PlayerBlob&, const Value& json, const char*, SessionInfo& value) { value.Deserialize(json); }
 
 // ---- copying ------------------------------------------------------------------------------------------------------
 
@@ -268,11 +268,11 @@ template <auto member, Nulls nulls = Nulls::Fail, bool inChecksum = true>
 constexpr BlobField field(const char* key, const char* name) {
   BlobField row{key, name};
   row.write = [](const PlayerBlob& blob, sdk::JsonObject& out, const char* key) { write(out, key, blob.*member); };
-  row.read = [](PlayerBlob& blob, const Value& saved, const char* key) {
+  row.read = [](PlayerBlob& blob, const Value& json, const char* key) {
     if constexpr (nulls == Nulls::Zero)
-      read<Nulls::Zero>(blob, saved, key, blob.*member);
+      read<Nulls::Zero>(blob, json, key, blob.*member);
     else
-      read(blob, saved, key, blob.*member);
+      read(blob, json, key, blob.*member);
   };
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
   if constexpr (inChecksum)

@@ -12,7 +12,7 @@ struct BlobField {
   const char* key;   // name in the stored text
   const char* name;  // name in the code and in checksum lines
   void (*write)(const PlayerBlob& blob, sdk::JsonObject& out, const char* key);
-  void (*read)(PlayerBlob& blob, const base::Value& saved, const char* key);
+  void (*read)(PlayerBlob& blob, const base::Value& json, const char* key);
   void (*copy)(PlayerBlob& to, const PlayerBlob& from);                         // null: another row copies it
   int32_t (*sum)(const PlayerBlob& blob, const char* name, OperationLog* log);  // null: not part of the checksum
   bool (*removeFuture)(PlayerBlob& blob, const base::OffsetDate& latest);       // see RemoveFutureTimes

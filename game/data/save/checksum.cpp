@@ -17,9 +17,9 @@ struct TextHash {
 
 // Cached, as every tile has two texts, and only a few different ones exist.
 int32_t hashOf(std::string_view text) {
-  thread_local std::unordered_map<std::string, int32_t, TextHash, std::equal_to<>> known;
+  thread_local std::unordered_map<std::string, int32_t, TextHash, std::equal_to<>> hashes;
   thread_local base::Sha1 sha;
-  if (const auto found = known.find(text); found != known.end()) return found->second;
+  if (const auto found = hashes.find(text); found != hashes.end()) return found->second;
 
   bool mayHoldSurrogates = false;
   for (const char c : text) mayHoldSurrogates |= static_cast<unsigned char>(c) >= 0xED;
@@ -28,17 +28,17 @@ int32_t hashOf(std::string_view text) {
   } else {
     // Encode 16 units at a time: a surrogate pair split between two runs becomes two replacement characters.
     const std::u16string units = base::toUtf16(text);
-    size_t at = 0;
-    for (; at + 16 < units.size(); at += 16)
-      sha.add(base::toValidUtf8(base::fromUtf16(std::u16string_view(units).substr(at, 16))));
-    sha.add(base::toValidUtf8(base::fromUtf16(std::u16string_view(units).substr(at))));
+    size_t start = 0;
+    for (; start + 16 < units.size(); start += 16)
+      sha.add(base::toValidUtf8(base::fromUtf16(std::u16string_view(units).substr(start, 16))));
+    sha.add(base::toValidUtf8(base::fromUtf16(std::u16string_view(units).substr(start))));
   }
   const std::string digest = sha.finish();
   int32_t sum;
   std::memcpy(&sum, digest.data(), sizeof sum);
   if (text.size() <= 64) {
-    if (known.size() > 4096) known.clear();
-    known.emplace(text, sum);
+    if (hashes.size() > 4096) hashes.clear();
+    hashes.emplace(text, sum);
   }
   return sum;
 }
@@ -62,10 +62,10 @@ int32_t logRecord(std::string_view field, const char* name, int32_t sum, Operati
 
 }  // namespace
 
-int32_t ChecksumHelper::RotateLeft(int32_t value, int32_t by) {
+int32_t ChecksumHelper::RotateLeft(int32_t value, int32_t count) {
   const auto bits = static_cast<uint32_t>(value);
-  by &= 31;
-  return static_cast<int32_t>(by == 0 ? bits : bits << by | bits >> (32 - by));
+  count &= 31;
+  return static_cast<int32_t>(count == 0 ? bits : bits << count | bits >> (32 - count));
 }
 
 int32_t ChecksumHelper::Fold(int64_t value) { return static_cast<int32_t>(value ^ value >> 32); }

@@ -19,7 +19,7 @@ class TimeBasedInt64;
 struct ChecksumHelper {
   using Log = OperationLog*;  // null: only the sum; otherwise each term is logged
 
-  static int32_t RotateLeft(int32_t value, int32_t by);
+  static int32_t RotateLeft(int32_t value, int32_t count);
   static int32_t Fold(int64_t value);
 
   static int32_t GetChecksum(bool value, std::string_view field, Log log);

@@ -19,8 +19,8 @@ int32_t indexKey(std::string_view key) {
 }
 
 template <class T>
-auto fromSaved(const Value& saved, int32_t) {
-  return std::make_shared<T>(saved);
+auto fromSaved(const Value& json, int32_t) {
+  return std::make_shared<T>(json);
 }
 
 // False for visits that are not stored.
@@ -28,9 +28,9 @@ bool isKept(const TileVisit& visit) { return visit.Visitor > 0 && visit.Data && 
 
 }  // namespace
 
-TileVisit::TileVisit(const Value& saved)
-    : Visitor(SaveValues::ExtractLong(saved, "v").value_or(0)),
-      Data(SaveValues::ExtractString(saved, "d").value_or("")) {}
+TileVisit::TileVisit(const Value& json)
+    : Visitor(SaveValues::ExtractLong(json, "v").value_or(0)),
+      Data(SaveValues::ExtractString(json, "d").value_or("")) {}
 
 void TileVisit::Serialize(sdk::JsonObject& out) const {
   const auto& [visitor, data] = *this;  // a new one raises PlayerBlob::kVersion
@@ -38,8 +38,8 @@ void TileVisit::Serialize(sdk::JsonObject& out) const {
   out.member("d", data);
 }
 
-TapToCollectData::TapToCollectData(const Value& saved) {
-  SaveValues::PopulateDictionary(saved, Payload, "payload", sameKey, [](const Value& value, const std::string&) {
+TapToCollectData::TapToCollectData(const Value& json) {
+  SaveValues::PopulateDictionary(json, Payload, "payload", sameKey, [](const Value& value, const std::string&) {
     return SaveValues::ChangeType<int32_t>(value);
   });
 }
@@ -49,33 +49,33 @@ void TapToCollectData::Serialize(sdk::JsonObject& out) const {
   out.member("payload", payload);
 }
 
-CityData::CityData(const Value& saved, const ProtoCity* plan)
-    : Salt(SaveValues::ExtractInt(saved, "salt").value_or(0)),
-      LastBankTime(SaveValues::ExtractDateTimeOffset(saved, "time").value_or(base::OffsetDate())),
-      VisitWeek(SaveValues::ExtractInt(saved, "visitw").value_or(0)),
-      VisitIndex(SaveValues::ExtractInt(saved, "visiti").value_or(0)) {
+CityData::CityData(const Value& json, const ProtoCity* plan)
+    : Salt(SaveValues::ExtractInt(json, "salt").value_or(0)),
+      LastBankTime(SaveValues::ExtractDateTimeOffset(json, "time").value_or(base::OffsetDate())),
+      VisitWeek(SaveValues::ExtractInt(json, "visitw").value_or(0)),
+      VisitIndex(SaveValues::ExtractInt(json, "visiti").value_or(0)) {
   SaveValues::PopulateDictionary(
-      saved, AverageCurrencyPerHour, "currencyperhour", sameKey,
+      json, AverageCurrencyPerHour, "currencyperhour", sameKey,
       [](const Value& value, const std::string&) { return SaveValues::ChangeType<int32_t>(value); });
-  SaveValues::PopulateDictionary(saved, Placed, "used", sameKey,
+  SaveValues::PopulateDictionary(json, Placed, "used", sameKey,
                                  [](const Value& value, const std::string&) { return sdk::Convert<int32_t>(value); });
-  populateTiles(saved, plan);
+  populateTiles(json, plan);
   SaveValues::PopulateDictionary(
-      saved, MinigameHosts, "minigamehosts", sameKey,
+      json, MinigameHosts, "minigamehosts", sameKey,
       [](const Value& value, const std::string&) { return SaveValues::ChangeType<int64_t>(value); });
-  SaveValues::PopulateDictionary(saved, VisitData, "visitd", indexKey, [](const Value& value, int32_t) {
+  SaveValues::PopulateDictionary(json, VisitData, "visitd", indexKey, [](const Value& value, int32_t) {
     auto visits = std::make_shared<std::vector<TileVisit>>();
     if (value.isList()) {
       for (const Value& visit : value.asList()) visits->emplace_back(visit);
     }
     return visits;
   });
-  SaveValues::PopulateList(saved, UnlockedSubdivisions, "landunlock", SaveValues::ChangeType<base::OptText>);
-  SaveValues::PopulateDictionary(saved, TapToCollect, "taptocollect", indexKey, fromSaved<TapToCollectData>);
+  SaveValues::PopulateList(json, UnlockedSubdivisions, "landunlock", SaveValues::ChangeType<base::OptText>);
+  SaveValues::PopulateDictionary(json, TapToCollect, "taptocollect", indexKey, fromSaved<TapToCollectData>);
 }
 
-void CityData::populateTiles(const Value& saved, const ProtoCity* plan) {
-  SaveValues::PopulateDictionary(saved, TileDict, "citytiles", indexKey, fromSaved<TileData>);
+void CityData::populateTiles(const Value& json, const ProtoCity* plan) {
+  SaveValues::PopulateDictionary(json, TileDict, "citytiles", indexKey, fromSaved<TileData>);
   const CityDimensions area = plan ? plan->GetDimensions() : CityDimensions(30, 30);
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
@@ -105,10 +105,10 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   out.member("citytiles", Built{tiles});
   out.member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
-  for (const auto& [index, all] : visitMarks) {
-    std::vector<TileVisit>& kept = visits[index];
-    for (const TileVisit& visit : *all)
-      if (isKept(visit)) kept.push_back(visit);
+  for (const auto& [index, tileVisits] : visitMarks) {
+    std::vector<TileVisit>& keptVisits = visits[index];
+    for (const TileVisit& visit : *tileVisits)
+      if (isKept(visit)) keptVisits.push_back(visit);
   }
   out.member("visitd", visits);
   out.member("visitw", visitWeek);

@@ -22,7 +22,7 @@ struct TileVisit {
 
   TileVisit() = default;
   TileVisit(int64_t visitor, base::OptText data) : Visitor(visitor), Data(std::move(data)) {}
-  explicit TileVisit(const base::Value& saved);
+  explicit TileVisit(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
 };
 using TileVisits = std::shared_ptr<std::vector<TileVisit>>;
@@ -32,7 +32,7 @@ struct TapToCollectData {
   base::OrderedMap<std::string, int32_t> Payload;
 
   TapToCollectData() = default;
-  explicit TapToCollectData(const base::Value& saved);
+  explicit TapToCollectData(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
 };
 
@@ -60,14 +60,14 @@ class CityData {
 
   CityData() = default;
   // Every free tile within the city's bounds gets an empty plot; without a `plan`, the city is 30 by 30.
-  CityData(const base::Value& saved, const ProtoCity* plan);
+  CityData(const base::Value& json, const ProtoCity* plan);
   void Serialize(sdk::JsonObject& out) const;
 
   SubtractiveRandom GetRNG() const { return SubtractiveRandom(Salt); }
   static std::string GetCityProtoDataIdFromCityId(std::string_view cityId) { return "city_" + std::string(cityId); }
 
  private:
-  void populateTiles(const base::Value& saved, const ProtoCity* plan);
+  void populateTiles(const base::Value& json, const ProtoCity* plan);
 };
 
 }  // namespace game

@@ -20,14 +20,14 @@ int32_t secondsOf(const base::OffsetDate& time) {
 
 // The ends of the paid hours, by their first second.
 std::map<int32_t, int32_t> paidHoursOf(const PlayerBlob& blob) {
-  std::map<int32_t, int32_t> all;
+  std::map<int32_t, int32_t> records;
   for (const auto& [flag, seconds] : blob.Flags) {
     int32_t from = 0;
     if (flag.starts_with(kHoursFlag) &&
         base::parse(std::string_view(flag).substr(kHoursFlag.size()), from) == base::Parse::Ok)
-      all[from] = base::saturatingAdd(from, seconds);
+      records[from] = base::saturatingAdd(from, seconds);
   }
-  return all;
+  return records;
 }
 
 // A device reports in order, so nothing that is older than its last report can follow.
@@ -42,21 +42,21 @@ void PaidHours::Record(PlayerBlob& blob, const base::OffsetDate& from, const bas
   if (from.isNone() || to <= from) return;
   const auto keep = [&](int32_t start, int32_t end) { blob.Flags.Set(hoursFlag(start), end - start); };
   keep(secondsOf(from), secondsOf(to));
-  auto all = paidHoursOf(blob);
+  auto records = paidHoursOf(blob);
   const int32_t earliest = earliestReport(blob);
-  for (auto record = all.begin(); all.size() > kManyRecords && record != all.end();) {
+  for (auto record = records.begin(); records.size() > kManyRecords && record != records.end();) {
     if (record->second > earliest) {
       ++record;
       continue;
     }
     blob.Flags.Remove(hoursFlag(record->first));
-    record = all.erase(record);
+    record = records.erase(record);
   }
-  for (; all.size() > kMaxRecords; all = paidHoursOf(blob)) {
+  for (; records.size() > kMaxRecords; records = paidHoursOf(blob)) {
     // Joins the two neighbours with the least time between them.
     const auto gapBefore = [](auto record) { return std::abs(record->first - std::prev(record)->second); };
-    auto later = std::next(all.begin());
-    for (auto record = later; record != all.end(); ++record) {
+    auto later = std::next(records.begin());
+    for (auto record = later; record != records.end(); ++record) {
       if (gapBefore(record) < gapBefore(later)) later = record;
     }
     const auto earlier = std::prev(later);

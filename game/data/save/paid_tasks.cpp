@@ -19,10 +19,10 @@ int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(ind
 std::set<int32_t> daysOf(const PlayerBlob& blob) {
   std::set<int32_t> days;
   for (const auto& [flag, value] : blob.Flags) {
-    int32_t of = 0;
+    int32_t day = 0;
     if (flag.starts_with(kPaidTasksFlag) &&
-        base::parse(std::string_view(flag).substr(kPaidTasksFlag.size()), of) == base::Parse::Ok)
-      days.insert(of);
+        base::parse(std::string_view(flag).substr(kPaidTasksFlag.size()), day) == base::Parse::Ok)
+      days.insert(day);
   }
   return days;
 }

@@ -91,31 +91,31 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
 }
 
 void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJson) {
-  base::Value saved;
+  base::Value json;
   if (blobAsString) {
     try {
-      saved = sdk::Json::Deserialize(*blobAsString);
+      json = sdk::Json::Deserialize(*blobAsString);
     } catch (const base::Error&) {
       if (throwIfBadJson) throw;
       Log::Error(std::current_exception(), "Error deserializing blob; clearing contents.");
     }
-    if (!saved.isMap() && throwIfBadJson) throw base::BadFormat("Malformed JSON");
+    if (!json.isMap() && throwIfBadJson) throw base::BadFormat("Malformed JSON");
   }
-  PlayerBlob fresh(ChestSeed.Value(), protodb_);  // on any failure, the current save stays unchanged
-  fresh.read(saved);
-  if (patcher_) patcher_->PatchBlob(fresh);
-  CopyFrom(fresh);
+  PlayerBlob blob(ChestSeed.Value(), protodb_);  // on any failure, the current save stays unchanged
+  blob.read(json);
+  if (patcher_) patcher_->PatchBlob(blob);
+  CopyFrom(blob);
 }
 
-void PlayerBlob::read(const base::Value& saved) {
-  Version = SaveValues::ExtractLong(saved, "Ver").value_or(0);
+void PlayerBlob::read(const base::Value& json) {
+  Version = SaveValues::ExtractLong(json, "Ver").value_or(0);
   if (Version > kVersion) throw NewerSave(Version);
   for (const BlobField& field : BlobFields()) {
     if (field.name == std::string_view("AppRatingHistory")) {  // unused, but a malformed one invalidates the save
       std::vector<base::OptText> dropped;
-      SaveValues::PopulateList(saved, dropped, "StarterPackReminderViews", SaveValues::ChangeType<base::OptText>);
+      SaveValues::PopulateList(json, dropped, "StarterPackReminderViews", SaveValues::ChangeType<base::OptText>);
     }
-    field.read(*this, saved, field.key);
+    field.read(*this, json, field.key);
   }
 }
 
@@ -144,9 +144,9 @@ int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToA
   const int32_t cap =
       item && item->MaxInventoryCount > 0 ? item->MaxInventoryCount : std::numeric_limits<int32_t>::max();
   const int32_t current = GetInventoryAmount(key);
-  const int64_t most = std::max(cap, current);
+  const int64_t limit = std::max(cap, current);
   const auto amount =
-      static_cast<int32_t>(std::clamp<int64_t>(int64_t{current} + amountToAdd, 0, std::max<int64_t>(most, 0)));
+      static_cast<int32_t>(std::clamp<int64_t>(int64_t{current} + amountToAdd, 0, std::max<int64_t>(limit, 0)));
   SetInventoryAmount(key, amount);
   if (paid || amountToAdd < 0) AddPaidInventoryAmount(key, amountToAdd);
   return amount;

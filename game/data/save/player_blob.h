@@ -157,7 +157,7 @@ class PlayerBlob final : public IRegularBlob {
   base::Task<sdk::CasResult> WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) override;
 
  private:
-  void read(const base::Value& saved);
+  void read(const base::Value& json);
 
   const IProtoDatabase* protodb_;
   std::shared_ptr<const IPatcher> patcher_;

@@ -8,18 +8,18 @@ namespace {
 
 using base::Value;
 
-int32_t number(const Value& saved, std::string_view key) { return SaveValues::ExtractInt(saved, key).value_or(0); }
-base::OffsetDate date(const Value& saved, std::string_view key) {
-  return SaveValues::ExtractDateTimeOffset(saved, key).value_or(base::OffsetDate());
+int32_t number(const Value& json, std::string_view key) { return SaveValues::ExtractInt(json, key).value_or(0); }
+base::OffsetDate date(const Value& json, std::string_view key) {
+  return SaveValues::ExtractDateTimeOffset(json, key).value_or(base::OffsetDate());
 }
 
 }  // namespace
 
-CitizenData::CitizenData(const Value& saved)
-    : Number(number(saved, "x")),
-      Id(SaveValues::ExtractString(saved, "id")),
-      Name(SaveValues::ExtractString(saved, "n")),
-      Level(number(saved, "l")) {}
+CitizenData::CitizenData(const Value& json)
+    : Number(number(json, "x")),
+      Id(SaveValues::ExtractString(json, "id")),
+      Name(SaveValues::ExtractString(json, "n")),
+      Level(number(json, "l")) {}
 
 void CitizenData::Serialize(sdk::JsonObject& out) const {
   const auto& [number, id, name, level] = *this;  // a new one raises PlayerBlob::kVersion
@@ -29,13 +29,13 @@ void CitizenData::Serialize(sdk::JsonObject& out) const {
   out.member("l", level);
 }
 
-CitizenActionData::CitizenActionData(const Value& saved)
-    : ActionNumber(number(saved, "a")),
-      Number(number(saved, "x")),
-      Level(number(saved, "l")),
-      Id(SaveValues::ExtractString(saved, "id")),
-      Tile(number(saved, "i")),
-      EndTime(date(saved, "t")) {}
+CitizenActionData::CitizenActionData(const Value& json)
+    : ActionNumber(number(json, "a")),
+      Number(number(json, "x")),
+      Level(number(json, "l")),
+      Id(SaveValues::ExtractString(json, "id")),
+      Tile(number(json, "i")),
+      EndTime(date(json, "t")) {}
 
 void CitizenActionData::Serialize(sdk::JsonObject& out) const {
   const auto& [action, number, level, id, tile, end] = *this;  // a new one raises PlayerBlob::kVersion
@@ -47,13 +47,13 @@ void CitizenActionData::Serialize(sdk::JsonObject& out) const {
   out.member("t", DateText(end));
 }
 
-DailyTaskData::DailyTaskData(const Value& saved)
-    : GoalId(SaveValues::ExtractString(saved, "g")),
-      Requirement(number(saved, "x")),
-      StartAmount(number(saved, "s")),
-      Progress(number(saved, "p")),
-      RewardId(SaveValues::ExtractString(saved, "r")),
-      Collected(SaveValues::ExtractBool(saved, "c").value_or(false)) {}
+DailyTaskData::DailyTaskData(const Value& json)
+    : GoalId(SaveValues::ExtractString(json, "g")),
+      Requirement(number(json, "x")),
+      StartAmount(number(json, "s")),
+      Progress(number(json, "p")),
+      RewardId(SaveValues::ExtractString(json, "r")),
+      Collected(SaveValues::ExtractBool(json, "c").value_or(false)) {}
 
 void DailyTaskData::Serialize(sdk::JsonObject& out) const {
   const auto& [goal, required, start, progress, reward, isCollected] = *this;  // a new one raises PlayerBlob::kVersion
@@ -65,9 +65,9 @@ void DailyTaskData::Serialize(sdk::JsonObject& out) const {
   out.member("c", isCollected.Value());
 }
 
-AppRatingData::AppRatingData(const Value& saved)
-    : ReleaseVersion(SaveValues::ExtractString(saved, "releaseVersion")),
-      LastRating(SaveValues::ExtractDateTimeOffset_LegacyWasUnixMilliseconds(saved, "lastRatingTimestamp")
+AppRatingData::AppRatingData(const Value& json)
+    : ReleaseVersion(SaveValues::ExtractString(json, "releaseVersion")),
+      LastRating(SaveValues::ExtractDateTimeOffset_LegacyWasUnixMilliseconds(json, "lastRatingTimestamp")
                      .value_or(base::OffsetDate())) {}
 
 void AppRatingData::Serialize(sdk::JsonObject& out) const {
@@ -86,9 +86,9 @@ void SessionInfo::Serialize(sdk::JsonObject& out) const {
   out.member("SessionTimestamp", DateText(start.Value()));
 }
 
-void SessionInfo::Deserialize(const Value& saved) {
-  SessionCount.SetValue(number(saved, "SessionCount"));
-  SessionTimestamp.SetValue(date(saved, "SessionTimestamp"));
+void SessionInfo::Deserialize(const Value& json) {
+  SessionCount.SetValue(number(json, "SessionCount"));
+  SessionTimestamp.SetValue(date(json, "SessionTimestamp"));
 }
 
 void SessionInfo::CopyFrom(const SessionInfo& source) {

@@ -19,7 +19,7 @@ struct CitizenData {
   int32_t Level = 0;
 
   CitizenData() = default;
-  explicit CitizenData(const base::Value& saved);
+  explicit CitizenData(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
 };
 
@@ -31,7 +31,7 @@ struct CitizenActionData {
   base::OffsetDate EndTime;
 
   CitizenActionData() = default;
-  explicit CitizenActionData(const base::Value& saved);
+  explicit CitizenActionData(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
 };
 
@@ -43,7 +43,7 @@ struct DailyTaskData {
   Observable<bool> Collected;
 
   DailyTaskData() = default;
-  explicit DailyTaskData(const base::Value& saved);
+  explicit DailyTaskData(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
 };
 
@@ -55,7 +55,7 @@ struct AppRatingData {
   AppRatingData() = default;
   AppRatingData(base::OptText releaseVersion, const base::OffsetDate& lastRating)
       : ReleaseVersion(std::move(releaseVersion)), LastRating(lastRating) {}
-  explicit AppRatingData(const base::Value& saved);
+  explicit AppRatingData(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
   std::string ToString() const;
   friend bool operator==(const AppRatingData&, const AppRatingData&) = default;
@@ -68,7 +68,7 @@ struct SessionInfo {
   Observable<base::OffsetDate> SessionTimestamp;
 
   void Serialize(sdk::JsonObject& out) const;
-  void Deserialize(const base::Value& saved);
+  void Deserialize(const base::Value& json);
   void CopyFrom(const SessionInfo& source);
 };
 

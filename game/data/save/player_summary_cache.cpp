@@ -29,13 +29,12 @@ int32_t PlayerSummaryCache::GetSummaryExpirationSeconds() const {
 }
 
 const CustomPlayerInfoPtr* PlayerSummaryCache::findUnexpired(sdk::Pid playerId, int32_t expireSeconds) const {
-  const CustomPlayerInfoPtr* known = infos_.find(playerId);
-  return known && !(*known)->IsExpired(expireSeconds) ? known : nullptr;
+  const CustomPlayerInfoPtr* info = infos_.find(playerId);
+  return info && !(*info)->IsExpired(expireSeconds) ? info : nullptr;
 }
 
 base::Task<CustomPlayerInfoPtr> PlayerSummaryCache::GetPlayerSummary(sdk::Pid playerId, bool checkCache) {
-  if (const auto* known = checkCache ? findUnexpired(playerId, GetSummaryExpirationSeconds()) : nullptr)
-    co_return *known;
+  if (const auto* info = checkCache ? findUnexpired(playerId, GetSummaryExpirationSeconds()) : nullptr) co_return *info;
   const sdk::BlobId id(playerId, PlayerBlob::kSummaryBlobName);
   const auto reading = storage_.GetBlob(id, sdk::BlobType::Regular, std::nullopt);
   const sdk::BlobDataResult read = co_await base::within(life_, reading);
@@ -51,8 +50,8 @@ base::Task<PlayerSummaryCache::Summaries> PlayerSummaryCache::GetPlayerSummaries
   Summaries found;
   std::vector<sdk::BlobId> missing;
   for (const sdk::Pid id : playerIds) {
-    if (const auto* known = checkCache ? findUnexpired(id, expireSeconds) : nullptr)
-      found.add(id, *known);
+    if (const auto* info = checkCache ? findUnexpired(id, expireSeconds) : nullptr)
+      found.add(id, *info);
     else
       missing.emplace_back(id, PlayerBlob::kSummaryBlobName);
   }

@@ -12,11 +12,11 @@ SubtractiveRandom::SubtractiveRandom(int32_t seed) {
   int32_t value = 161803398 - size, next = 1;
   table_[55] = value;
   for (int i = 1; i < 55; ++i) {
-    const int place = 21 * i % 55;
-    table_[place] = next;
+    const int index = 21 * i % 55;
+    table_[index] = next;
     next = value - next;
     if (next < 0) next += kRandomModulus;
-    value = table_[place];
+    value = table_[index];
   }
   for (int round = 0; round < 4; ++round) {
     for (int i = 1; i < 56; ++i) {

@@ -19,17 +19,17 @@ base::OptText currentId(base::OptText id) {
 
 }  // namespace
 
-TileData::TileData(const base::Value& saved)
-    : Offset(base::parseName<TileReference>(SaveValues::ExtractString(saved, "o").value_or(""))
-                 .value_or(TileReference::O)),
-      ConstructionTime(SaveValues::ExtractDateTimeOffset(saved, "c").value_or(base::OffsetDate())),
-      Id(currentId(SaveValues::ExtractString(saved, "n"))),
-      Rotation(SaveValues::ExtractInt(saved, "r").value_or(0)),
-      Seed(SaveValues::ExtractInt(saved, "s").value_or(0)),
-      PaletteId(SaveValues::ExtractString(saved, "p")),
-      CritterId(SaveValues::ExtractString(saved, "cr")),
-      Xp(SaveValues::ExtractInt(saved, "x").value_or(0)),
-      Population(SaveValues::ExtractInt(saved, "u").value_or(0)) {}
+TileData::TileData(const base::Value& json)
+    : Offset(
+          base::parseName<TileReference>(SaveValues::ExtractString(json, "o").value_or("")).value_or(TileReference::O)),
+      ConstructionTime(SaveValues::ExtractDateTimeOffset(json, "c").value_or(base::OffsetDate())),
+      Id(currentId(SaveValues::ExtractString(json, "n"))),
+      Rotation(SaveValues::ExtractInt(json, "r").value_or(0)),
+      Seed(SaveValues::ExtractInt(json, "s").value_or(0)),
+      PaletteId(SaveValues::ExtractString(json, "p")),
+      CritterId(SaveValues::ExtractString(json, "cr")),
+      Xp(SaveValues::ExtractInt(json, "x").value_or(0)),
+      Population(SaveValues::ExtractInt(json, "u").value_or(0)) {}
 
 void TileData::Serialize(sdk::JsonObject& out) const {
   // A new member that is stored raises PlayerBlob::kVersion, and has a number in the table below and a line in

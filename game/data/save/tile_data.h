@@ -50,7 +50,7 @@ class TileData {
   bool Moved = false, Rebuild = false, Bonus = false;
 
   TileData() = default;
-  explicit TileData(const base::Value& saved);
+  explicit TileData(const base::Value& json);
   TileData(std::string id, int32_t seed) : Id(std::move(id)), Seed(seed) {}
   TileData(std::string id, TileReference offset) : Offset(offset), Id(std::move(id)) {}
 

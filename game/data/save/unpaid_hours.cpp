@@ -22,8 +22,8 @@ constexpr const char *kBeganEarlierFlag = "HoursBegan_Earlier", *kUnconfirmedEar
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
 double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0); }
 void setFlag(PlayerBlob& blob, const std::string& flag, double value) {
-  const auto stored = base::saturated<int32_t>(value);
-  if (stored != flagOf(blob, flag)) blob.Flags.Set(flag, stored);
+  const auto storedValue = base::saturated<int32_t>(value);
+  if (storedValue != flagOf(blob, flag)) blob.Flags.Set(flag, storedValue);
 }
 
 double exactSecondsOf(const base::OffsetDate& time) {
@@ -55,8 +55,8 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
   Absence absence{newSeconds, std::max(end - begin - newSeconds, 0.0)};
   const double early = std::min(end, founded) - begin;
   if (early <= 0) return absence;
-  const double seen = flagOf(blob, kUnconfirmedEarlierFlag) - (founded - begin);
-  absence.jumps = early > kLongestAbsenceSeconds || (end >= founded && early > seen);
+  const double seenSeconds = flagOf(blob, kUnconfirmedEarlierFlag) - (founded - begin);
+  absence.jumps = early > kLongestAbsenceSeconds || (end >= founded && early > seenSeconds);
   absence.wasBehind = absence.jumps && end >= founded;
   return absence;
 }
@@ -85,8 +85,8 @@ void UnpaidHours::OnTimePassed(PlayerBlob& blob, const base::OffsetDate& from, c
     setFlag(blob, flag, std::floor(flagOf(blob, flag) + absence.newSeconds - hours * kHourSeconds + kRoundingSeconds));
   };
   for (const auto& [currency, hours] : paid) settle(currency, hours);
-  for (const Currency& one : kCurrencies) {
-    if (!paid.contains(one.id)) settle(one.id, 0);
+  for (const Currency& currency : kCurrencies) {
+    if (!paid.contains(currency.id)) settle(currency.id, 0);
   }
   if (absence.wasBehind) setFlag(blob, kUnconfirmedEarlierFlag, 0);
 }

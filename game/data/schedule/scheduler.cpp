@@ -83,9 +83,9 @@ void UnsortedListScheduler::run(size_t index, TimeSpan now) {
 }
 
 void UnsortedListScheduler::tidy() {
-  std::vector<Entry> ended;  // destroyed after the list is in order, as their destructors may change it
+  std::vector<Entry> endedEntries;  // destroyed after the list is in order, as their destructors may change it
   if (updates_ == 0)
-    std::erase_if(list_, [&](Entry& entry) { return entry.done && (ended.push_back(std::move(entry)), true); });
+    std::erase_if(list_, [&](Entry& entry) { return entry.done && (endedEntries.push_back(std::move(entry)), true); });
   minimum_.reset();
   for (const Entry& entry : list_) {
     if (!entry.done && (!minimum_ || entry.action.time_ < *minimum_)) minimum_ = entry.action.time_;

@@ -4,8 +4,8 @@
 
 namespace game {
 
-void Timeline::Insert(float timeFromNow, Action action, Description what) {
-  events_.emplace(now_ + timeFromNow, Waiting{std::move(action), std::move(what)});
+void Timeline::Insert(float timeFromNow, Action action, Description description) {
+  events_.emplace(now_ + timeFromNow, Waiting{std::move(action), std::move(description)});
 }
 
 void Timeline::Update(float dt) { runUntil(now_ + std::max(dt, 0.0f)); }
@@ -34,11 +34,11 @@ std::vector<Timeline::TimelineEvent> Timeline::GetEvents() const {
 }
 
 std::string Timeline::DebugString() const {
-  std::string all;
+  std::string text;
   for (const auto& [time, event] : events_) {
-    all += base::format("{0} {1}\n", static_cast<float>(time - now_), event.what ? event.what() : "something");
+    text += base::format("{0} {1}\n", static_cast<float>(time - now_), event.what ? event.what() : "something");
   }
-  return all;
+  return text;
 }
 
 }  // namespace game

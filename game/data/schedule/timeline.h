@@ -31,9 +31,9 @@ class Timeline {
   };
 
   // Runs after others due at the same time. A negative time runs with the next update.
-  void Insert(float timeFromNow, Action action, Description what = {});
-  void Insert(float timeFromNow, const char* what, Action action) {
-    Insert(timeFromNow, std::move(action), [what] { return what; });
+  void Insert(float timeFromNow, Action action, Description description = {});
+  void Insert(float timeFromNow, const char* description, Action action) {
+    Insert(timeFromNow, std::move(action), [description] { return description; });
   }
   void Update(float dt);
   // Runs all remaining actions at once.

@@ -50,8 +50,8 @@ void GeneratedSerializer::readSurrogate(const base::Type& type, void* value, std
   requireSurrogate(type).read(value, in);
 }
 
-void GeneratedSerializer::throwOtherClass(const base::Type& wanted) {
-  throw base::WrongType("The message contains no " + std::string(wanted.shortName()) + ".");
+void GeneratedSerializer::throwOtherClass(const base::Type& expectedType) {
+  throw base::WrongType("The message contains no " + std::string(expectedType.shortName()) + ".");
 }
 
 }  // namespace game

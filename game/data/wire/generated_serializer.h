@@ -75,7 +75,7 @@ class GeneratedSerializer {
   // Dates, spans, ids and expressions, which have no field table.
   static std::string writeSurrogate(const base::Type& type, const void* value);
   static void readSurrogate(const base::Type& type, void* value, std::string_view bytes);
-  [[noreturn]] static void throwOtherClass(const base::Type& wanted);
+  [[noreturn]] static void throwOtherClass(const base::Type& expectedType);
 };
 
 }  // namespace game

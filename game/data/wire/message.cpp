@@ -26,11 +26,11 @@ class Tables {
   std::recursive_mutex lock;
 
   Message& message(const base::Type& type) {
-    auto& made = messages_[&type];
-    if (made) return *made;
+    auto& entry = messages_[&type];
+    if (entry) return *entry;
     if (!type.record) throw base::BadArgument("Invalid type!");
-    made = std::make_unique<Message>();
-    Message& message = *made;  // registered before its fields are read, as they may contain it again
+    entry = std::make_unique<Message>();
+    Message& message = *entry;  // registered before its fields are read, as they may contain it again
     message.type = &type;
     fill(message, *type.record());
     return message;
@@ -63,17 +63,17 @@ class Tables {
     }
     const base::Type& type = *message.type;
     if (type.make) {
-      void* fresh = ::operator new(type.size, std::align_val_t(type.align));
-      type.make(fresh);
-      message.defaultValue = fresh;
+      void* defaultValue = ::operator new(type.size, std::align_val_t(type.align));
+      type.make(defaultValue);
+      message.defaultValue = defaultValue;
     }
   }
 
   const Codec& codec(const base::Type& type) {
-    auto& made = codecs_[&type];
-    if (made) return *made;
-    made = std::make_unique<Codec>();
-    Codec& codec = *made;
+    auto& entry = codecs_[&type];
+    if (entry) return *entry;
+    entry = std::make_unique<Codec>();
+    Codec& codec = *entry;
     codec.type = &type;
     codec.container = type.container;
     const auto refuse = [&] {
@@ -134,7 +134,7 @@ class Tables {
 
 const Message& MessageOf(const base::Type& type) {
   Tables& tables = Tables::all();
-  std::lock_guard hold(tables.lock);
+  std::lock_guard lock(tables.lock);
   return tables.message(type);
 }
 
@@ -170,13 +170,13 @@ const Message::Subtype* Message::FindSubtype(int tag) const {
 
 // Adds a class and looks up all subtypes again, as they have moved in memory.
 static void addSlot(Message& message, const std::type_info& info, int tag) {
-  std::vector<Message::SubclassSlot> known = std::move(message.slots);
-  std::erase_if(known, [](const Message::SubclassSlot& slot) { return !slot.info; });
-  known.push_back({&info, tag});
+  std::vector<Message::SubclassSlot> slots = std::move(message.slots);
+  std::erase_if(slots, [](const Message::SubclassSlot& slot) { return !slot.info; });
+  slots.push_back({&info, tag});
   size_t size = 8;
-  while (size < known.size() * 2) size *= 2;
+  while (size < slots.size() * 2) size *= 2;
   message.slots.assign(size, {});
-  for (Message::SubclassSlot& slot : known) {
+  for (Message::SubclassSlot& slot : slots) {
     slot.subtype = message.FindSubtype(slot.tag);
     message.slots[message.SlotOf(slot.info)] = slot;
   }
@@ -184,12 +184,12 @@ static void addSlot(Message& message, const std::type_info& info, int tag) {
 
 namespace detail {
 
-void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& ownClass,
                  Message::Subtype subtype) {
   Tables& tables = Tables::all();
-  std::lock_guard hold(tables.lock);
+  std::lock_guard lock(tables.lock);
   Message& parent = tables.message(base);
-  if (!parent.slots.empty() && parent.slots[parent.SlotOf(&own.info)].info) return;
+  if (!parent.slots.empty() && parent.slots[parent.SlotOf(&ownClass.info)].info) return;
   const auto learn = [](Message& message, const Class& facts) {
     message.info = &facts.info;
     message.create = facts.create;
@@ -199,21 +199,21 @@ void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Typ
   };
   Message& message = tables.message(type);
   learn(parent, baseClass);
-  learn(message, own);
+  learn(message, ownClass);
   subtype.message = &message;
-  const auto at = std::lower_bound(parent.subtypes.begin(), parent.subtypes.end(), subtype.tag,
-                                   [](const Message::Subtype& known, int tag) { return known.tag < tag; });
-  if (at != parent.subtypes.end() && at->tag == subtype.tag) {
-    throw base::BadArgument(std::string(type.name) + " has the tag of " + std::string(at->message->type->name));
+  const auto it = std::lower_bound(parent.subtypes.begin(), parent.subtypes.end(), subtype.tag,
+                                   [](const Message::Subtype& entry, int tag) { return entry.tag < tag; });
+  if (it != parent.subtypes.end() && it->tag == subtype.tag) {
+    throw base::BadArgument(std::string(type.name) + " has the tag of " + std::string(it->message->type->name));
   }
-  parent.subtypes.insert(at, subtype);
-  addSlot(parent, own.info, subtype.tag);
+  parent.subtypes.insert(it, subtype);
+  addSlot(parent, ownClass.info, subtype.tag);
   // Tell the classes above that this one is reached through its base.
   for (const base::Record* level = base.record(); level->base; level = level->base) {
     Message& upper = tables.message(*level->base->type);
     const auto found = std::find_if(upper.subtypes.begin(), upper.subtypes.end(),
-                                    [&](const Message::Subtype& known) { return known.message->type == level->type; });
-    if (found != upper.subtypes.end()) addSlot(upper, own.info, found->tag);
+                                    [&](const Message::Subtype& entry) { return entry.message->type == level->type; });
+    if (found != upper.subtypes.end()) addSlot(upper, ownClass.info, found->tag);
   }
 }
 

@@ -142,10 +142,10 @@ struct Message {
     return slots.empty() ? nullptr : slots[SlotOf(&classOf(object))].subtype;
   }
   size_t SlotOf(const std::type_info* info) const {
-    size_t at = reinterpret_cast<uintptr_t>(info) >> 4;
-    for (;; ++at) {
-      at &= slots.size() - 1;
-      if (!slots[at].info || slots[at].info == info) return at;
+    size_t index = reinterpret_cast<uintptr_t>(info) >> 4;
+    for (;; ++index) {
+      index &= slots.size() - 1;
+      if (!slots[index].info || slots[index].info == info) return index;
     }
   }
 };
@@ -177,7 +177,7 @@ Class ClassFor() {
   return facts;
 }
 
-void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& ownClass,
                  Message::Subtype subtype);
 
 template <class T>

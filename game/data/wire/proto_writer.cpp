@@ -14,12 +14,12 @@ using google::protobuf::io::CodedOutputStream;
 
 void ProtoWriter::grow(size_t size) {
   const size_t used = this->size(), capacity = static_cast<size_t>(end_ - bytes_.get());
-  const size_t wanted = std::max<size_t>(capacity * 2, used + size + 256);
-  auto larger = std::make_unique_for_overwrite<char[]>(wanted);
+  const size_t newCapacity = std::max<size_t>(capacity * 2, used + size + 256);
+  auto larger = std::make_unique_for_overwrite<char[]>(newCapacity);
   if (used) std::memcpy(larger.get(), bytes_.get(), used);
   bytes_ = std::move(larger);
   at_ = bytes_.get() + used;
-  end_ = bytes_.get() + wanted;
+  end_ = bytes_.get() + newCapacity;
 }
 
 void ProtoWriter::write(const void* bytes, size_t size) {
@@ -54,12 +54,12 @@ void ProtoWriter::WriteBytes(std::span<const uint8_t> bytes) {
 }
 
 void ProtoWriter::moveUp(size_t start, size_t length) {
-  const size_t more = CodedOutputStream::VarintSize32(static_cast<uint32_t>(length)) - 1;
-  room(more);
+  const size_t shift = CodedOutputStream::VarintSize32(static_cast<uint32_t>(length)) - 1;
+  room(shift);
   char* from = bytes_.get() + start;
-  std::memmove(from + more, from, length);
+  std::memmove(from + shift, from, length);
   CodedOutputStream::WriteVarint32ToArray(static_cast<uint32_t>(length), reinterpret_cast<uint8_t*>(from - 1));
-  at_ += more;
+  at_ += shift;
 }
 
 std::string ProtoWriter::Take() {

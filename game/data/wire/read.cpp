@@ -37,10 +37,10 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::CollisionGu
   in.EndSubItem(token);
   if (!hasKey) throw base::BadFormat("An entry has no key.");
   const size_t before = codec.container->size(map);
-  void* place = put(codec, map, key, guard);
+  void* slot = put(codec, map, key, guard);
   if (codec.container->size(map) == before)
     throw base::BadFormat("An item with the same key has already been added: " + key);
-  type.assign(place, value.data());
+  type.assign(slot, value.data());
 }
 
 void requireSubtype(const Codec& element, void* value) {

@@ -42,8 +42,8 @@ base::Task<> ChatModel::join(bool catchUp) {
   const auto joining = service_->Join({.ConversationId = ConversationId});
   const auto joined = co_await base::within(life_, joining);
   joined.PreventUncheckedError();  // the fetch reports any error
-  const auto fetching = fetch(catchUp && LastFetchSucceeded.Value());
-  co_await base::within(life_, fetching);
+  const auto fetchTask = fetch(catchUp && LastFetchSucceeded.Value());
+  co_await base::within(life_, fetchTask);
 }
 
 base::Task<> ChatModel::fetch(bool catchUp) {
@@ -52,9 +52,9 @@ base::Task<> ChatModel::fetch(bool catchUp) {
     Messages.Clear();
   }
   using F = sdk::FilterAttribute;
-  const auto fetching = service_->Get({ConversationId}, F::Subscribers | F::Messages | F::Unread | F::Meta, {},
-                                      sdk::conversation::Range{.Limit = kMaxMessages}, {});
-  const sdk::ConversationsResult result = co_await base::within(life_, fetching);
+  const auto request = service_->Get({ConversationId}, F::Subscribers | F::Messages | F::Unread | F::Meta, {},
+                                     sdk::conversation::Range{.Limit = kMaxMessages}, {});
+  const sdk::ConversationsResult result = co_await base::within(life_, request);
   if (!result.IsSuccessful()) {
     if (catchUp) co_return;  // keep what is shown; the next reconnection tries again
     showFailure();
@@ -67,7 +67,7 @@ base::Task<> ChatModel::fetch(bool catchUp) {
   }
   const sdk::ConversationPtr* found = result.SuccessValue().find(ConversationId);
   const sdk::Conversation* conversation = found ? found->get() : nullptr;
-  if (conversation && std::exchange(founded_, conversation->CreationTime).value_or(conversation->CreationTime) !=
+  if (conversation && std::exchange(creationTime_, conversation->CreationTime).value_or(conversation->CreationTime) !=
                           conversation->CreationTime) {  // a new conversation: message ids start at 1 again
     catchUp = false;
     LastChatMessageId = 0;
@@ -97,13 +97,13 @@ void ChatModel::show(const sdk::Conversation* conversation) {
   int32_t unread = 0;
   if (conversation) {
     for (const auto& [player, since] : conversation->Subscribers) Players.Add(player);
-    const auto& all = conversation->Messages;
-    for (size_t i = 0; i < all.size(); ++i) {
-      if (isHidden(all[i])) continue;
-      messages.push_back(toChatMessage(all[i]));
-      if (static_cast<int64_t>(i) >= static_cast<int64_t>(all.size()) - conversation->UnreadMessages) ++unread;
+    const auto& allMessages = conversation->Messages;
+    for (size_t i = 0; i < allMessages.size(); ++i) {
+      if (isHidden(allMessages[i])) continue;
+      messages.push_back(toChatMessage(allMessages[i]));
+      if (static_cast<int64_t>(i) >= static_cast<int64_t>(allMessages.size()) - conversation->UnreadMessages) ++unread;
     }
-    if (!all.empty()) last = all.back().MessageId;
+    if (!allMessages.empty()) last = allMessages.back().MessageId;
   }
   std::stable_sort(messages.begin(), messages.end(), [](const auto& a, const auto& b) { return *a < *b; });
   for (const ChatMessagePtr& live : Messages) {  // messages that arrived after the service's answer
@@ -133,18 +133,19 @@ void ChatModel::showFailure() {
 // Inserts missing messages in their places, without duplicates.
 void ChatModel::addMissed(const sdk::Conversation& conversation) {
   for (const Message& message : conversation.Messages) {
-    const int32_t at = find(message.MessageId);
+    const int32_t index = find(message.MessageId);
     if (isHidden(message)) {
-      if (at >= 0) Deleted(message.MessageId);
+      if (index >= 0) Deleted(message.MessageId);
     } else if (message.MessageId > LastChatMessageId) {
       Received(message);
-    } else if (at < 0) {
-      const auto& all = Messages.Items();
-      const auto later = std::find_if(all.begin(), all.end(), [&](const auto& m) { return m->Id > message.MessageId; });
-      const auto place = static_cast<int32_t>(later - all.begin());
-      if (place == 0 && Messages.Count() >= kMaxMessages) continue;  // older than the list's limit
-      if (!isOwn(message.Pid) && place >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
-      Messages.Insert(place, toChatMessage(message));
+    } else if (index < 0) {
+      const auto& items = Messages.Items();
+      const auto later =
+          std::find_if(items.begin(), items.end(), [&](const auto& m) { return m->Id > message.MessageId; });
+      const auto newIndex = static_cast<int32_t>(later - items.begin());
+      if (newIndex == 0 && Messages.Count() >= kMaxMessages) continue;  // older than the list's limit
+      if (!isOwn(message.Pid) && newIndex >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
+      Messages.Insert(newIndex, toChatMessage(message));
     }
   }
   ChatDataFetched.raise();
@@ -170,28 +171,28 @@ int32_t ChatModel::find(int64_t id) const {
 
 // The end of the list if all messages are read. The player's own ones are not counted.
 int32_t ChatModel::firstUnread() const {
-  int32_t at = Messages.Count();
-  for (int32_t left = UnreadMessages.Value(); left > 0 && at > 0;) {
-    if (!isOwn(Messages[--at]->Sender)) --left;
+  int32_t index = Messages.Count();
+  for (int32_t left = UnreadMessages.Value(); left > 0 && index > 0;) {
+    if (!isOwn(Messages[--index]->Sender)) --left;
   }
-  return at;
+  return index;
 }
 
 void ChatModel::Deleted(int64_t id) {
-  const int32_t at = find(id);
-  if (at < 0) return;
-  const bool wasUnread = !isOwn(Messages[at]->Sender) && at >= firstUnread();
-  Messages.RemoveAt(at);
+  const int32_t index = find(id);
+  if (index < 0) return;
+  const bool wasUnread = !isOwn(Messages[index]->Sender) && index >= firstUnread();
+  Messages.RemoveAt(index);
   if (wasUnread) UnreadMessages.SetValue(UnreadMessages.Value() - 1);
 }
 
 void ChatModel::Edited(const Message& message) {
   if (isHidden(message)) return Deleted(message.MessageId);
-  const int32_t at = find(message.MessageId);
-  if (at < 0) return;
-  ChatMessage edited = *Messages[at];
+  const int32_t index = find(message.MessageId);
+  if (index < 0) return;
+  ChatMessage edited = *Messages[index];
   edited.Metadata = message.Meta;
-  Messages.Set(at, std::make_shared<const ChatMessage>(std::move(edited)));
+  Messages.Set(index, std::make_shared<const ChatMessage>(std::move(edited)));
 }
 
 // ---- actions of the player ----------------------------------------------------------------------------------------
@@ -232,8 +233,8 @@ base::Task<sdk::Result<sdk::ConversationReadError>> ChatModel::UnblockUser(sdk::
 }
 
 base::Task<std::optional<std::vector<sdk::Pid>>> ChatModel::GetBlockedUsers() {
-  const auto asking = service_->GetIgnoredUsers();
-  const auto ignored = co_await asking.inlined();
+  const auto request = service_->GetIgnoredUsers();
+  const auto ignored = co_await request.inlined();
   if (!ignored.IsSuccessful()) co_return std::nullopt;
   co_return ignored.SuccessValue();
 }

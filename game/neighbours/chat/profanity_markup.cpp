@@ -5,15 +5,15 @@
 namespace game {
 
 // The word with all letters that directly adjoin it.
-static std::string wordAround(std::u16string_view text, size_t at, std::u16string_view word) {
-  size_t from = at;
+static std::string wordAround(std::u16string_view text, size_t index, std::u16string_view word) {
+  size_t from = index;
   while (from > 0 && from < text.size() && !base::isSpace(text[from])) --from;
-  size_t to = at;
+  size_t to = index;
   while (to < text.size() && !base::isSpace(text[to])) ++to;
-  std::u16string whole(text.substr(from, at - from));
-  whole += word;
-  whole += text.substr(at, to - at);
-  return std::string(base::trim(base::fromUtf16(whole)));
+  std::u16string wholeWord(text.substr(from, index - from));
+  wholeWord += word;
+  wholeWord += text.substr(index, to - index);
+  return std::string(base::trim(base::fromUtf16(wholeWord)));
 }
 
 std::string ChatManager::ParseConversationProfanity(std::string message, const std::vector<std::string>* whitelist) {

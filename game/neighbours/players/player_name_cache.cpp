@@ -28,10 +28,10 @@ std::optional<std::string> nameIn(const ChatMessage& message) {
 }  // namespace
 
 PlayerNameCache::PlayerNameCache(const Sources& sources) : sources_(sources) {
-  ofSession_ += sources_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
-  ofSession_ += sources_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
-  ofSession_ += sources_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
-  ofSession_ += sources_.LocalPlayer.Blob.Rep.CollectionModified.on(engine::safely([this](const auto&) {
+  sessionSubscriptions_ += sources_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
+  sessionSubscriptions_ += sources_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
+  sessionSubscriptions_ += sources_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
+  sessionSubscriptions_ += sources_.LocalPlayer.Blob.Rep.CollectionModified.on(engine::safely([this](const auto&) {
     if (local() > 0) updateContests(local(), sources_.LocalPlayer.Blob);
   }));
   takeSavedName();
@@ -45,25 +45,25 @@ PlayerNameCache::~PlayerNameCache() {
 
 // The name on this device may be that of another player who has played here.
 void PlayerNameCache::takeSavedName() {
-  const base::OptText& saved = sources_.LocalPlayer.Blob.PlayerName.Value();
-  if (!saved || *saved == PlayerPrefsManager::PreferredName.Value()) return;
-  PlayerPrefsManager::PreferredName.Set(*saved);
-  if (local() > 0) SetPlayerName(local(), *saved);
+  const base::OptText& savedName = sources_.LocalPlayer.Blob.PlayerName.Value();
+  if (!savedName || *savedName == PlayerPrefsManager::PreferredName.Value()) return;
+  PlayerPrefsManager::PreferredName.Set(*savedName);
+  if (local() > 0) SetPlayerName(local(), *savedName);
 }
 
 void PlayerNameCache::bind() {
-  ofChats_.end();
+  chatSubscriptions_.end();
   ChatModel* team = sources_.Chats.GetChat(ChatManager::kTempTallmastConversationId);
   ChatModel* names = sources_.Chats.GetChat(ChatManager::kTempNameChangeConversationId);
   ChatModel* scores = sources_.Chats.GetChat(ChatManager::kTempNotificationConversationId);
   if (team) {
-    ofChats_ += team->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+    chatSubscriptions_ += team->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::AddRange) readTeamChat(change.MultipleItems);
     }));
   }
   for (ChatModel* notices : {names, scores}) {
     if (!notices) continue;
-    ofChats_ += notices->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+    chatSubscriptions_ += notices->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::AddRange) readNotices(change.MultipleItems);
       if (change.Modification == ListModification::Add) readNotice(*change.SingleItem);
     }));
@@ -105,10 +105,10 @@ void PlayerNameCache::readTeamChat(const std::vector<ChatMessagePtr>& messages) 
 
 // Uses the newest notice. The local player's name is the one chosen on this device.
 void PlayerNameCache::readNotices(const std::vector<ChatMessagePtr>& messages) {
-  std::set<int64_t> named;
+  std::set<int64_t> namedPlayers;
   const std::string ownName = PlayerPrefsManager::PreferredName.Value();
   if (!ownName.empty() && local() > 0) {
-    named.insert(local());
+    namedPlayers.insert(local());
     SetPlayerName(local(), ownName);
   }
   for (size_t i = messages.size(); i-- > 0;) {
@@ -117,7 +117,7 @@ void PlayerNameCache::readNotices(const std::vector<ChatMessagePtr>& messages) {
     const int64_t sender = message.Sender->Value();
     AddPlayer(sender);
     const auto name = nameIn(message);
-    if (name && named.insert(sender).second) SetPlayerName(sender, *name);
+    if (name && namedPlayers.insert(sender).second) SetPlayerName(sender, *name);
   }
 }
 

@@ -74,7 +74,7 @@ class PlayerNameCache {
   std::set<int64_t> outdated_;             // their saves are read again later
   std::map<int64_t, double> lastRead_;     // in the time of frames
   engine::RoutineRef fetching_, refreshing_;
-  base::Subscriptions ofSession_, ofChats_;
+  base::Subscriptions sessionSubscriptions_, chatSubscriptions_;
 };
 
 // The latest finished contest in which the player has points and whose result they have not seen; -1 if none.

@@ -25,8 +25,8 @@ bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but 
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   const auto house = TouchedHouse(ray, board, models);
-  const TilePtr seen = house ? models.Board.GetWithOffsets(*house) : nullptr;
-  return seen && seen->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
+  const TilePtr tile = house ? models.Board.GetWithOffsets(*house) : nullptr;
+  return tile && tile->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
 }
 }  // namespace
 
@@ -61,8 +61,8 @@ std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
   if (!camera_ || !board_) return std::nullopt;
-  const auto thing = buildingOrSignAt(point);
-  return thing ? thing : plotAt(point);
+  const auto found = buildingOrSignAt(point);
+  return found ? found : plotAt(point);
 }
 
 std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
@@ -128,9 +128,9 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
     return;
   }
   const GameboardView::Data* land = board_->land.Find(origin);
-  for (const engine::SceneObject* shown :
+  for (const engine::SceneObject* object :
        {board_->city.GetBuilding(origin), board_->land.SignAt(origin), land ? land->object.get() : nullptr}) {
-    auto* action = shown ? shown->get<IBuildingAction>() : nullptr;
+    auto* action = object ? object->get<IBuildingAction>() : nullptr;
     if (action && action->HandleTap(origin)) return;
   }
   if (markers_ && markers_->HandleClick(origin)) return;

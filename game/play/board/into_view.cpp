@@ -23,9 +23,9 @@
 namespace game {
 
 // Where that place of the interface is on the ground.
-static std::optional<glm::vec2> groundBelow(const UIContext& context, const glm::vec2& place) {
+static std::optional<glm::vec2> groundBelow(const UIContext& context, const glm::vec2& point) {
   const auto* controller = context.CityCamera->object().get<GameboardCameraController>();
-  const glm::vec3 pixel = context.UICamera->worldToScreen({place.x, place.y, 0});
+  const glm::vec3 pixel = context.UICamera->worldToScreen({point.x, point.y, 0});
   const auto ground = controller ? controller->GroundAt(glm::vec2(pixel)) : std::nullopt;
   return ground ? std::optional(glm::vec2(ground->x, ground->z)) : std::nullopt;
 }
@@ -54,29 +54,30 @@ void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
   if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kShortestMove) return;
-  const auto way = ShiftIntoView(context, picture, kMoveMargin);
+  const auto shift = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
-  const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
+  const float offset = std::min(screen.size().x, screen.size().y) * 0.6f;
   const auto looksAt = groundBelow(context, screen.centre()),
-             edge = groundBelow(context, screen.centre() + glm::vec2(aside, 0));
-  if (!way || !looksAt || !edge) return;
-  if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
-  camera.LookAtMe(camera.FocusPoint.Value() + *way, kCameraMoveSeconds);
+             edge = groundBelow(context, screen.centre() + glm::vec2(offset, 0));
+  if (!shift || !looksAt || !edge) return;
+  if (!byHand && glm::length(*shift) > glm::distance(*looksAt, *edge)) return;
+  camera.LookAtMe(camera.FocusPoint.Value() + *shift, kCameraMoveSeconds);
 }
 
 static constexpr float kWayBackSeconds = 0.9f;
 
 // Whether a place on the board is in this part of the screen, from 0 to 1.
-static bool isSeen(const engine::Camera& camera, const glm::vec2& place, const glm::vec2& low, const glm::vec2& high) {
-  const glm::vec3 seen = camera.worldToViewport({place.x, 0, place.y});
-  return seen.z > 0 && glm::all(glm::greaterThan(glm::vec2(seen), low)) &&
-         glm::all(glm::lessThan(glm::vec2(seen), high));
+static bool isSeen(const engine::Camera& camera, const glm::vec2& position, const glm::vec2& low,
+                   const glm::vec2& high) {
+  const glm::vec3 point = camera.worldToViewport({position.x, 0, position.y});
+  return point.z > 0 && glm::all(glm::greaterThan(glm::vec2(point), low)) &&
+         glm::all(glm::lessThan(glm::vec2(point), high));
 }
 
-void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus) {
+void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& position, const glm::vec2& focus) {
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
   const engine::Camera* camera = root.UIContext->CityCamera.get();
-  if (camera && !isSeen(*camera, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
+  if (camera && !isSeen(*camera, position, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
     root.GameboardCameraSystem->LookAtMe(focus, kWayBackSeconds);
 }
 
@@ -95,18 +96,18 @@ void FillViewWithTown(const ModelRoot& root) {
   const auto home = townCentreIfFree(root);
   const auto* controller = home ? root.UIContext->CityCamera->object().get<GameboardCameraController>() : nullptr;
   if (!controller) return;
-  std::vector<glm::vec2> seen;
+  std::vector<glm::vec2> visiblePoints;
   for (int32_t i = 0; i < kPointsPerSide * kPointsPerSide; ++i) {
     const glm::vec2 share = (glm::vec2(i % kPointsPerSide, i / kPointsPerSide) + 0.5f) / float{kPointsPerSide};
     if (const auto ground = controller->GroundAt(share * glm::vec2(engine::screenSize())))
-      seen.emplace_back(ground->x, ground->z);
+      visiblePoints.emplace_back(ground->x, ground->z);
   }
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   const auto visibleTownTiles = [&](int32_t step) {
-    const glm::vec2 way = (*home - focus) * (static_cast<float>(step) / kStepsHome);
-    return static_cast<float>(std::ranges::count_if(seen, [&](const glm::vec2& ground) {
-      const glm::vec2 place = glm::floor(ground + way);
-      const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.y));
+    const glm::vec2 shift = (*home - focus) * (static_cast<float>(step) / kStepsHome);
+    return static_cast<float>(std::ranges::count_if(visiblePoints, [&](const glm::vec2& ground) {
+      const glm::vec2 position = glm::floor(ground + shift);
+      const TileCoordinates tile(static_cast<int32_t>(position.x), static_cast<int32_t>(position.y));
       return root.GameboardModel->Has(tile.index) && root.LandSubdivisionSystem->IsUnlocked(tile.index);
     }));
   };
@@ -121,14 +122,14 @@ void BringLessonIntoView(const ModelRoot& root) {
   constexpr glm::vec2 kMargin(20, 20);
   const auto& tiles = root.BuildModeModel->EnabledTiles;
   if (!tiles || tiles->empty() || !root.UIContext->CityCamera || !root.UIContext->UICamera) return;
-  std::optional<engine::Box> all;
+  std::optional<engine::Box> bounds;
   for (const int32_t tile : *tiles) {
-    const engine::Box one = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
-    all = all ? engine::Box{glm::min(all->low, one.low), glm::max(all->high, one.high)} : one;
+    const engine::Box box = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
+    bounds = bounds ? engine::Box{glm::min(bounds->low, box.low), glm::max(bounds->high, box.high)} : box;
   }
-  const auto way = ShiftIntoView(*root.UIContext, *all, kMargin);
-  if (way && *way != glm::vec2(0))
-    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *way, kWayBackSeconds);
+  const auto shift = ShiftIntoView(*root.UIContext, *bounds, kMargin);
+  if (shift && *shift != glm::vec2(0))
+    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *shift, kWayBackSeconds);
 }
 
 void BringTownIntoView(const ModelRoot& root) {
@@ -138,9 +139,9 @@ void BringTownIntoView(const ModelRoot& root) {
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();
   const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
-    const TileCoordinates at(tile.first);
-    return isSeen(*camera, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) &&
-           root.LandSubdivisionSystem->IsUnlocked(at.index);
+    const TileCoordinates coordinates(tile.first);
+    return isSeen(*camera, glm::vec2(coordinates.x, coordinates.y) + 0.5f, kLow, kHigh) &&
+           root.LandSubdivisionSystem->IsUnlocked(coordinates.index);
   });
   if (!isTownSeen) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
 }
@@ -154,10 +155,10 @@ void BringFreePlotIntoView(const ModelRoot& root) {
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::vector<glm::vec2> plots;  // their middles, the nearest first
   for (const auto& [index, tile] : *tiles) {
-    const TileCoordinates at(index);
+    const TileCoordinates coordinates(index);
     if (tile->ZoneType(*root.ProtoDB) == ZoneType::EMPTY && root.LandSubdivisionSystem->IsUnlocked(index) &&
-        HasRequiredNeighbour(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
-      plots.emplace_back(glm::vec2(at.x, at.y) + 0.5f);
+        HasRequiredNeighbour(*root.GameboardModel, *root.ProtoDB, coordinates, AdjacencyRule::ROAD))
+      plots.emplace_back(glm::vec2(coordinates.x, coordinates.y) + 0.5f);
   }
   std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });
   const auto isBare = [&](const engine::Ray& ray) { return !TouchedHouse(ray, *root.ShownBoard, models); };
@@ -167,12 +168,12 @@ void BringFreePlotIntoView(const ModelRoot& root) {
   };
   const auto isBareInTheMiddle = [&](const glm::vec2& plot) {  // of the picture, where the camera will bring it
     constexpr float kEyeDistance = 100;
-    const glm::vec3 ahead = camera->transform().forward();
-    return isBare({glm::vec3(plot.x, 0, plot.y) - ahead * kEyeDistance, ahead});
+    const glm::vec3 forward = camera->transform().forward();
+    return isBare({glm::vec3(plot.x, 0, plot.y) - forward * kEyeDistance, forward});
   };
   if (plots.empty() || std::ranges::any_of(plots, isInSight)) return;
-  const auto bare = std::ranges::find_if(plots, isBareInTheMiddle);
-  root.GameboardCameraSystem->LookAtMe(bare == plots.end() ? plots.front() : *bare, kWayBackSeconds);
+  const auto barePlot = std::ranges::find_if(plots, isBareInTheMiddle);
+  root.GameboardCameraSystem->LookAtMe(barePlot == plots.end() ? plots.front() : *barePlot, kWayBackSeconds);
 }
 
 }  // namespace game

@@ -28,7 +28,7 @@ void BringLessonIntoView(const ModelRoot& root);
 void BringFreePlotIntoView(const ModelRoot& root);
 
 // A building has returned to this place: if that is out of sight, the camera returns to where it was before.
-void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus);
+void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& position, const glm::vec2& focus);
 
 // How far the camera has to move over the ground, at least, until that part of the screen (in interface units) is free
 // of counters and buttons, with a margin. Empty if it would have to look above the horizon.

@@ -61,52 +61,52 @@ constexpr float kNearViewTiles = 10;     // per screen height; further away the 
 
 // The lamp, plant or person at this point of the screen, at most this far from the camera. Many are thinner than a
 // finger, so the nearest middle counts, not the nearest box.
-Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point,
-                   float distance = std::numeric_limits<float>::max()) {
+Sway* touchedSway(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point,
+                  float distance = std::numeric_limits<float>::max()) {
   constexpr float kFingerPixels = 18;  // on a screen 1920 high
   const engine::Ray ray = camera.ray(point);
   Sway* found = nullptr;
   float nearest = std::numeric_limits<float>::max();
-  const auto consider = [&](Sway& thing) {
+  const auto consider = [&](Sway& sway) {
     const engine::Bounds* box = nullptr;
-    if (const auto* shown = thing.object().below<engine::MeshFilter>(); shown && shown->mesh())
-      box = &shown->mesh()->bounds();
+    if (const auto* meshFilter = sway.object().below<engine::MeshFilter>(); meshFilter && meshFilter->mesh())
+      box = &meshFilter->mesh()->bounds();
     if (!box) return;
-    const glm::vec3 ground = thing.transform().position(), tip = thing.transform().toWorld({0, box->high.y, 0}),
+    const glm::vec3 ground = sway.transform().position(), tip = sway.transform().toWorld({0, box->high.y, 0}),
                     foot = camera.worldToScreen(ground), top = camera.worldToScreen(tip);
     const glm::vec2 up = glm::vec2(top - foot), away = point - glm::vec2(foot);
     const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
     const float fingerDistance = glm::distance(away, up * share);
     if (glm::distance(ray.from, glm::mix(ground, tip, share)) > distance) return;
     if (foot.z > 0 && fingerDistance < nearest &&
-        (fingerDistance < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, thing.object())))
-      nearest = fingerDistance, found = &thing;
+        (fingerDistance < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, sway.object())))
+      nearest = fingerDistance, found = &sway;
   };
-  const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
-    if (shown.object) shown.object->each<Sway>(consider);
+  const auto searchObject = [&](TileCoordinates, const GameboardView::Data& entry) {
+    if (entry.object) entry.object->each<Sway>(consider);
   };
-  board.land.ForEach(look);
-  board.city.ForEach(look);
+  board.land.ForEach(searchObject);
+  board.city.ForEach(searchObject);
   return found;
 }
 
 }  // namespace
 
 void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
-  if (Sway* thing = touchedThing(board, camera, point)) {
-    RaiseAudio(thing->sound);
-    return thing->Touch(camera.transform().forward());
+  if (Sway* sway = touchedSway(board, camera, point)) {
+    RaiseAudio(sway->sound);
+    return sway->Touch(camera.transform().forward());
   }
   const engine::Ray finger = camera.ray(point);
   const std::optional<float> land = DistanceToLandscape(finger);
   const float distance = land.value_or(kSkyDistanceTiles);
-  const glm::vec3 place = finger.from + finger.direction * distance;
-  const GroundEffect& ground = !land ? kSky : place.y < kShoreHeight ? kWater : kLand;
+  const glm::vec3 position = finger.from + finger.direction * distance;
+  const GroundEffect& ground = !land ? kSky : position.y < kShoreHeight ? kWater : kLand;
   RaiseAudio(ground.sound);
   const auto original = engine::load<SceneObject>(ground.effect);
   if (!original) return;
   SceneObject& effectObject = engine::copy(*original, &board.root);
-  effectObject.transform().setPosition(place);
+  effectObject.transform().setPosition(position);
   const float viewHeight = 2 * distance * std::tan(glm::radians(camera.fieldOfView) / 2);
   effectObject.transform().setLocalScale(glm::vec3(std::max(1.0f, viewHeight / kNearViewTiles)));
 }
@@ -129,8 +129,7 @@ void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoo
   Bounce::Begin(*touched->object);
   // What stands in front of the wall moves, too.
   const std::optional<float> wall = DistanceToFaces(camera.ray(point), *touched->object);
-  if (Sway* thing = wall ? touchedThing(board, camera, point, *wall) : nullptr)
-    thing->Touch(camera.transform().forward());
+  if (Sway* sway = wall ? touchedSway(board, camera, point, *wall) : nullptr) sway->Touch(camera.transform().forward());
 }
 
 }  // namespace game

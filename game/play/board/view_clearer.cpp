@@ -39,11 +39,11 @@ std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
 
 // The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot. Trees only shrink, as
 // those on locked land are white already.
-void foldTo(engine::SceneObject& thing, float height) {
-  const float wide = isTree(&thing) ? height : 1;
-  CombinedScale::Set(thing, CombinedScale::By::Folding, {wide, height, wide});
-  if (!isTree(&thing)) setValue(thing, "_Bare", -(1 - height) / (1 - kFoldedHeight));
-  thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
+void foldTo(engine::SceneObject& part, float height) {
+  const float width = isTree(&part) ? height : 1;
+  CombinedScale::Set(part, CombinedScale::By::Folding, {width, height, width});
+  if (!isTree(&part)) setValue(part, "_Bare", -(1 - height) / (1 - kFoldedHeight));
+  part.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
 
 float heightOf(engine::SceneObject* built) {
@@ -79,15 +79,15 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
   const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
   const engine::Transform& board = board_->root.transform();
   const glm::vec3 localFrom = board.toLocal(from), localTo = board.toLocal(to);
-  std::optional<TileCoordinates> over;
+  std::optional<TileCoordinates> previousTile;
   TileCoordinates house;
   float roof = 0;
   // Backwards from the target: what is low hides only what is near.
   for (float back = sparedTiles; back <= length - tilesAboveHouses; back += kSightStepTiles) {
     const float share = 1 - back / length;
-    const glm::vec3 place = glm::floor(glm::mix(localFrom, localTo, share));
-    const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
-    if (std::exchange(over, tile) != tile) {
+    const glm::vec3 position = glm::floor(glm::mix(localFrom, localTo, share));
+    const TileCoordinates tile(static_cast<int32_t>(position.x), static_cast<int32_t>(position.z));
+    if (std::exchange(previousTile, tile) != tile) {
       house = models_->Board.GetOriginTile(tile);
       const engine::SceneObject* land = foldsTrees ? onTile(house) : nullptr;
       const bool grows = land && std::ranges::any_of(land->children(), isTree);
@@ -139,12 +139,13 @@ void ViewClearer::addInFrontOfSites(Tiles& found) {
     std::erase(found, TileCoordinates(tile));
   };
   if (models_->Plan.BuildMode.Value() == BuildModeType::ZONE) {
-    for (const auto& [tile, planned] : models_->Plan.Planned())
-      if (planned && planned->ZoneType(models_->ProtoDB) != ZoneType::EMPTY) add(tile);
+    for (const auto& [tile, tileData] : models_->Plan.Planned())
+      if (tileData && tileData->ZoneType(models_->ProtoDB) != ZoneType::EMPTY) add(tile);
   }
   const double now = engine::frameTime().now;
   const auto& sites = models_->Board.constructing.items();
-  std::erase_if(siteAppearedAt_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
+  std::erase_if(siteAppearedAt_,
+                [&](const auto& entry) { return std::ranges::find(sites, entry.first) == sites.end(); });
   for (const int32_t site : sites)
     if (now - siteAppearedAt_.try_emplace(site, now).first->second <= kNewSiteSeconds) add(site);
 }
@@ -182,7 +183,7 @@ void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   if (!newest || engine::frameTime().now >= newest->paintedAt + kSeenSeconds) return;
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
-  for (const glm::vec3& one : newest->others) addBetween(found, from, one + wall, kOwnTiles);
+  for (const glm::vec3& position : newest->others) addBetween(found, from, position + wall, kOwnTiles);
   std::erase(found, models_->Board.GetOriginTile(TileAt(board_->root.transform(), newest->place)));
 }
 
@@ -207,8 +208,8 @@ void ViewClearer::onLateUpdate() {
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
     const engine::SceneObject* building = board_->city.GetBuilding(tile);
-    const auto* comes = building ? building->get<SpringsUp>() : nullptr;
-    return comes && comes->IsNew();
+    const auto* animation = building ? building->get<SpringsUp>() : nullptr;
+    return animation && animation->IsNew();
   });
   moveFolds(folded, watchedHouse, watch.has_value());
 }
@@ -229,9 +230,9 @@ void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> 
                                        : now - fold.firstHidAt >= kFoldsAfterSeconds && fold.lastHidAt == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);
-    const std::pair<const engine::SceneObject*, float> shown(built, fold.height);
-    if (built && std::exchange(fold.shown, shown) != shown)
-      for (engine::SceneObject* thing : foldingPartsOf(*built)) foldTo(*thing, fold.height);
+    const std::pair<const engine::SceneObject*, float> state(built, fold.height);
+    if (built && std::exchange(fold.shown, state) != state)
+      for (engine::SceneObject* part : foldingPartsOf(*built)) foldTo(*part, fold.height);
     it = fold.lastHidAt < now && fold.height >= 1 ? folds_.erase(it) : std::next(it);
   }
 }

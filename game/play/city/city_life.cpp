@@ -60,9 +60,9 @@ void CityLife::onLateUpdate() {
   if (!root_) return;
   const GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
-    const auto [place, isNew] = views_.try_emplace(&*agent);
-    if (isNew) place->second = pool_.Get(agent->TemplatePath(), object());
-    SceneObject* view = place->second.get();
+    const auto [it, isNew] = views_.try_emplace(&*agent);
+    if (isNew) it->second = pool_.Get(agent->TemplatePath(), object());
+    SceneObject* view = it->second.get();
     auto* mover = view ? view->get<Mover>() : nullptr;
     if (!mover) continue;
     if (isNew) {
@@ -91,35 +91,35 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kGapOverRoof = 0.03f, kHighestGate = 0.24f;  // fits under an awning
   constexpr float kInsideWallTiles = 0.02f;                    // what is too high disappears in the wall
   constexpr float kFoldsWithinTiles = 0.3f;
-  const Agent::GatePassage* way = root_->ShownBoard ? agent.CurrentGate() : nullptr;
-  const std::optional<float> away =
-      way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kGapOverRoof, kHighestGate))
-          : std::nullopt;
+  const Agent::GatePassage* passage = root_->ShownBoard ? agent.CurrentGate() : nullptr;
+  const std::optional<float> away = passage ? gates_.Open(*passage, dynamic_cast<const Car*>(&agent),
+                                                          std::min(mover.Height() + kGapOverRoof, kHighestGate))
+                                            : std::nullopt;
   if (agent.IsOutOfSight(agent.SecondsUnderWay())) return mover.Fold(0);  // the gate may open already
-  if (!way) return mover.HideBeyondGate({}, false);
+  if (!passage) return mover.HideBeyondGate({}, false);
   const Trip::Pose pose = agent.Sample();
-  if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFoldsWithinTiles);
-  mover.HideBeyondGate(
-      glm::dot(way->edge + way->inside * (*away + kInsideWallTiles) - pose.position, glm::normalize(pose.heading)),
-      way->enters);
+  if (!away) return mover.Fold(1 - glm::dot(pose.position - passage->edge, passage->inside) / kFoldsWithinTiles);
+  mover.HideBeyondGate(glm::dot(passage->edge + passage->inside * (*away + kInsideWallTiles) - pose.position,
+                                glm::normalize(pose.heading)),
+                       passage->enters);
 }
 
 // The camera follows until the player opens another screen.
-void CityLife::keepInSight(const glm::vec2& place) {
+void CityLife::keepInSight(const glm::vec2& position) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   const GameController* top = ToDoList::Instance().Controller();
-  const auto* look = dynamic_cast<const InspectScreen*>(top);
-  if (top && !VisitIsOn() && !(look && look->IsClosing())) return camera.StopFollowing();
-  camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
+  const auto* screen = dynamic_cast<const InspectScreen*>(top);
+  if (top && !VisitIsOn() && !(screen && screen->IsClosing())) return camera.StopFollowing();
+  camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(position) : position);
 }
 
 // Whether the agent stays outside, or inside, for a while.
 static bool staysThere(const Agent& agent, bool isOutside) {
   constexpr float kWhileSeconds = 2, kStepSeconds = 0.05f;
-  float ahead = 0;
-  while (ahead < kWhileSeconds && agent.IsOutOfSight(agent.SecondsUnderWay() + ahead) != isOutside)
-    ahead += kStepSeconds;
-  return ahead >= kWhileSeconds;
+  float secondsAhead = 0;
+  while (secondsAhead < kWhileSeconds && agent.IsOutOfSight(agent.SecondsUnderWay() + secondsAhead) != isOutside)
+    secondsAhead += kStepSeconds;
+  return secondsAhead >= kWhileSeconds;
 }
 
 // Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays
@@ -136,10 +136,10 @@ void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& vi
   }
   marked_.insert(&*agent);
   const engine::Ref<SceneObject> carrier(&view);
-  GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
-  pick.Owner = pick.Follow = carrier;
-  pick.FollowOffset = {0, kHeightOverHead, 0};
-  pick.isVisible = [carrier, who = std::weak_ptr(agent), wasOutside = false, isShown = false]() mutable {
+  GuitarPick& bubble = GuitarPick::Spawn("CitizenGuitarPick");
+  bubble.Owner = bubble.Follow = carrier;
+  bubble.FollowOffset = {0, kHeightOverHead, 0};
+  bubble.isVisible = [carrier, who = std::weak_ptr(agent), wasOutside = false, isShown = false]() mutable {
     const auto hero = who.lock();
     if (!hero || !carrier) return false;
     const bool isOutside = carrier->active() || !hero->IsOutOfSight(hero->SecondsUnderWay());
@@ -205,7 +205,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& view) {
 
 void CityLife::forget(const Agent& agent) {
   const auto [first, last] = deliveries_.equal_range(&agent);
-  for (auto at = first; at != last; ++at) engine::destroy(at->second);
+  for (auto it = first; it != last; ++it) engine::destroy(it->second);
   deliveries_.erase(first, last);
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
   const auto viewNode = views_.extract(&agent);
@@ -225,13 +225,13 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
     if (found == views_.end() || !found->second || !found->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
-    const glm::vec3 at =
+    const glm::vec3 centre =
         camera.worldToScreen(found->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
-    const float away = glm::distance(glm::vec2(at), point);
-    const auto isOnTopAt = [&](const glm::vec2& place) {
-      return !root_->ShownBoard || IsOnTop(camera.ray(place), *found->second, *root_->ShownBoard);
+    const float away = glm::distance(glm::vec2(centre), point);
+    const auto isOnTopAt = [&](const glm::vec2& position) {
+      return !root_->ShownBoard || IsOnTop(camera.ray(position), *found->second, *root_->ShownBoard);
     };
-    if (at.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(at)))
+    if (centre.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(centre)))
       nearestDistance = away, nearest = agent;
   }
   if (nearest) reactToTap(*nearest, *views_.at(&*nearest));
@@ -239,20 +239,21 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
 }
 
 void CityLife::Touch(const Agent& agent) {
-  const auto& all = root_->CitySim->Agents();
-  const auto touched = std::ranges::find(all, &agent, [](const CitySim::AgentPtr& one) { return one.get(); });
+  const auto& agents = root_->CitySim->Agents();
+  const auto touched = std::ranges::find(agents, &agent, [](const CitySim::AgentPtr& entry) { return entry.get(); });
   SceneObject* view = ViewOf(agent);
-  if (touched != all.end() && view) reactToTap(*CitySim::AgentPtr(*touched), *view);
+  if (touched != agents.end() && view) reactToTap(*CitySim::AgentPtr(*touched), *view);
 }
 
 // People do not stop for the player in front of a car or right before a door.
 static bool mayStop(const CitySim& sim, const Agent& agent) {
   constexpr float kSoonSeconds = 1, kStepSeconds = 0.1f, kClearTiles = 0.3f;
-  const glm::vec2 place = agent.Sample().position;
+  const glm::vec2 position = agent.Sample().position;
   const auto passesSoon = [&](const CitySim::AgentPtr& other) {
     if (other->Kind() != AgentKind::Car && other->Kind() != AgentKind::MovingTruck) return false;
-    for (float ahead = 0; ahead < kSoonSeconds; ahead += kStepSeconds)
-      if (glm::distance(other->PoseAt(other->SecondsUnderWay() + ahead).position, place) < kClearTiles) return true;
+    for (float secondsAhead = 0; secondsAhead < kSoonSeconds; secondsAhead += kStepSeconds)
+      if (glm::distance(other->PoseAt(other->SecondsUnderWay() + secondsAhead).position, position) < kClearTiles)
+        return true;
     return false;
   };
   return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), passesSoon);
@@ -278,16 +279,16 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
     view.start(FlashReact(&view, kFlashSeconds));
   }
   // Starts at the car's current position, as the car drives on and may disappear before the icons do.
-  DooberWorker::Winnings won;
+  DooberWorker::Winnings winnings;
   for (const auto& [item, amount] : result.collected) {
-    won.set(item->id, won.valueOr(item->id, 0) + amount);
+    winnings.set(item->id, winnings.valueOr(item->id, 0) + amount);
     const auto tell = [car = engine::Ref<SceneObject>(&view), key = EarnedTextKey(*root_, item->id), amount = amount] {
       if (car) ShowEarned(*car, key, amount);
     };
     BlipQueue::Of(view).AddBlip(*item, amount, tell);  // one after the other
   }
-  if (won.empty()) return;
-  std::make_shared<DooberWorker>(*root_, std::move(won))->OnlyFly([&](const std::string&) { return &view; });
+  if (winnings.empty()) return;
+  std::make_shared<DooberWorker>(*root_, std::move(winnings))->OnlyFly([&](const std::string&) { return &view; });
 }
 
 }  // namespace game

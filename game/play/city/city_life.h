@@ -29,7 +29,7 @@ class CityLife final : public engine::Component {
  private:
   uint64_t appearanceSeedOf(const Agent& agent) const;
   void forget(const Agent& agent);
-  void keepInSight(const glm::vec2& place);
+  void keepInSight(const glm::vec2& position);
   void updateOfferBubble(const std::shared_ptr<Agent>& agent, engine::SceneObject& view);
   void reactToTap(Agent& agent, engine::SceneObject& view);
   void showMoney(const Agent& agent, const engine::SceneObject& view);

@@ -25,9 +25,9 @@ using engine::SceneObject;
 namespace {
 
 void addMood(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
-  const GameboardView::Data* shown = city.Find(tile);  // uses the view's data, as the save is updated later
-  if (!shown || !shown->data || !IsBuilt(*shown->data) ||
-      !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
+  const GameboardView::Data* entry = city.Find(tile);  // uses the view's data, as the save is updated later
+  if (!entry || !entry->data || !IsBuilt(*entry->data) ||
+      !ProtoBuilding::Find(*root.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
     return;
   Mood::Furnish(building, root.HappinessSystem->GetHappiness(tile.index));
 }
@@ -42,12 +42,12 @@ void showHeart(SceneObject& building, bool more) {
   blip.rename("HeartBlip");
 }
 
-void showEffect(const ShownBoard& board, const char* effect, const glm::vec3& place,
+void showEffect(const ShownBoard& board, const char* effect, const glm::vec3& position,
                 const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
   SceneObject& instance = engine::copy(*original, &board.root);
-  instance.transform().setLocalPosition(place);
+  instance.transform().setLocalPosition(position);
   instance.transform().setLocalScale(size);
 }
 

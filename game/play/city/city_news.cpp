@@ -72,19 +72,21 @@ void showName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
 void showNewScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   constexpr glm::vec2 kOverlapDistance{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
-  static glm::vec3 lastPlace;
+  static glm::vec3 lastPosition;
   SceneObject& anchor = anchorOver(board, building);
-  const glm::vec3 place = anchor.transform().position();
+  const glm::vec3 position = anchor.transform().position();
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
-  const glm::vec2 apart =
-      camera ? glm::abs(glm::vec2(camera->worldToViewport(place) - camera->worldToViewport(lastPlace))) : glm::vec2(1);
-  const bool joins = last && last->object().active() && apart.x < kOverlapDistance.x && apart.y < kOverlapDistance.y;
+  const glm::vec2 distance =
+      camera ? glm::abs(glm::vec2(camera->worldToViewport(position) - camera->worldToViewport(lastPosition)))
+             : glm::vec2(1);
+  const bool joins =
+      last && last->object().active() && distance.x < kOverlapDistance.x && distance.y < kOverlapDistance.y;
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
   words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
   if (joins) ShrinkAway(Ref<SceneObject>(last->object().parent()));
-  if (joins && lastPlace.y > place.y) anchor.transform().setPosition(lastPlace);  // above the higher roof
+  if (joins && lastPosition.y > position.y) anchor.transform().setPosition(lastPosition);  // above the higher roof
   last = Ref<FlyoffTextSimple>(&words);
-  lastPlace = anchor.transform().position();
+  lastPosition = anchor.transform().position();
 }
 
 // Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
@@ -141,8 +143,8 @@ class LandAnnouncer {
   void announceNewLand() { update(true); }
   void noteReadyLand() { update(false); }  // without announcing it
   void resetForOtherSave() {
-    for (engine::RoutineRef& old : std::exchange(announcing_, {})) old.stop();
-    announced_.clear();
+    for (engine::RoutineRef& old : std::exchange(announcements_, {})) old.stop();
+    announcedAreas_.clear();
     noteReadyLand();
   }
 
@@ -151,10 +153,10 @@ class LandAnnouncer {
     const GameboardModel& board = *root_.GameboardModel;
     if (board.IsVisiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-      if (board.CityScore.Value() < area->UnlockAmount || !announced_.insert(area->SubdivisionId).second) continue;
+      if (board.CityScore.Value() < area->UnlockAmount || !announcedAreas_.insert(area->SubdivisionId).second) continue;
       if (!announces && area->SubdivisionId != kUnansweredLand.Value()) continue;
       const auto sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
-      announcing_.push_back(board_.root.start(announce(root_, area->SubdivisionId, sign)));
+      announcements_.push_back(board_.root.start(announce(root_, area->SubdivisionId, sign)));
     }
   }
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
@@ -209,8 +211,8 @@ class LandAnnouncer {
 
   ModelRoot& root_;
   const ShownBoard& board_;
-  std::vector<engine::RoutineRef> announcing_;
-  std::set<std::string> announced_;
+  std::vector<engine::RoutineRef> announcements_;
+  std::set<std::string> announcedAreas_;
 };
 
 // A bubble over the first car that is worth a tap.

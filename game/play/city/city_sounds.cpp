@@ -11,12 +11,12 @@ namespace game {
 
 base::Subscriptions PlayCitySounds(const CitySystems& city) {
   const auto play = [](const char* id) { return engine::safely([id](const auto&...) { RaiseAudio(id); }); };
-  base::Subscriptions playing;
-  playing += city.GameboardModel->OnGameboardInitialized.on(play("MainTheme"));
-  playing += city.GameboardModel->MilestoneReached.on(play("PopulationMilestoneReady"));
-  playing += city.BuildModeModel->Upgraded.on(play("ParkLevelUp"));
-  playing += city.CitySim->Walkers.Burst.on(play("PopulationBurst"));
-  return playing;
+  base::Subscriptions subscriptions;
+  subscriptions += city.GameboardModel->OnGameboardInitialized.on(play("MainTheme"));
+  subscriptions += city.GameboardModel->MilestoneReached.on(play("PopulationMilestoneReady"));
+  subscriptions += city.BuildModeModel->Upgraded.on(play("ParkLevelUp"));
+  subscriptions += city.CitySim->Walkers.Burst.on(play("PopulationBurst"));
+  return subscriptions;
 }
 
 }  // namespace game

@@ -27,7 +27,7 @@ glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) 
 void Gates::Attach(const ModelRoot& root, engine::SceneObject& parent) { root_ = &root, parent_ = &parent; }
 
 Gates::Key Gates::keyOf(const Side& side) {
-  const auto inHalves = [](float place) { return static_cast<int32_t>(std::lround(place * 2)); };
+  const auto inHalves = [](float coordinate) { return static_cast<int32_t>(std::lround(coordinate * 2)); };
   return {inHalves(side.edge.x), inHalves(side.edge.y), inHalves(side.inside.x), inHalves(side.inside.y)};
 }
 
@@ -62,11 +62,11 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
 void Gates::measure(const Side& side, Wall& wall) const {
   constexpr float kDeepestRelief = 0.1f, kGapBeforeWall = 0.005f;
   constexpr float kHalfPersonWidth = 0.045f, kHalfCarWidth = 0.09f;
-  const glm::vec2 aside(side.inside.y, -side.inside.x);
+  const glm::vec2 alongWall(side.inside.y, -side.inside.x);
   const auto within = [&](std::initializer_list<float> sides, float& first, float& last) {
     for (const float height : {0.09f, 0.16f}) {
       for (const float away : sides) {
-        const glm::vec2 from = side.edge + aside * away;
+        const glm::vec2 from = side.edge + alongWall * away;
         const glm::vec3 start = parent_->transform().toWorld({from.x, height, from.y}),
                         ahead = parent_->transform().vectorToWorld({side.inside.x, 0, side.inside.y});
         const float face = DistanceToFaces({start, ahead}, *wall.building).value_or(1);
@@ -81,8 +81,8 @@ void Gates::measure(const Side& side, Wall& wall) const {
   if (wall.forPeople) wall.forCars = within({-kHalfCarWidth, kHalfCarWidth}, first, last);
 }
 
-std::optional<float> Gates::Open(const Agent::GatePassage& way, bool drives, float height) {
-  const Side side{way.edge, way.inside};
+std::optional<float> Gates::Open(const Agent::GatePassage& passage, bool drives, float height) {
+  const Side side{passage.edge, passage.inside};
   const Wall& wall = wallAt(side);
   const std::optional<float> wallDistance = drives ? wall.forCars : wall.forPeople;
   if (!wallDistance) return std::nullopt;
@@ -92,9 +92,9 @@ std::optional<float> Gates::Open(const Agent::GatePassage& way, bool drives, flo
   const auto original = gate.model ? nullptr : engine::load<engine::SceneObject>("city/gate");
   if (!original) return wallDistance;
   engine::SceneObject& instance = engine::copy(*original, parent_);
-  const glm::vec2 place = way.edge + way.inside * *wallDistance;
-  instance.transform().setLocalPosition({place.x, 0.02f, place.y});
-  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(way.inside.x, way.inside.y)), 0});
+  const glm::vec2 position = passage.edge + passage.inside * *wallDistance;
+  instance.transform().setLocalPosition({position.x, 0.02f, position.y});
+  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(passage.inside.x, passage.inside.y)), 0});
   gate.model = engine::Ref<engine::SceneObject>(&instance);
   return wallDistance;
 }

@@ -19,7 +19,7 @@ class Gates {
   bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
   // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call
   // it in each frame in which an agent needs the gate.
-  std::optional<float> Open(const Agent::GatePassage& way, bool drives, float height);
+  std::optional<float> Open(const Agent::GatePassage& passage, bool drives, float height);
   void Update();  // call after all agents: moves the gates, and removes the closed ones
 
  private:

@@ -53,15 +53,15 @@ static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& c
   if (!tiles) return;
   for (const auto& [index, tile] : *tiles) {
     if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
-    const TileCoordinates at(index);
-    low = glm::min(low, glm::vec2(at.x, at.y));
-    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
+    const TileCoordinates coordinates(index);
+    low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));
+    high = glm::max(high, glm::vec2(coordinates.x + 1, coordinates.y + 1));
   }
   for (const ProtoSubdivision* area : root.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!area->SignCoordinate || root.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
-    const TileCoordinates at = area->SignCoordinate->ToTileCoordinates();
-    low = glm::min(low, glm::vec2(at.x, at.y));
-    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
+    const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
+    low = glm::min(low, glm::vec2(tile.x, tile.y));
+    high = glm::max(high, glm::vec2(tile.x + 1, tile.y + 1));
   }
   if (low.x > high.x || low.y > high.y) return;
   camera.Min = low;
@@ -72,14 +72,14 @@ static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& c
 static glm::vec3 pointBehind(const ProtoSubdivision& area, const glm::vec3& sign) {
   const auto& camera = UIContext::Instance().CityCamera;
   if (!camera) return sign;
-  const glm::vec3 way = sign - camera->transform().position();
-  const glm::vec3 ahead = glm::normalize(glm::vec3(way.x, 0, way.z));
+  const glm::vec3 toSign = sign - camera->transform().position();
+  const glm::vec3 forward = glm::normalize(glm::vec3(toSign.x, 0, toSign.z));
   float farthest = 0;
   for (const ProtoTileCoordinate& tile : area.Tiles) {
     const glm::vec3 middle(static_cast<float>(tile.X) + 0.5f, 0, static_cast<float>(tile.Z) + 0.5f);
-    farthest = std::max(farthest, glm::dot(middle - sign, ahead));
+    farthest = std::max(farthest, glm::dot(middle - sign, forward));
   }
-  return sign + farthest * ahead;
+  return sign + farthest * forward;
 }
 
 // Moves the camera close enough to see the land unfold and to read its name.
@@ -135,9 +135,9 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
 }
 
 // Houses do not fold down for an agent that is about to vanish.
-static bool staysInSight(const Agent& somebody) {
+static bool staysInSight(const Agent& agent) {
   constexpr float kMinTripSeconds = 1;
-  return !somebody.IsInside() && somebody.PlannedTrip().Seconds() - somebody.SecondsUnderWay() > kMinTripSeconds;
+  return !agent.IsInside() && agent.PlannedTrip().Seconds() - agent.SecondsUnderWay() > kMinTripSeconds;
 }
 
 // Where a newly won building in the player's hand would be placed.
@@ -147,10 +147,10 @@ static std::optional<ViewClearer::Watch> placeOfHeldBuilding() {
   if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
   const HeldBuilding& held = hand->Held();
   const glm::vec2 size(held.Width(), held.Depth());
-  ViewClearer::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
+  ViewClearer::Watch watch{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
-    place.occupies.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
-  return place;
+    watch.occupies.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
+  return watch;
 }
 
 // The park or landmark that the player has built for a quest, while the quest shows it; else null.
@@ -169,15 +169,13 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
   constexpr float kHalfPersonWidth = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
-    const auto somebody = looked->Value();
+    const auto agent = looked->Value();
     const bool isAsked = looked == &input.inspectCitizen;  // citizens stay outdoors
-    if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
+    if (agent && !isAsked && !staysInSight(*agent)) return std::nullopt;
     const float halfWidth = isAsked ? kHalfPersonWidth : 0;
-    if (somebody)
-      return ViewClearer::Watch{.place = somebody->Sample().position,
-                                .halfWidth = halfWidth,
-                                .staysOutdoors = isAsked,
-                                .foldsTrees = isAsked};
+    if (agent)
+      return ViewClearer::Watch{
+          .place = agent->Sample().position, .halfWidth = halfWidth, .staysOutdoors = isAsked, .foldsTrees = isAsked};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* house =
@@ -185,34 +183,34 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
           ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
           : nullptr;
   if (house) {
-    const glm::vec3 place = house->transform().position();
+    const glm::vec3 position = house->transform().position();
     return ViewClearer::Watch{
-        .place = {place.x, place.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
+        .place = {position.x, position.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const QuestStory* story = QuestStory::Instance();
-    const auto isGoing = [&](const CitySim::AgentPtr& one) {
-      return story && story->ViewOfAgent && story->ViewOfAgent(*one) == followed.get() && !staysInSight(*one);
+    const auto isGoing = [&](const CitySim::AgentPtr& agent) {
+      return story && story->ViewOfAgent && story->ViewOfAgent(*agent) == followed.get() && !staysInSight(*agent);
     };
     if (std::ranges::any_of(root.CitySim->Agents(), isGoing)) return std::nullopt;
-    const glm::vec3 place = followed->transform().position();
-    return ViewClearer::Watch{{place.x, place.z}};
+    const glm::vec3 position = followed->transform().position();
+    return ViewClearer::Watch{{position.x, position.z}};
   }
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
   constexpr double kSeenSeconds = 3;
   constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
-  const glm::vec2 place = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
-  if (newest && glm::distance(place, camera) < kNearTiles) {
+  const glm::vec2 position = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
+  if (newest && glm::distance(position, camera) < kNearTiles) {
     const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
     // A street is seen between its houses.
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
-    const ProtoBuilding* shown = shownByQuest(root, ground);
-    if (shown && shown->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
-      return ViewClearer::Watch{.place = place, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
-    if (shown && !shown->Park) return ViewClearer::Watch{place, halfWidth, kDoorHeight};
+    const ProtoBuilding* building = shownByQuest(root, ground);
+    if (building && building->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
+      return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
+    if (building && !building->Park) return ViewClearer::Watch{position, halfWidth, kDoorHeight};
     if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
-      return ViewClearer::Watch{place, halfWidth, kRoofHeight};
+      return ViewClearer::Watch{position, halfWidth, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
@@ -308,8 +306,8 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
 void PlayerCity::holdCamera(GameboardCameraController& camera) {
   ModelRoot& root = *root_;
   using enum LocatorType;  // one camera also draws plans and held buildings
-  for (const LocatorType one : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
-    root.UIContext->Add(one, camera.object());
+  for (const LocatorType locator : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
+    root.UIContext->Add(locator, camera.object());
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto limitCamera = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
@@ -351,9 +349,9 @@ void PlayerCity::connectQuests(CityLife& life) {
     if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {
       root->City->CritterSystem->SpawnHotAirBalloon(true);
       const auto& animals = root->UIContext->CritterRoot;
-      const auto* all = animals ? animals->get<GameboardViewCritters>() : nullptr;
-      const Critter* shown = all ? all->ActiveBalloon() : nullptr;
-      if (auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr)
+      const auto* critters = animals ? animals->get<GameboardViewCritters>() : nullptr;
+      const Critter* critter = critters ? critters->ActiveBalloon() : nullptr;
+      if (auto* balloon = critter ? critter->object().get<HotAirBalloon>() : nullptr)
         return root->ShownBoard->root.start(presentBalloon(*root, balloon));
     }
     const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(gift.subdivisionId));

@@ -52,20 +52,20 @@ void SubdivisionSign::onLateUpdate() {
     fullScale_ = now;                                                              // something else has scaled it
   constexpr float kSeconds = 0.15f;                                                // to shrink or to come back
   constexpr float kHalfPlateWidth = 0.59f, kPlateBottom = 0.6f, kPlateTop = 1.1f;  // the plate faces the camera
-  const glm::vec3 aside = context.CityCamera->transform().right() * kHalfPlateWidth * fullScale_;
+  const glm::vec3 halfWidth = context.CityCamera->transform().right() * kHalfPlateWidth * fullScale_;
   const auto cornerOnScreen = [&](float height, float side) {
-    const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * fullScale_, 0);
-    const glm::vec3 screen = context.CityCamera->worldToScreen(place);
+    const glm::vec3 corner = transform().position() + halfWidth * side + glm::vec3(0, height * fullScale_, 0);
+    const glm::vec3 screen = context.CityCamera->worldToScreen(corner);
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
   const engine::Box plate{cornerOnScreen(kPlateBottom, -1), cornerOnScreen(kPlateTop, 1)};
   constexpr float kMinFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
   const bool hasRoom = FreeRoom::ShareFor(plate) > kMinFreeShare && overCity_.IsFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
-  const auto passed = static_cast<float>(engine::frameTime().delta);
-  freeSeconds_ = hasRoom ? freeSeconds_ + passed : 0;
+  const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
+  freeSeconds_ = hasRoom ? freeSeconds_ + frameSeconds : 0;
   const bool isShown = shownShare_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
-  shownShare_ = std::clamp(shownShare_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
+  shownShare_ = std::clamp(shownShare_ + (isShown ? frameSeconds : -frameSeconds) / kSeconds, 0.0f, 1.0f);
   if (shownShare_ > 0) overCity_.Take(OverCity::Sign, plate);
   constexpr float kMinShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
   shownScale_ = fullScale_ * std::max(shownShare_, kMinShare);

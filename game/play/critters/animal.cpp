@@ -71,8 +71,8 @@ void Animal::greet() {
   // It may be in the air, in the middle of a hop.
   QTween::Instance().MoveToY(object(), {0, State().Start.y, 0}, kLandingSeconds, Ease::EaseInQuad);
   const engine::Camera* camera = engine::Camera::main();
-  const glm::vec3 way = camera ? camera->transform().position() - transform().position() : glm::vec3(0);
-  LookAlong(transform(), {way.x, 0, way.z});
+  const glm::vec3 toCamera = camera ? camera->transform().position() - transform().position() : glm::vec3(0);
+  LookAlong(transform(), {toCamera.x, 0, toCamera.z});
   Leap(kHighHopHeight);
 }
 

@@ -53,9 +53,9 @@ class Exit : public ICritterAction {
  protected:
   // From here on, Target is a direction.
   static void leave(CritterState& state, engine::Transform& transform) {
-    const glm::vec3 way = state.Target - state.Start;
-    const float length = glm::length(way);
-    state.Target = length > 0 ? way / length : glm::vec3(1, 0, 0);
+    const glm::vec3 toTarget = state.Target - state.Start;
+    const float length = glm::length(toTarget);
+    state.Target = length > 0 ? toTarget / length : glm::vec3(1, 0, 0);
     state.Start = transform.position();
     state.Elapsed = 0;
     state.Duration = 60;
@@ -81,8 +81,8 @@ class BalloonExitEscapeAction final : public Exit {
   static const BalloonExitEscapeAction Default;
   bool IsComplete(const CritterState& state) const override { return state.EarlyOut; }
   void OnInit(CritterState& state, engine::Transform& transform) const override {
-    const glm::vec3 way = state.Target - transform.position();
-    if (glm::length(way) > 0) transform.setRotation(engine::lookRotation(way));
+    const glm::vec3 toTarget = state.Target - transform.position();
+    if (glm::length(toTarget) > 0) transform.setRotation(engine::lookRotation(toTarget));
     leave(state, transform);
     state.EarlyOut = false;
   }
@@ -138,10 +138,11 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
         if (!part.mesh()) return;
         const engine::Bounds& bounds = part.mesh()->bounds();
         for (int corner = 0; corner < 8; ++corner) {
-          const glm::vec3 at = glm::mix(bounds.low, bounds.high, glm::vec3(corner & 1, corner >> 1 & 1, corner >> 2));
-          const glm::vec3 away = part.transform().toWorld(at) - hangs.position();
-          const glm::vec2 seen = glm::vec2(PositionOnInterface(hangs.object(), away)) - from;
-          box = {glm::min(box.low, seen), glm::max(box.high, seen)};
+          const glm::vec3 cornerPosition =
+              glm::mix(bounds.low, bounds.high, glm::vec3(corner & 1, corner >> 1 & 1, corner >> 2));
+          const glm::vec3 away = part.transform().toWorld(cornerPosition) - hangs.position();
+          const glm::vec2 point = glm::vec2(PositionOnInterface(hangs.object(), away)) - from;
+          box = {glm::min(box.low, point), glm::max(box.high, point)};
         }
       },
       engine::Search::Active);
@@ -150,8 +151,8 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
 
 static const HotAirBalloon* activeBalloon(const ModelRoot& root) {
   const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
-  const Critter* shown = view ? view->ActiveBalloon() : nullptr;
-  return shown ? shown->object().get<HotAirBalloon>() : nullptr;
+  const Critter* critter = view ? view->ActiveBalloon() : nullptr;
+  return critter ? critter->object().get<HotAirBalloon>() : nullptr;
 }
 
 bool HotAirBalloon::IsShowingReward(const ModelRoot& root) {
@@ -164,24 +165,24 @@ bool HotAirBalloon::IsWaitingForTap(const ModelRoot& root) {
   const HotAirBalloon* balloon = activeBalloon(root);
   const auto& camera = root.UIContext->CityCamera;
   if (!balloon || balloon->HasLeft || !camera) return false;
-  const glm::vec3 seen = camera->worldToViewport(balloon->transform().position());
-  return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+  const glm::vec3 point = camera->worldToViewport(balloon->transform().position());
+  return point.z > 0 && point.x > 0 && point.x < 1 && point.y > 0 && point.y < 1;
 }
 
-glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& place, float seconds) {
+glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& position, float seconds) {
   constexpr float kAsideRate = 3;  // share of the way per second
   const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
-  if (!context || !context->CityCamera || !context->UICamera || !Balloon) return place;
+  if (!context || !context->CityCamera || !context->UICamera || !Balloon) return position;
   const engine::Camera& camera = *context->CityCamera;
-  const glm::vec3 seen = camera.worldToScreen(place), part = camera.worldToViewport(place);
+  const glm::vec3 point = camera.worldToScreen(position), part = camera.worldToViewport(position);
   const bool onScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
-  const glm::vec2 at(context->UICamera->screenToWorld({glm::vec2(seen), 0}));
+  const glm::vec2 interfacePosition(context->UICamera->screenToWorld({glm::vec2(point), 0}));
   const engine::Box box = outline(*Balloon, transform());
-  const glm::vec2 middle = at + box.centre();
+  const glm::vec2 middle = interfacePosition + box.centre();
   const glm::vec2 wished = onScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   offset_ = glm::mix(offset_, wished, 1 - std::exp(-kAsideRate * seconds));
-  const glm::vec3 moved = context->UICamera->worldToScreen({at + offset_, 0});
-  return camera.screenToWorld({glm::vec2(moved), seen.z});
+  const glm::vec3 moved = context->UICamera->worldToScreen({interfacePosition + offset_, 0});
+  return camera.screenToWorld({glm::vec2(moved), point.z});
 }
 
 void HotAirBalloon::onStarted() {
@@ -226,9 +227,9 @@ int32_t HotAirBalloon::GetGoldForTap(int32_t tap) const {
 void HotAirBalloon::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (!canTap_ || (!hasPopped_ && numTapped_ >= kind.NumTaps)) return;
-  const auto heard = static_cast<size_t>(numTapped_);
+  const auto soundIndex = static_cast<size_t>(numTapped_);
   if (!hasPopped_) {
-    if (heard < kind.TapSfx.size() && !kind.TapSfx[heard].empty()) RaiseAudio(kind.TapSfx[heard]);
+    if (soundIndex < kind.TapSfx.size() && !kind.TapSfx[soundIndex].empty()) RaiseAudio(kind.TapSfx[soundIndex]);
   } else if (!gliderTapSfx.empty()) {
     RaiseAudio({.id = gliderTapSfx, .freqMult = ShiftAudioPitch(numTapped_ - kind.NumTaps)});
   }
@@ -281,11 +282,11 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
   };
   self->start(FlashReact(self->Balloon, flash, kFlashOpacity));
   for (float elapsed = 0; elapsed < flash + swings;) {
-    const float given = flash > 0 ? std::min(elapsed / flash, 1.0f) : 1;
+    const float flashShare = flash > 0 ? std::min(elapsed / flash, 1.0f) : 1;
     const float swung = swings > 0 ? std::max(elapsed - flash, 0.0f) / swings : 1;
-    self->transform().setLocalScale(glm::vec3(kLargestSize + (1 - kLargestSize) * given));
+    self->transform().setLocalScale(glm::vec3(kLargestSize + (1 - kLargestSize) * flashShare));
     lean(kSwingDegrees * std::sin(swung * 4 * std::numbers::pi_v<float>) * (1 - swung / 2));
-    if (given >= 1) self->canTap_ = true;
+    if (flashShare >= 1) self->canTap_ = true;
     co_yield engine::NextFrame{};
     if (!self) co_return;
     elapsed += static_cast<float>(engine::frameTime().delta);
@@ -340,10 +341,11 @@ engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   self->canTap_ = true;
 }
 
-glm::vec2 FocusPointFor(const glm::vec3& place) {
+glm::vec2 FocusPointFor(const glm::vec3& position) {
   const auto& camera = UIContext::Instance().CityCamera;
-  const glm::vec3 ahead = camera ? camera->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
-  const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
+  const glm::vec3 direction =
+      camera ? camera->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
+  const glm::vec3 ground = position - direction * (position.y / std::min(direction.y, -0.1f));
   return {ground.x, ground.z};
 }
 
@@ -353,18 +355,18 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
   state.Duration = 0;
   if (!state.System) return;
   const CityDimensions& city = state.System->Land();
-  const auto edge = [](int32_t value, float more) { return static_cast<float>(value) + more; };
-  const glm::vec3& at = state.Start;
-  if (at.x < edge(city.MinX, -0.1f) || at.x > edge(city.MaxX, 0.1f)) {
-    state.Target.x = -at.x;
-  } else if (at.z < edge(city.MinZ, -0.1f) || at.z > edge(city.MaxZ, 0.1f)) {
-    state.Target.z = -at.z;
+  const auto edge = [](int32_t value, float margin) { return static_cast<float>(value) + margin; };
+  const glm::vec3& start = state.Start;
+  if (start.x < edge(city.MinX, -0.1f) || start.x > edge(city.MaxX, 0.1f)) {
+    state.Target.x = -start.x;
+  } else if (start.z < edge(city.MinZ, -0.1f) || start.z > edge(city.MaxZ, 0.1f)) {
+    state.Target.z = -start.z;
   } else {
     state.Target.x = edge(city.MaxX, 5);
   }
   const bool outside = state.Target.x != edge(city.MaxX, 5);
-  state.Duration = outside ? glm::length(state.Target - at) / speed : 0;
-  transform.setRotation(engine::lookRotation(state.Target - at));
+  state.Duration = outside ? glm::length(state.Target - start) / speed : 0;
+  transform.setRotation(engine::lookRotation(state.Target - start));
   state.StateFloat = transform.localEuler().y;
 }
 

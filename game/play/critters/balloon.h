@@ -31,7 +31,7 @@ class HotAirBalloon final : public Critter {
   // Whether one has just been popped, and the player sees what it brought.
   static bool IsShowingReward(const ModelRoot& root);
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
-  glm::vec3 KeepInView(const glm::vec3& place, float seconds);
+  glm::vec3 KeepInView(const glm::vec3& position, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;
 
  private:
@@ -51,7 +51,7 @@ class HotAirBalloon final : public Critter {
 };
 
 // A camera that looks at this point of the ground has the flying object in the middle of the screen.
-glm::vec2 FocusPointFor(const glm::vec3& place);
+glm::vec2 FocusPointFor(const glm::vec3& position);
 
 // Straight across the city, bobbing; it holds still while the player builds.
 class BalloonAction final : public CritterAction {

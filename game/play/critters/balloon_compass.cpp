@@ -23,14 +23,14 @@ void BalloonCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!target_ || target_->HasPopped() || target_->HasLeft || !context.CityCamera || !context.UICamera)
     return show(false);
-  const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
+  const glm::vec3 point = context.CityCamera->worldToViewport(target_->transform().position());
   constexpr float kHalfBalloonShare = 0.05f;  // of the screen: part of it is still visible at the edge
   const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
-  const bool inSight = seen.z > 0 && within(seen.x) && within(seen.y);
+  const bool inSight = point.z > 0 && within(point.x) && within(point.y);
   // Only while no dialog is open and no important text is on the screen.
   const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::IsAnyToBeRead();
   show(points &&
-       PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, overCity_));
+       PlaceAtEdge(object(), *context.UICamera, glm::vec2(point), distanceFromEdgeOfScreen, arrowPivot, overCity_));
 }
 
 void BalloonCompassViewModel::OnClick() {

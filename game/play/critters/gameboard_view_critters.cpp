@@ -41,8 +41,8 @@ constexpr int32_t kMinBetweenBalloonsSeconds = 150, kMaxBetweenBalloonsSeconds =
 constexpr float kBalloonHeight = 2.5f;
 constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
-TileCoordinates tileBelow(const glm::vec3& place) {
-  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
+TileCoordinates tileBelow(const glm::vec3& position) {
+  return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
 }
 
 int32_t randomBalloonDelay() { return base::random().between(kMinBetweenBalloonsSeconds, kMaxBetweenBalloonsSeconds); }
@@ -145,11 +145,11 @@ void GameboardViewCritters::SpawnParkCritter(const ProtoCritter& critter, TileCo
 
 void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, TileCoordinates tile,
                                                bool usePresetColors) {
-  HotAirBalloon* made = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
-  if (!made) return;
-  made->UsePresetColors = usePresetColors;
-  made->Init(balloon, root_->City->CritterSystem.get());
-  balloons_.emplace(balloons_.begin(), made);
+  HotAirBalloon* newBalloon = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
+  if (!newBalloon) return;
+  newBalloon->UsePresetColors = usePresetColors;
+  newBalloon->Init(balloon, root_->City->CritterSystem.get());
+  balloons_.emplace(balloons_.begin(), newBalloon);
 }
 
 void GameboardViewCritters::showCompass(Critter& balloon) {
@@ -171,9 +171,9 @@ void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
   if (!data) return animal.SetParkDetails(0, nullptr);
   const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or(""));
   GameboardRandom random = root_->GameboardModel->GetRNG(*data);
-  const auto look = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
+  const auto prefab = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {
-    if (look && spot.Building == look->name()) return animal.SetParkDetails(data->Rotation & 3, spot.Offset.get());
+    if (prefab && spot.Building == prefab->name()) return animal.SetParkDetails(data->Rotation & 3, spot.Offset.get());
   }
   animal.SetParkDetails(0, nullptr);
 }
@@ -187,8 +187,8 @@ void GameboardViewCritters::OnParkTileChanged(TileCoordinates tile) {
 void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
   std::erase_if(wildAnimals_, [&](const engine::Ref<Animal>& animal) {
     if (!animal) return true;
-    const TileCoordinates at = tileBelow(animal->transform().position());
-    if ((at.x != tile.x && at.y != tile.y) || animal->IsBoundForPark()) return false;
+    const TileCoordinates animalTile = tileBelow(animal->transform().position());
+    if ((animalTile.x != tile.x && animalTile.y != tile.y) || animal->IsBoundForPark()) return false;
     engine::destroy(animal->object());
     return true;
   });
@@ -259,8 +259,8 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   if (fitting.empty()) fitting = wildAnimals_;
   const auto chosen = fitting[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(fitting.size())))];
   chosen->State().StaysInland = isInland(chosen);
-  GuitarPick& pick = GuitarPick::Spawn("EmptyParkGuitarPick");
-  pick.Owner = pick.Follow = engine::Ref<SceneObject>(&chosen->object());
+  GuitarPick& bubble = GuitarPick::Spawn("EmptyParkGuitarPick");
+  bubble.Owner = bubble.Follow = engine::Ref<SceneObject>(&chosen->object());
   markedAnimal_ = engine::Ref<Critter>(chosen.get());
   chosen->object().getOrAdd<TapTarget>().Tapped = [animal = chosen] {
     if (animal) animal->OnPointerClicked();
@@ -296,7 +296,7 @@ void GameboardViewCritters::claim(Critter& critter) {
     markedAnimal_ = nullptr;
   }
   start(celebrate(tile, kind));
-  std::erase_if(wildAnimals_, [&](const auto& one) { return one.get() == &critter; });
+  std::erase_if(wildAnimals_, [&](const auto& entry) { return entry.get() == &critter; });
   const auto resident = parkAnimals_.find(tile.index);
   const bool occupied = resident != parkAnimals_.end() && resident->second;
   if (animal && !occupied) {
@@ -338,15 +338,15 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
 }
 
 void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
-  const auto animalAt = [&](const std::optional<TileCoordinates>& at) -> Animal* {
-    const auto found = at ? parkAnimals_.find(at->index) : parkAnimals_.end();
+  const auto animalAt = [&](const std::optional<TileCoordinates>& coordinates) -> Animal* {
+    const auto found = coordinates ? parkAnimals_.find(coordinates->index) : parkAnimals_.end();
     return found == parkAnimals_.end() ? nullptr : found->second.get();
   };
-  if (tile != inspected_) {
-    if (Animal* before = animalAt(inspected_)) before->StopInspect();
+  if (tile != inspectedTile_) {
+    if (Animal* before = animalAt(inspectedTile_)) before->StopInspect();
   }
   if (Animal* now = animalAt(tile)) now->StartInspect();
-  inspected_ = tile;
+  inspectedTile_ = tile;
 }
 
 bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
@@ -355,7 +355,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
   const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
   float nearestDistance = 1;
-  const auto look = [&](Critter* critter, float height, float finger) {
+  const auto consider = [&](Critter* critter, float height, float finger) {
     if (!critter || !critter->object().active()) return;
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
@@ -363,8 +363,8 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *board_, models))
       nearestDistance = away, nearest = critter;
   };
-  for (const auto& animal : wildAnimals_) look(animal.get(), 0.08f, kAnimalTouchRadius);
-  for (const auto& balloon : balloons_) look(balloon.get(), 0.4f, kBalloonTouchRadius);
+  for (const auto& animal : wildAnimals_) consider(animal.get(), 0.08f, kAnimalTouchRadius);
+  for (const auto& balloon : balloons_) consider(balloon.get(), 0.4f, kBalloonTouchRadius);
   if (nearest) nearest->OnPointerClicked();
   return nearest != nullptr;
 }

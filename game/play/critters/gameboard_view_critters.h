@@ -74,7 +74,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
   engine::Ref<Critter> markedAnimal_;                     // marked to show that a park is empty
   float atEdgeSeconds_ = 0;                               // how long no animal could be marked
-  std::optional<TileCoordinates> inspected_;
+  std::optional<TileCoordinates> inspectedTile_;
   float nextAnimalSeconds_ = 0, nextBalloonSeconds_ = 0;
 };
 

@@ -24,11 +24,11 @@ void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform)
   state.Start = transform.position();
   state.Target = {std::floor(state.Start.x) + 0.5f, 0, std::floor(state.Start.z) + 0.5f};
   if (state.ParkOffsets) state.Target += state.ParkOffsets->GetInspectOffset(state.CanFly(), state.ParkRotation);
-  const glm::vec3 way = state.Target - state.Start;
-  const float flat = std::hypot(way.x, way.z);
+  const glm::vec3 toTarget = state.Target - state.Start;
+  const float flat = std::hypot(toTarget.x, toTarget.z);
   state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // it hops even if it is there already
-  state.StateFloat = (way.y - 0.5f * kFallAcceleration * state.Duration * state.Duration) / state.Duration;
-  LookAlong(transform, way);
+  state.StateFloat = (toTarget.y - 0.5f * kFallAcceleration * state.Duration * state.Duration) / state.Duration;
+  LookAlong(transform, toTarget);
 }
 
 void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
@@ -50,9 +50,9 @@ void InspectAction::OnInit(CritterState& state, engine::Transform&) const {
 void InspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float) const {
   const auto& camera = UIContext::Instance().CityCamera;
   if (!camera) return;
-  const glm::vec3 way = camera->transform().position() - transform.position();
-  if (glm::dot(way, way) < 1e-12f) return;
-  state.Rotation = engine::lookRotation(way);
+  const glm::vec3 toCamera = camera->transform().position() - transform.position();
+  if (glm::dot(toCamera, toCamera) < 1e-12f) return;
+  state.Rotation = engine::lookRotation(toCamera);
   transform.setRotation(glm::slerp(transform.rotation(), state.Rotation, kTurnPerFrame * RotationSpeedMultiplier));
 }
 

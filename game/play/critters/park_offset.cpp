@@ -12,7 +12,9 @@ namespace game {
 namespace {
 constexpr int kOffsetTries = 4;
 float randomOffset() { return base::random().between(-0.5f, 0.4999f); }
-glm::vec3 middleOfTile(const glm::vec3& place) { return {std::floor(place.x) + 0.5f, 0, std::floor(place.z) + 0.5f}; }
+glm::vec3 middleOfTile(const glm::vec3& position) {
+  return {std::floor(position.x) + 0.5f, 0, std::floor(position.z) + 0.5f};
+}
 }  // namespace
 
 glm::vec3 ParkOffset::RotatePoint(const glm::vec3& point, int32_t rotation) {
@@ -41,17 +43,17 @@ glm::vec3 ParkOffset::GetInspectOffset(bool canFly, int32_t rotation) const {
 
 bool ParkOffset::occupied(const glm::vec3& point, int32_t rotation) const {
   return std::any_of(Colliders.begin(), Colliders.end(),
-                     [&](const auto& one) { return one.Contains(point, rotation); });
+                     [&](const auto& collider) { return collider.Contains(point, rotation); });
 }
 
 // Whether the infinite line through both points meets a sphere.
 bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const {
-  const glm::vec3 way = to - from;
-  return std::any_of(Colliders.begin(), Colliders.end(), [&](const ParkCollider& one) {
-    if (one.Form != ParkCollider::Shape::Sphere) return false;
-    const glm::vec3 fromCentre = from - RotatePoint(one.Position, rotation);
-    const float b = 2 * glm::dot(way, fromCentre), radius = one.Dimensions.x;
-    return b * b - 4 * glm::dot(way, way) * (glm::dot(fromCentre, fromCentre) - radius * radius) >= 0;
+  const glm::vec3 direction = to - from;
+  return std::any_of(Colliders.begin(), Colliders.end(), [&](const ParkCollider& collider) {
+    if (collider.Form != ParkCollider::Shape::Sphere) return false;
+    const glm::vec3 fromCentre = from - RotatePoint(collider.Position, rotation);
+    const float b = 2 * glm::dot(direction, fromCentre), radius = collider.Dimensions.x;
+    return b * b - 4 * glm::dot(direction, direction) * (glm::dot(fromCentre, fromCentre) - radius * radius) >= 0;
   });
 }
 

@@ -9,15 +9,15 @@
 
 namespace game {
 
-void TrackBuildingUse(const ModelRoot& root, const std::string& buildingId, const char* what, const base::OptText& how,
-                      int64_t value) {
+void TrackBuildingUse(const ModelRoot& root, const std::string& buildingId, const char* action,
+                      const base::OptText& family, int64_t value) {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
   TrackCount(
       {.counter = "game_action",
        .kingdom = buildingId.empty() ? "other" : ProtoBuilding::Find(*root.ProtoDB, buildingId).GetZoneTrackingName(),
        .phylum = buildingId,
-       .class_ = what,
-       .family = how,
+       .class_ = action,
+       .family = family,
        .genus = std::to_string(score),
        .value = value});
 }

@@ -7,7 +7,7 @@ namespace game {
 
 struct ModelRoot;
 
-void TrackBuildingUse(const ModelRoot& root, const std::string& buildingId, const char* what,
-                      const base::OptText& how = {}, int64_t value = 1);
+void TrackBuildingUse(const ModelRoot& root, const std::string& buildingId, const char* action,
+                      const base::OptText& family = {}, int64_t value = 1);
 
 }  // namespace game

@@ -119,7 +119,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 // booked, and then nothing was paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRerunningActions())) return;
-  paid_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paid_ : 0);
+  paidCoins_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paidCoins_ : 0);
   setSecondsSincePayment(0);
   setUpdates(Updates::Update);
 }
@@ -235,26 +235,26 @@ void CoinWalletViewModel::announceRate() {
 }
 
 void CoinWalletViewModel::onUpdate() {
-  const auto passed = static_cast<float>(engine::frameTime().delta);
+  const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
   if (announcesRise_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) rateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {
-    effectSeconds_ += passed;
+    effectSeconds_ += frameSeconds;
     NotifyPropertyChanged("GetCoinParticleRate");
   }
   if (shines) {
     const bool before = GetBankSpeedHighlightingParticles();
-    highlightSeconds_ += passed;
+    highlightSeconds_ += frameSeconds;
     NotifyPropertyChanged("GetBankSpeedHighlightTime");
     if (before != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
   }
   const bool showsPayment = sincePaidSeconds_ < kPaidShownSeconds;
   if (showsPayment) {
     constexpr float kAppearSeconds = 0.1f, kFadeSeconds = 0.15f;
-    sincePaidSeconds_ += passed;
+    sincePaidSeconds_ += frameSeconds;
     paidAlpha_ = std::clamp((kPaidShownSeconds - sincePaidSeconds_) / kFadeSeconds, 0.0f,
-                            std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
+                            std::min(paidAlpha_ + frameSeconds / kAppearSeconds, 1.0f));
     for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
   if (!sparkles && !shines && !showsPayment && !announcesRise_) setUpdates(Updates::None);

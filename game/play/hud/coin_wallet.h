@@ -31,7 +31,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   bool IsRecalculatingBankSpeed() const { return GetRecalculatingPercent() > 0; }
   BankRateState GetBankRateState() const;
   float GetCoinParticleRate() const;
-  int32_t GetPaid() const { return paid_; }  // last payment, and seconds since then
+  int32_t GetPaid() const { return paidCoins_; }  // last payment, and seconds since then
   float GetPaidTime() const { return sincePaidSeconds_; }
   float GetPaidAlpha() const { return paidAlpha_; }
   static bool ShowsPayment();  // below the purse, where the quest card would cover it
@@ -67,7 +67,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   float speedDelta_ = 0, highlightSeconds_ = 1e9f;
   float effectSeconds_ = -1, coinEffectMaxPerSecond_ = 0;
   static constexpr float kPaidShownSeconds = 2;
-  int32_t paid_ = 0;
+  int32_t paidCoins_ = 0;
   float sincePaidSeconds_ = kPaidShownSeconds, paidAlpha_ = 0;
 };
 

@@ -53,8 +53,8 @@ class CollectViewModel final : public ScreenModel {
 
   State GetState() const { return state_; }
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
-  int32_t GetLost() const { return lost_; }
-  bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
+  int32_t GetLost() const { return lostCoins_; }
+  bool IsTooMuch() const { return lostCoins_ > 0 && !nothingFits_; }
   // Why coins did not fit. Players who left with a nearly empty purse could not have spent more.
   std::string GetLostLocKey() const {
     return mode_ == Mode::MINIGAME ? "Gift_TooMuch" : hadSpent_ ? "Collect_SmallPurse" : "Collect_TooMuch";
@@ -72,9 +72,9 @@ class CollectViewModel final : public ScreenModel {
     keepWhatFits(winnings, room);
     // For offline earnings only the points that the next project page needs are shown; a game shows all, as the player
     // saw them counted.
-    const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
-    keepsPoints_ =
-        std::ranges::any_of(won, [&](const auto& kind) { return kind.second > 0 && waitsForBook(root, kind.first); });
+    const DooberWorker::Winnings minigameWinnings = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
+    keepsPoints_ = std::ranges::any_of(
+        minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(root, kind.first); });
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kBetweenPrizesSeconds = 0.12f;
     // Two rows of tall cards would cover the project books, to which the points fly.
@@ -90,19 +90,19 @@ class CollectViewModel final : public ScreenModel {
       if (!left) continue;  // no counter shows it
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
-      auto* comes = row.get<Arrives>();
-      if (comes) comes->delay += kBetweenPrizesSeconds * static_cast<float>(anchors_.size());
+      auto* arrival = row.get<Arrives>();
+      if (arrival) arrival->delay += kBetweenPrizesSeconds * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
-      score->Show(id, won.valueOr(id, amount), &worker_->maxAmount, left);
-      const float delay = comes ? comes->delay : 0;
+      score->Show(id, minigameWinnings.valueOr(id, amount), &worker_->maxAmount, left);
+      const float delay = arrival ? arrival->delay : 0;
       score->CountUp(delay);
       lastPrizeAt_ = engine::frameTime().now + delay;
       anchors_[id] = chestAnchor           ? chestAnchor
                      : score->DooberAnchor ? score->DooberAnchor
                                            : engine::Ref<SceneObject>(&row);
     }
-    nothingFits_ = lost_ > 0 && anchors_.empty();
+    nothingFits_ = lostCoins_ > 0 && anchors_.empty();
     track("view");
   }
 
@@ -137,15 +137,15 @@ class CollectViewModel final : public ScreenModel {
     if (row && middle) {
       detachFromLayout(*row);
       const glm::vec3 from = row->anchored();
-      const engine::Transform& around = row->object().parent()->transform();
-      const glm::vec3 way = around.toLocal(middle->transform().position()) -
-                            around.toLocal(row->transform().toWorld(glm::vec3(row->box().centre(), 0)));
+      const engine::Transform& parent = row->object().parent()->transform();
+      const glm::vec3 toMiddle = parent.toLocal(middle->transform().position()) -
+                                 parent.toLocal(row->transform().toWorld(glm::vec3(row->box().centre(), 0)));
       for (float time = 0; row && time < kSlideSeconds; time += static_cast<float>(engine::frameTime().delta)) {
         const float share = time / kSlideSeconds;
-        row->setAnchored(from + way * (2 * share - share * share));
+        row->setAnchored(from + toMiddle * (2 * share - share * share));
         co_yield engine::NextFrame{};
       }
-      if (row) row->setAnchored(from + way);
+      if (row) row->setAnchored(from + toMiddle);
     }
     auto dialogDelay = std::make_shared<const Flyoff::DialogDelay>(true);  // until the last has arrived
     const std::weak_ptr<const Flyoff::DialogDelay> flight = dialogDelay;
@@ -191,21 +191,21 @@ class CollectViewModel final : public ScreenModel {
     int32_t* coins = winnings.find(kCoin);
     if (!coins) return;
     const int32_t fits = std::clamp(room, 0, std::max(*coins, 0));
-    lost_ = *coins - fits;
+    lostCoins_ = *coins - fits;
     *coins = fits;
   }
-  void track(const char* what) const {
+  void track(const char* event) const {
     if (mode_ != Mode::OFFLINE) return;
     const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
     TrackCount(
-        {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
+        {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = event, .genus = std::to_string(score)});
   }
   const ModelRoot* root_ = nullptr;
   State state_ = State::READY;
   bool isAnswered_ = false;
   double lastPrizeAt_ = 0;
   Mode mode_ = Mode::OFFLINE;
-  int32_t lost_ = 0;  // coins that do not fit into the purse
+  int32_t lostCoins_ = 0;  // coins that do not fit into the purse
   bool nothingFits_ = false, keepsPoints_ = false, hadSpent_ = false;
   CreditWinnings creditWinnings_;
   std::shared_ptr<DooberWorker> worker_;
@@ -260,7 +260,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   void Cleanup() override {
     CollectDialogController::Cleanup();
     if (outdated_) return;
-    if (!credited_ && hasUncollectedEarnings()) creditEarnings(root_, cityId_);
+    if (!isCredited_ && hasUncollectedEarnings()) creditEarnings(root_, cityId_);
     root_.GameboardModel->EndOfflineWait();
   }
 
@@ -291,7 +291,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
                           creditEarnings(root, city);
                           const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
                           if (!open) return;
-                          open->credited_ = true;
+                          open->isCredited_ = true;
                           open->Close();
                         });
   }
@@ -302,7 +302,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
              return book.ItemId == item && root_.ProjectMonitoringSystem->IsComplete(book);
            });
   }
-  bool credited_ = false;
+  bool isCredited_ = false;
   // The player left the chest open and has been away again: another chest follows, with the earnings of both absences.
   bool outdated_ = false;
   const base::Subscription newEarningsSubscription_;
@@ -314,7 +314,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
                                   std::function<void()> collected)
       : CollectDialogController(root, MID, std::move(cityId)),
         minigame_(std::move(minigame)),
-        collected_(std::move(collected)) {}
+        onCollected_(std::move(collected)) {}
   // The prizes fly to the player's own counters, so a chest won at a neighbour's opens at home.
   State CheckState() override {
     return !storedWinnings() ? State::ABORT : root_.GameboardModel->IsVisiting() ? State::PENDING : State::READY;
@@ -325,13 +325,13 @@ class CollectMinigameDialogController final : public CollectDialogController {
     return root_.LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame_);
   }
   void fill(CollectViewModel& model) override {
-    DooberWorker::Winnings won;
-    for (const auto& [item, amount] : **storedWinnings()) won.set(item, amount.Value());
-    const int32_t coins = won.valueOr(kCoin, 0);
+    DooberWorker::Winnings winnings;
+    for (const auto& [item, amount] : **storedWinnings()) winnings.set(item, amount.Value());
+    const int32_t coins = winnings.valueOr(kCoin, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
-    model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(won),
+    model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(winnings),
                         [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_,
-                         whenCollected = collected_, coins](int32_t flown) {
+                         whenCollected = onCollected_, coins](int32_t flown) {
                           root.GameboardModel->Banking.raise();  // first, so that recent earnings stay on the counter
                           root.CitySim->Earnings.KeepSurplus(TileCoordinates(), coins, flown);
                           const auto paused =
@@ -346,7 +346,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
                         });
   }
   const std::string minigame_;
-  const std::function<void()> collected_;
+  const std::function<void()> onCollected_;
 };
 
 }  // namespace

@@ -43,16 +43,16 @@ std::string CollectScore::GetSprite() const {
 }
 
 int32_t CollectScore::GetAmount() const {
-  const float shown = std::min(countedShare_, unflownShare_ ? std::clamp(unflownShare_->Value(), 0.0f, 1.0f) : 1);
-  return static_cast<int32_t>(amount_ * static_cast<double>(shown));
+  const float shownShare = std::min(countedShare_, unflownShare_ ? std::clamp(unflownShare_->Value(), 0.0f, 1.0f) : 1);
+  return static_cast<int32_t>(amount_ * static_cast<double>(shownShare));
 }
 
 float CollectScore::GetFontScale() const {
   if (!unflownShare_ || !largest_) return 1;
-  const auto most = static_cast<float>(std::max(largest_->Value(), 1));
-  const float own =
-      minFontScale + (maxFontScale - minFontScale) * std::clamp(static_cast<float>(amount_) / most, 0.0f, 1.0f);
-  return minFontScale + (own - minFontScale) * std::clamp(unflownShare_->Value(), 0.0f, 1.0f);
+  const auto largestAmount = static_cast<float>(std::max(largest_->Value(), 1));
+  const float fullScale = minFontScale + (maxFontScale - minFontScale) *
+                                             std::clamp(static_cast<float>(amount_) / largestAmount, 0.0f, 1.0f);
+  return minFontScale + (fullScale - minFontScale) * std::clamp(unflownShare_->Value(), 0.0f, 1.0f);
 }
 
 int32_t CollectScore::GetItemCap() const {

@@ -25,19 +25,20 @@ HUDPanel* HUDPanels::Find(const std::string& id) const {
 
 std::vector<HUDPanel*> HUDPanels::chain(HUDPanel* top) const {
   std::vector<HUDPanel*> found;
-  for (HUDPanel* at = top; at && found.size() < panels_.size(); at = Find(at->parent)) found.push_back(at);
+  for (HUDPanel* panel = top; panel && found.size() < panels_.size(); panel = Find(panel->parent))
+    found.push_back(panel);
   return found;
 }
 
 bool HUDPanels::Showing(const std::string& id) const {
-  const auto shown = chain(top_.get());
-  return std::any_of(shown.begin(), shown.end(), [&](const HUDPanel* panel) { return panel->id == id; });
+  const auto panels = chain(top_.get());
+  return std::any_of(panels.begin(), panels.end(), [&](const HUDPanel* panel) { return panel->id == id; });
 }
 
 void HUDPanels::Register(HUDPanel& panel) {
-  engine::Ref<HUDPanel>& place = panels_[panel.id];
-  if (place && place.get() != &panel) place->cleanUp();
-  place = panel;
+  engine::Ref<HUDPanel>& entry = panels_[panel.id];
+  if (entry && entry.get() != &panel) entry->cleanUp();
+  entry = panel;
   newPanels_.emplace_back(panel);
   panel.object().setParent(&object());
   setUpdates(Updates::Update);
@@ -47,23 +48,24 @@ void HUDPanels::Register(HUDPanel& panel) {
 float HUDPanels::hideChain() {
   const auto panels = chain(top_.get());
   if (panels.empty()) return 0;
-  const float way = panels.front()->bottom() - (bottom() - panels.front()->height());
-  for (HUDPanel* panel : panels) panel->slide(panel->bottom() - way, std::abs(way) / OutSpeed, EaseOutType, true);
-  return std::abs(way) / OutSpeed;
+  const float distance = panels.front()->bottom() - (bottom() - panels.front()->height());
+  for (HUDPanel* panel : panels)
+    panel->slide(panel->bottom() - distance, std::abs(distance) / OutSpeed, EaseOutType, true);
+  return std::abs(distance) / OutSpeed;
 }
 
 void HUDPanels::showChain(float after) {
   const auto panels = chain(top_.get());
-  float all = 0, above = 0;
-  for (const HUDPanel* panel : panels) all += panel->height();
+  float totalHeight = 0, above = 0;
+  for (const HUDPanel* panel : panels) totalHeight += panel->height();
   if (panels.empty()) return;
-  const float way = all;
+  const float distance = totalHeight;
   for (HUDPanel* panel : panels) {
     above += panel->height();
-    const float place = bottom() + all - above;
-    if (!panel->object().activeSelf()) panel->setBottom(place - way);
+    const float panelBottom = bottom() + totalHeight - above;
+    if (!panel->object().activeSelf()) panel->setBottom(panelBottom - distance);
     panel->object().setActive(true);
-    panel->slide(place, way / InSpeed, EaseInType, false, after);
+    panel->slide(panelBottom, distance / InSpeed, EaseInType, false, after);
   }
 }
 
@@ -72,9 +74,10 @@ void HUDPanels::onUpdate() {
     if (!panel) continue;
     // Draw each panel behind the one below it.
     const auto line = chain(panel.get());
-    for (size_t below = line.size(); below-- > 1;) {
-      const int place = line[below]->object().siblingIndex();
-      if (place < line[below - 1]->object().siblingIndex()) line[below - 1]->object().setSiblingIndex(place);
+    for (size_t index = line.size(); index-- > 1;) {
+      const int siblingIndex = line[index]->object().siblingIndex();
+      if (siblingIndex < line[index - 1]->object().siblingIndex())
+        line[index - 1]->object().setSiblingIndex(siblingIndex);
     }
     panel->setBottom(bottom() - panel->height());
     panel->object().setActive(false);
@@ -108,9 +111,9 @@ float HUDPanel::height() const {
 }
 
 void HUDPanel::setBottom(float y) {
-  glm::vec3 at = transform().position();
-  at.y += y - bottom();
-  transform().setPosition(at);
+  glm::vec3 position = transform().position();
+  position.y += y - bottom();
+  transform().setPosition(position);
 }
 
 void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves, float after) {

@@ -170,8 +170,8 @@ void UIRootViewModel::onStarted() {
     showTilt();
     listen(camera.Pitch.Changed, showTilt);
     listen(tiltSlider->Value.Changed, [this, &camera] {
-      const float wanted = tiltSlider->Value.Value();
-      if (std::abs(wanted - camera.GetPitchPercent()) > 1e-4f) camera.SetPitch(wanted);
+      const float pitch = tiltSlider->Value.Value();
+      if (std::abs(pitch - camera.GetPitchPercent()) > 1e-4f) camera.SetPitch(pitch);
     });
   }
   cityChanged();
@@ -223,9 +223,9 @@ void UIRootViewModel::cityChanged() {
   if (!root_->GameboardModel->IsVisiting()) ShowCityPanel();
 }
 
-void UIRootViewModel::trackClick(const char* what) const {
+void UIRootViewModel::trackClick(const char* button) const {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
-  TrackCount({.counter = "hud_click", .kingdom = what, .phylum = "view", .genus = std::to_string(score)});
+  TrackCount({.counter = "hud_click", .kingdom = button, .phylum = "view", .genus = std::to_string(score)});
 }
 
 // ---- buildings -----------------------------------------------------------------------------------------------------
@@ -233,9 +233,9 @@ void UIRootViewModel::trackClick(const char* what) const {
 // Notifies only what can change with a tile, to spare the other widgets.
 void UIRootViewModel::RefreshZoneProperties() {
 #define ZONE(name, zone)                                                                                 \
-  for (const char* one :                                                                                 \
+  for (const char* property :                                                                            \
        {"ZoneStatus" #name, "NotAtZoneLimit" #name, "GetZonePercent" #name, "ZoneCountRemaining" #name}) \
-    NotifyPropertyChanged(one);
+    NotifyPropertyChanged(property);
   ZONES(ZONE)
 #undef ZONE
   for (const char* name : {"NotAtZoneLimitAny", "HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
@@ -257,10 +257,10 @@ void UIRootViewModel::ForceLockZone(ZoneType zone, bool locked) {
 }
 
 int32_t UIRootViewModel::ZoneCountRemainingAll() const {
-  int32_t all = NumBuildingsStored();
+  int32_t total = NumBuildingsStored();
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
-    all += ZoneCountRemaining(zone);
-  return all;
+    total += ZoneCountRemaining(zone);
+  return total;
 }
 
 void UIRootViewModel::SelectTool(BuildModeType mode, ZoneType zone) {
@@ -307,10 +307,10 @@ void UIRootViewModel::OnStoreButtonPressed() {
   OnGoToStorePanel ? GoToStorePanel() : request(&ScreenRequests::StoreRequested);
 }
 void UIRootViewModel::GoToStorePanel() {
-  if (const auto go = OnGoToStorePanel) go();
+  if (const auto handler = OnGoToStorePanel) handler();
 }
 void UIRootViewModel::GoToCityPanel() {
-  if (const auto go = OnGoToCityPanel) go();
+  if (const auto handler = OnGoToCityPanel) handler();
 }
 
 // ---- people --------------------------------------------------------------------------------------------------------
@@ -326,9 +326,9 @@ std::pair<const ProtoPopulationMilestoneData*, const ProtoPopulationMilestoneDat
   const auto* record =
       root ? root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population") : nullptr;
   if (!record) return {};
-  const auto at = static_cast<size_t>(std::max(root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
+  const auto index = static_cast<size_t>(std::max(root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
   const auto entry = [&](size_t i) { return i < record->Milestones.size() ? &record->Milestones[i] : nullptr; };
-  return {entry(at), entry(at + 1)};
+  return {entry(index), entry(index + 1)};
 }
 }  // namespace
 

@@ -107,7 +107,7 @@ class UIRootViewModel final : public ViewModelBase {
   void askToBuild();
   bool isMilestoneInSave() const;
   void cityChanged();
-  void trackClick(const char* what) const;
+  void trackClick(const char* button) const;
   base::Task<> claimMilestone();
   void addParts();
 

@@ -31,11 +31,11 @@ base::Hold whileItRuns(Release release) {
 }
 
 base::Hold showPanel(const std::string& id) {
-  const auto place = heldRoom()->panels.insert(heldRoom()->panels.end(), id);
+  const auto panel = heldRoom()->panels.insert(heldRoom()->panels.end(), id);
   HUDPanels::Show(id);
-  return whileItRuns([place](HeldRoom& heldRoom) {
-    const bool shown = &*place == &heldRoom.panels.back();
-    heldRoom.panels.erase(place);
+  return whileItRuns([panel](HeldRoom& heldRoom) {
+    const bool shown = &*panel == &heldRoom.panels.back();
+    heldRoom.panels.erase(panel);
     if (!shown) return;
     if (!heldRoom.panels.empty()) return HUDPanels::Show(heldRoom.panels.back());
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
@@ -44,11 +44,11 @@ base::Hold showPanel(const std::string& id) {
 
 base::Hold pauseQuests() {
   ++heldRoom()->questPauses;
-  base::Hold waits = whileItRuns([](HeldRoom& heldRoom) {
+  base::Hold pause = whileItRuns([](HeldRoom& heldRoom) {
     if (--heldRoom.questPauses == 0) heldRoom.questsPaused.raise(false);
   });
   heldRoom()->questsPaused.raise(true);
-  return waits;
+  return pause;
 }
 
 base::Hold hideQuestCard() {

@@ -40,15 +40,15 @@ void ShowPopulationInfo() {
     model.CityName = GetValidPlayerName(&root.LocalPlayerInfo->Blob);
     model.Population = root.GameboardModel->Population.Value();
     const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto at = static_cast<size_t>(std::max(root.LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
+    const auto index = static_cast<size_t>(std::max(root.LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
     if (!record) return;
-    if (at < record->Milestones.size()) {
-      model.CurrentCityTitleLocKey = record->Milestones[at].CityTitleLocKey();
+    if (index < record->Milestones.size()) {
+      model.CurrentCityTitleLocKey = record->Milestones[index].CityTitleLocKey();
       // A new release may ask for more people than live here, but no town loses its title.
-      model.Since = std::min(record->Milestones[at].Population, model.Population);
+      model.Since = std::min(record->Milestones[index].Population, model.Population);
     }
-    if (at + 1 >= record->Milestones.size()) return;
-    model.next = record->Milestones[at + 1].Population;
+    if (index + 1 >= record->Milestones.size()) return;
+    model.next = record->Milestones[index + 1].Population;
     model.NextPopulation = std::to_string(model.next);
   });
 }

@@ -68,11 +68,11 @@ void ToolShake::ShakeEmptiest() {
 }
 
 engine::Routine ToolShake::shakeOnce(ZoneType zone) {
-  shaken_ = zone;
+  shakenZone_ = zone;
   for (float elapsed = 0; elapsed < Duration;) {
     elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), Duration);
-    const float at = elapsed / Duration;
-    shake_ = {{PosX.at(at), PosY.at(at), 0}, RotZ.at(at), Scale.empty() ? 1 : Scale.at(at)};
+    const float share = elapsed / Duration;
+    shake_ = {{PosX.at(share), PosY.at(share), 0}, RotZ.at(share), Scale.empty() ? 1 : Scale.at(share)};
     Changed.raise();
     co_yield engine::NextFrame{};
   }
@@ -89,10 +89,10 @@ class BuildToolShakeBinder final : public UIBinderBase {
   void OnBind() override {
     const auto now = value<BuildToolShake>(bindProperty);
     if (!now) return;
-    engine::Transform& place = transform();
-    place.setLocalPosition(place.localPosition() + now->offset - last_.offset);
-    place.setLocalEuler(place.localEuler() + glm::vec3(0, 0, now->zRot - last_.zRot));
-    place.setLocalScale(place.localScale() + now->scale - last_.scale);
+    engine::Transform& ownTransform = transform();
+    ownTransform.setLocalPosition(ownTransform.localPosition() + now->offset - last_.offset);
+    ownTransform.setLocalEuler(ownTransform.localEuler() + glm::vec3(0, 0, now->zRot - last_.zRot));
+    ownTransform.setLocalScale(ownTransform.localScale() + now->scale - last_.scale);
     last_ = *now;
   }
 

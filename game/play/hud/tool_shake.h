@@ -29,7 +29,7 @@ class ToolShake final : public engine::Component {
   void Begin(const ModelRoot& root);  // starts to watch for an idle player
   void ShakeEmptiest();               // without waiting
   const BuildToolShake& Now() const { return shake_; }
-  BuildToolShake Of(ZoneType zone) const { return zone == shaken_ ? shake_ : BuildToolShake(); }
+  BuildToolShake Of(ZoneType zone) const { return zone == shakenZone_ ? shake_ : BuildToolShake(); }
   base::Event<> Changed;
 
  private:
@@ -39,7 +39,7 @@ class ToolShake final : public engine::Component {
 
   const ModelRoot* root_ = nullptr;
   BuildToolShake shake_;
-  ZoneType shaken_ = ZoneType::EMPTY;
+  ZoneType shakenZone_ = ZoneType::EMPTY;
   double lastTouch_ = 0, lastShake_ = -1e9;
   engine::RoutineRef reminder_;
 };

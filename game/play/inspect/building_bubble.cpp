@@ -59,9 +59,9 @@ void InspectBuildingViewModel::refresh() {
 }
 
 const TileData& InspectBuildingViewModel::Data() const {
-  static const TileData none;
+  static const TileData emptyTile;
   const TilePtr tileData = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
-  return tileData ? *tileData : none;
+  return tileData ? *tileData : emptyTile;
 }
 
 const ProtoBuilding& InspectBuildingViewModel::Building() const {
@@ -113,11 +113,11 @@ std::string InspectBuildingViewModel::GetLandWords() const {
 
 std::string InspectBuildingViewModel::GetPoints() const {
   if (!root_ || !knowsRates_ || root_->GameboardModel->IsVisiting()) return "";
-  const auto& all = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
+  const auto& earnings = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
   std::string points;
-  for (const auto& one : all) {
-    if (&one != &all.front() && RoundRateForDisplay(one.perHour) > 0)
-      points += (points.empty() ? "" : "   ") + withIcon(*one.item, number(RoundRateForDisplay(one.perHour)));
+  for (const auto& earning : earnings) {
+    if (&earning != &earnings.front() && RoundRateForDisplay(earning.perHour) > 0)
+      points += (points.empty() ? "" : "   ") + withIcon(*earning.item, number(RoundRateForDisplay(earning.perHour)));
   }
   return points;
 }
@@ -187,8 +187,8 @@ std::string InspectBuildingViewModel::GetBuildingKey() const { return zoneKeysOf
 std::string InspectBuildingViewModel::GetPopulationIcon() const { return zoneKeysOf(Data(), *root_->ProtoDB).icon; }
 
 std::string InspectBuildingViewModel::GetCar() const {
-  const std::string& own = Building().CarType;
-  return own.empty() ? kUsualCar : own;
+  const std::string& carType = Building().CarType;
+  return carType.empty() ? kUsualCar : carType;
 }
 
 std::string InspectBuildingViewModel::GetCarIcon() const {
@@ -234,8 +234,8 @@ const char* keySuffixOf(InspectRow row) {
 }  // namespace
 
 void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
-  int32_t place = 0;
-  ValidateArguments(models, row_, place);
+  int32_t index = 0;
+  ValidateArguments(models, row_, index);
   ViewModelBase::Initialize(parent, models);
   if (auto* button = object().get<TooltipButton>(); button && bubble()) {
     const bool isBlighted =
@@ -291,8 +291,8 @@ std::string InspectRowViewModel::GetValue() const {
   const auto hourly = [this](float amount) {
     return bubble()->KnowsRates() ? number(RoundRateForDisplay(amount)) : "…";
   };
-  const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
-    return bubble()->KnowsRates() && !all.empty() ? number(RoundRateForDisplay(all.front().perHour)) : "…";
+  const auto earned = [&](const std::vector<BuildingRates::Earning>& earnings) {
+    return bubble()->KnowsRates() && !earnings.empty() ? number(RoundRateForDisplay(earnings.front().perHour)) : "…";
   };
   switch (row_) {
     case InspectRow::GAME: {
@@ -352,15 +352,16 @@ void InspectRowViewModel::Explain() {
   const auto buildingName = [this] { return base::Any(TK("Dialogs", bubble()->Building().id + "_name", 1)); };
   InspectTooltipViewModel::Words words;
   // Shows the calculation: 3 from each of 12 guests makes 36.
-  const auto earned = [&](const std::vector<BuildingRates::Earning>& all, float times, const std::string& car) {
+  const auto earned = [&](const std::vector<BuildingRates::Earning>& earnings, float times, const std::string& car) {
     if (bubble()->ShowLevel())
       words.lines.push_back(AsTitle(
           T("Dialogs", "InspectTitle", {{"building", buildingName()}, {"level", base::Any(bubble()->LevelNum())}})));
-    for (const auto& one : all)
-      words.lines.push_back(T("Dialogs", "InspectEarned",
-                              {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.#")))},
-                               {"cars", base::Any(number(times, "0.#"))},
-                               {"all", base::Any(withIcon(*one.item, number(RoundRateForDisplay(one.perHour))))}}));
+    for (const auto& earning : earnings)
+      words.lines.push_back(
+          T("Dialogs", "InspectEarned",
+            {{"amount", base::Any(withIcon(*earning.item, number(earning.perCar, "0.#")))},
+             {"cars", base::Any(number(times, "0.#"))},
+             {"all", base::Any(withIcon(*earning.item, number(RoundRateForDisplay(earning.perHour))))}}));
     words.car = car;
     const bool factory = bubble()->Data().ZoneType(*bubble()->Root().ProtoDB) == ZoneType::FACTORY;
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
@@ -420,9 +421,9 @@ void InspectTooltipViewModel::SetWords(Words words) {
 }
 
 std::string InspectTooltipViewModel::GetLines() const {
-  std::string all;
-  for (const std::string& line : words_.lines) all += (all.empty() ? "" : "<br>") + line;
-  return all;
+  std::string text;
+  for (const std::string& line : words_.lines) text += (text.empty() ? "" : "<br>") + line;
+  return text;
 }
 
 }  // namespace game

@@ -40,7 +40,7 @@ class BuildingInspectController final : public InspectScreen {
   void highlight();
 
   const TileCoordinates tile_;
-  const bool locked_;
+  const bool isLocked_;
   GlowLights lights_;
   bool happinessChanged_ = false;  // some happiness has changed in this frame
   base::Subscription happiness_;
@@ -51,16 +51,16 @@ class BuildingInspectController final : public InspectScreen {
 BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
     : InspectScreen(root, screens::kBuilding, {"TopBar"}),
       tile_(tile),
-      locked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
+      isLocked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
       lights_(root, *this) {}
 
 // Highlights the buildings a park makes happy, and the streets between.
 void BuildingInspectController::highlight() {
   const GameboardModel& board = *root_.GameboardModel;
   root_.ShownBoard->city.RestoreAllMaterials();
-  const auto reached = root_.HappinessSystem->GetCoords(tile_);
-  if (reached.empty()) return lights_.End();
-  for (const auto& [tile, strength] : reached) {
+  const auto reachedTiles = root_.HappinessSystem->GetCoords(tile_);
+  if (reachedTiles.empty()) return lights_.End();
+  for (const auto& [tile, strength] : reachedTiles) {
     if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
       root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
   }
@@ -107,13 +107,13 @@ void BuildingInspectController::Open() {
       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
   TrackBuildingUse(root_, data->Id.value_or(""), "click", "inspect");
-  if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
+  if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
 
-  engine::SceneObject& place = engine::makeObject("Inspected", &root_.ShownBoard->root);
-  place.transform().setPosition(anchor);
-  place_ = engine::Ref<engine::SceneObject>(place);
-  GuitarPick& bubble = GuitarPick::Spawn(locked_ ? "InspectForSubdivision" : "InspectGuitarPickBuilding");
+  engine::SceneObject& anchorObject = engine::makeObject("Inspected", &root_.ShownBoard->root);
+  anchorObject.transform().setPosition(anchor);
+  place_ = engine::Ref<engine::SceneObject>(anchorObject);
+  GuitarPick& bubble = GuitarPick::Spawn(isLocked_ ? "InspectForSubdivision" : "InspectGuitarPickBuilding");
   bubble.Owner = bubble.Follow = place_;
   bubble.SetLayer(*this);
   if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
@@ -131,7 +131,7 @@ void BuildingInspectController::Leave() {
   GuitarPick::KillLayer(*this);
   if (place_) engine::destroy(place_);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect({});
-  if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
+  if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
 }
 
 void BuildingInspectController::Cleanup() { root_.GameboardInputSystem->inspectCoords.SetValue({}); }

@@ -16,10 +16,10 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
   const Footprint ground(building, tileData->Rotation);
   const auto sum = [&](const std::string& key) {
-    float all = 0;
+    float total = 0;
     for (int32_t i = 0; i < ground.size(); ++i)
-      all += sim.GetTileAcc((tile + ground.TileAt(i)).index).valueOr(key, 0.0f);
-    return all;
+      total += sim.GetTileAcc((tile + ground.TileAt(i)).index).valueOr(key, 0.0f);
+    return total;
   };
   guests = sum("CarArrive");
   cars = sum("CarSent");
@@ -28,7 +28,8 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   const LootTables loot(db, player, board.WithheldItem);
   using Found = base::OrderedMap<std::string, float>;
   const auto addLoot = [&](Found& found, const std::string& drop, float amount) {
-    for (const auto& [item, some] : loot.AverageYield(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);
+    for (const auto& [item, average] : loot.AverageYield(drop, amount))
+      found.set(item, found.valueOr(item, 0.0f) + average);
   };
   const auto addAllLoot = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
     for (const ProtoCityLootDrop& drop : drops) addLoot(found, drop.ItemId, drop.Amount);

@@ -78,15 +78,15 @@ class CarInspectController final : public InspectScreen {
     isZoomedIn_ = true;
   }
   // The camera follows the car near the edge, unless the player moves it.
-  void keepCarInView(const glm::vec2& at) {
+  void keepCarInView(const glm::vec2& position) {
     constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // share of the screen
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const engine::Camera* cityCamera = root_.UIContext->CityCamera.get();
     const double now = engine::frameTime().now;
     if (!cityCamera || now < movesAgainAt_ || camera.IsTaken() || camera.followTransform) return;
-    const glm::vec3 seen = cityCamera->worldToViewport({at.x, 0, at.y});
-    if (seen.x > kEdge && seen.x < 1 - kEdge && seen.y > kBottom && seen.y < kTop) return;
-    camera.LookAtMe(at, kCameraMoveSeconds);
+    const glm::vec3 point = cityCamera->worldToViewport({position.x, 0, position.y});
+    if (point.x > kEdge && point.x < 1 - kEdge && point.y > kBottom && point.y < kTop) return;
+    camera.LookAtMe(position, kCameraMoveSeconds);
     movesAgainAt_ = now + kCameraMoveSeconds;
   }
   void Leave() override {
@@ -97,10 +97,10 @@ class CarInspectController final : public InspectScreen {
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCar.SetValue(nullptr); }
   Light LitArea() override {
-    const glm::vec2 at = car_->Sample().position;
-    if (place_) place_->transform().setLocalPosition({at.x, 0, at.y});
-    keepCarInView(at);
-    return {at, {1, 1}};
+    const glm::vec2 position = car_->Sample().position;
+    if (place_) place_->transform().setLocalPosition({position.x, 0, position.y});
+    keepCarInView(position);
+    return {position, {1, 1}};
   }
   bool DragCloses() const override { return false; }  // the player may look around meanwhile
 

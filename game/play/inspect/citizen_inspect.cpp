@@ -47,27 +47,28 @@ class CitizenInspectController final : public InspectScreen {
     enabledUI_.push_back(card_);
     rest_ = card.transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    const glm::vec2 at = hero_->Sample().position;
-    LookAt({at.x, kCentreHeight, at.y});
+    const glm::vec2 position = hero_->Sample().position;
+    LookAt({position.x, kCentreHeight, position.y});
     camera.SetExtraZoom(ExtraZoomFor(kZoomFactor), kCameraMoveSeconds * 1.5f, true);
-    flight_ = card.start(fly(context, card_, {at.x, 0, at.y}));
+    flight_ = card.start(fly(context, card_, {position.x, 0, position.y}));
   }
 
   // The card grows on its way from the citizen to its place.
   static engine::Routine fly(const UIContext& context, engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
     if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
-    engine::Transform& place = card->transform();
-    const engine::Transform& around = card->parent()->transform();
-    const glm::vec3 rest = place.localPosition(), seen = context.CityCamera->worldToScreen(feet),
-                    from = around.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
+    engine::Transform& cardTransform = card->transform();
+    const engine::Transform& parent = card->parent()->transform();
+    const glm::vec3 restPosition = cardTransform.localPosition(), seen = context.CityCamera->worldToScreen(feet),
+                    from = parent.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
     CameraMove move = CameraMove::EaseOut({1, 0}, {0, 0}, kCameraMoveSeconds);
     for (float left = 1;; left = move.Advance(static_cast<float>(engine::frameTime().delta)).x) {
       // The citizen's place on the card sets the path.
-      const glm::vec3 foot = place.toLocal(context.InspectCitizenFoot->transform().position());
+      const glm::vec3 foot = cardTransform.toLocal(context.InspectCitizenFoot->transform().position());
       const float size = 1 - (1 - kFirstCardScale) * left;
-      const glm::vec2 way = glm::mix(glm::vec2(rest + foot), glm::vec2(from), left) - glm::vec2(foot) * size;
-      place.setLocalPosition({way, rest.z});
-      place.setLocalScale(glm::vec3(size));
+      const glm::vec2 position =
+          glm::mix(glm::vec2(restPosition + foot), glm::vec2(from), left) - glm::vec2(foot) * size;
+      cardTransform.setLocalPosition({position, restPosition.z});
+      cardTransform.setLocalScale(glm::vec3(size));
       if (!move.IsRunning()) co_return;
       co_yield engine::NextFrame{};
     }
@@ -79,12 +80,12 @@ class CitizenInspectController final : public InspectScreen {
     const engine::Camera* screen = context.UICamera.get();
     if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
     engine::Transform& card = card_->transform();
-    const glm::vec3 place = card.localPosition(), size = card.localScale();
+    const glm::vec3 position = card.localPosition(), size = card.localScale();
     card.setLocalPosition(rest_);
     card.setLocalScale(glm::vec3(1));
     const glm::vec2 head(screen->worldToViewport(context.InspectCitizenHead->transform().position())),
         foot(screen->worldToViewport(context.InspectCitizenFoot->transform().position()));
-    card.setLocalPosition(place);
+    card.setLocalPosition(position);
     card.setLocalScale(size);
     const glm::vec2 ground(cityCamera.worldToViewport({anchor.x, 0, anchor.z})),
         middle(cityCamera.worldToViewport(anchor));
@@ -94,8 +95,8 @@ class CitizenInspectController final : public InspectScreen {
   static void sinkAway(const engine::Ref<engine::SceneObject>& card) {
     constexpr float kSeconds = 0.15f, kSinkUnits = 800;  // the card with the portrait on it
     card->getOrAdd<engine::OpacityGroup>().takesTouches = false;
-    const glm::vec3 place = card->need<engine::Rect>().anchored();
-    QTween::Instance().LocalMoveTo(card, place - glm::vec3(0, kSinkUnits, 0), kSeconds, Ease::EaseInQuad);
+    const glm::vec3 position = card->need<engine::Rect>().anchored();
+    QTween::Instance().LocalMoveTo(card, position - glm::vec3(0, kSinkUnits, 0), kSeconds, Ease::EaseInQuad);
     engine::destroyLater(card, kSeconds);
   }
 

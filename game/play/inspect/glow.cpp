@@ -18,8 +18,8 @@ class GlowSequence {
   explicit GlowSequence(const GameboardModel& board) : board_(board) {}
 
   // Call first: notes the strongest light, and adds the dark ends of the lit streets.
-  void startFrom(const Strengths& all) {
-    for (const auto& [tile, strength] : all) {
+  void startFrom(const Strengths& strengths) {
+    for (const auto& [tile, strength] : strengths) {
       maxStrength_ = std::max(maxStrength_, strength);
       if (strength == kMinGlow && isRoad(tile))
         lights_.push_back({Glow::Kind::Road, 0, TileCoordinates(tile), {}, false, 0});
@@ -34,12 +34,12 @@ class GlowSequence {
       lights_.push_back({Glow::Kind::Road, delay(maxStrength_ - strength), here, {}, false, level(tile)});
       return;
     }
-    Strongest ahead;
+    Strongest strongest;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors)
-      ahead.add(strengths, here + step, 2, isRoad((here + step).index));
-    for (const int32_t next : ahead.tiles)
-      lights_.push_back({Glow::Kind::Arm, delay(maxStrength_ + 1 - ahead.strength), here, TileCoordinates(next), false,
-                         endLevel(next)});
+      strongest.add(strengths, here + step, 2, isRoad((here + step).index));
+    for (const int32_t next : strongest.tiles)
+      lights_.push_back({Glow::Kind::Arm, delay(maxStrength_ + 1 - strongest.strength), here, TileCoordinates(next),
+                         false, endLevel(next)});
   }
 
   // When the light reaches this building; empty if no lit street leads there.
@@ -48,20 +48,20 @@ class GlowSequence {
     const TileCoordinates here(tile);
     const bool isSource = board_.happinessSources.contains(tile), isTarget = board_.happinessTargets.contains(tile);
     Strongest roads, sources;
-    const auto look = [&](const auto& steps, int32_t leastRoad) {
+    const auto addNeighbours = [&](const auto& steps, int32_t leastRoad) {
       for (const TileCoordinates step : steps) {
         const TileCoordinates next = here + step;
         roads.add(strengths, next, leastRoad, isRoad(next.index));
         sources.add(strengths, next, 2, board_.happinessSources.contains(next.index));
       }
     };
-    look(TileCoordinates::CardinalNeighbors, 2);
-    if (roads.tiles.empty() || isSource) look(TileCoordinates::CornerNeighbors, 1);
-    const Strongest& way = !sources.tiles.empty() && !isSource ? sources : roads;
-    if (way.tiles.empty()) return std::nullopt;
-    const float time = delay((isTarget ? maxStrength_ + 1 : maxStrength_ - 1) - way.strength);
-    for (const int32_t from : way.tiles)
-      lights_.push_back({Glow::Kind::Arm, time, TileCoordinates(from), here, isSource, level(way.tiles.size())});
+    addNeighbours(TileCoordinates::CardinalNeighbors, 2);
+    if (roads.tiles.empty() || isSource) addNeighbours(TileCoordinates::CornerNeighbors, 1);
+    const Strongest& origins = !sources.tiles.empty() && !isSource ? sources : roads;
+    if (origins.tiles.empty()) return std::nullopt;
+    const float time = delay((isTarget ? maxStrength_ + 1 : maxStrength_ - 1) - origins.strength);
+    for (const int32_t from : origins.tiles)
+      lights_.push_back({Glow::Kind::Arm, time, TileCoordinates(from), here, isSource, level(origins.tiles.size())});
     return time;
   }
 
@@ -81,10 +81,10 @@ class GlowSequence {
     std::vector<int32_t> tiles;
     int32_t strength = 0;
     void add(const Strengths& strengths, TileCoordinates tile, int32_t least, bool counts) {
-      const int32_t own = strengths.valueOr(tile.index, 0);
-      if (!counts || own < least || own < strength) return;
-      if (own > strength) tiles.clear();
-      strength = own;
+      const int32_t tileStrength = strengths.valueOr(tile.index, 0);
+      if (!counts || tileStrength < least || tileStrength < strength) return;
+      if (tileStrength > strength) tiles.clear();
+      strength = tileStrength;
       tiles.push_back(tile.index);
     }
   };
@@ -98,16 +98,16 @@ class GlowSequence {
 }  // namespace
 
 std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park) {
-  const Strengths reached = happiness.GetCoords(park);
+  const Strengths strengths = happiness.GetCoords(park);
   GlowSequence sequence(board);
-  sequence.startFrom(reached);
+  sequence.startFrom(strengths);
   const auto full = [](auto) { return kFullGlow; };
-  for (const auto& [tile, strength] : reached) {
+  for (const auto& [tile, strength] : strengths) {
     if (!board.Get(tile)) continue;
     if (!sequence.isBuilding(tile)) {
-      sequence.addRoad(reached, tile, strength, full, full);
+      sequence.addRoad(strengths, tile, strength, full, full);
     } else {
-      const auto time = sequence.addBuilding(reached, tile, full);
+      const auto time = sequence.addBuilding(strengths, tile, full);
       if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // the park has a bubble of its own
       sequence.addHouse(tile, time.value_or(sequence.delay(sequence.maxStrength() - strength)));
     }
@@ -116,9 +116,9 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
 }
 
 std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness) {
-  const Strengths reached = happiness.GetAllCoords();
+  const Strengths strengths = happiness.GetAllCoords();
   GlowSequence sequence(board);
-  sequence.startFrom(reached);
+  sequence.startFrom(strengths);
   // Each park counts once for a tile, and half where its light ends.
   std::map<int32_t, std::map<int32_t, float>> byPark;
   std::map<int32_t, float> weights;
@@ -127,19 +127,19 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
     const int32_t park = board.GetOriginTile(TileCoordinates(source)).index;
     for (const auto& [tile, strength] : happiness.GetCoords(TileCoordinates(source))) {
       const float weight = strength < kMinGlow ? 0 : strength == kMinGlow ? 0.5f : 1;
-      float& known = byPark[tile][park];
-      if (weight <= known) continue;
-      heaviest = std::max(heaviest, weights[tile] += weight - std::exchange(known, weight));
+      float& knownWeight = byPark[tile][park];
+      if (weight <= knownWeight) continue;
+      heaviest = std::max(heaviest, weights[tile] += weight - std::exchange(knownWeight, weight));
     }
   }
-  const auto share = [&](int32_t tile, int32_t of) {
-    return heaviest > 0 ? static_cast<int32_t>(std::floor(weights[tile] * static_cast<float>(of) / heaviest)) : 0;
+  const auto share = [&](int32_t tile, int32_t maximum) {
+    return heaviest > 0 ? static_cast<int32_t>(std::floor(weights[tile] * static_cast<float>(maximum) / heaviest)) : 0;
   };
-  for (const auto& [tile, strength] : reached) {
+  for (const auto& [tile, strength] : strengths) {
     if (board.Get(tile) && !sequence.isBuilding(tile))
       sequence.addRoad(
-          reached, tile, strength, [&](int32_t at) { return share(at, kFullGlow - 1) + 1; },
-          [&](int32_t at) { return share(at, kFullGlow); });
+          strengths, tile, strength, [&](int32_t road) { return share(road, kFullGlow - 1) + 1; },
+          [&](int32_t road) { return share(road, kFullGlow); });
   }
   const auto ofHouse = [&](size_t ways) {
     return heaviest > 0 ? static_cast<int32_t>(static_cast<float>(kFullGlow) / (heaviest * static_cast<float>(ways)))
@@ -147,16 +147,16 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   };
   std::vector<std::pair<int32_t, float>> houses;  // each once, at its latest light
   for (const int32_t source : board.happinessSources) {
-    const Strengths own = happiness.GetCoords(TileCoordinates(source));
-    for (const auto& [tile, strength] : own) {
+    const Strengths parkStrengths = happiness.GetCoords(TileCoordinates(source));
+    for (const auto& [tile, strength] : parkStrengths) {
       if (!board.Get(tile) || !sequence.isBuilding(tile)) continue;
-      const auto time = sequence.addBuilding(own, tile, ofHouse);
+      const auto time = sequence.addBuilding(parkStrengths, tile, ofHouse);
       if (!time || !board.happinessTargets.contains(tile)) continue;
-      const auto known = std::ranges::find(houses, tile, &std::pair<int32_t, float>::first);
-      if (known == houses.end()) {
+      const auto found = std::ranges::find(houses, tile, &std::pair<int32_t, float>::first);
+      if (found == houses.end()) {
         houses.emplace_back(tile, *time);
       } else {
-        known->second = std::max(known->second, *time);
+        found->second = std::max(found->second, *time);
       }
     }
   }

@@ -30,7 +30,7 @@ engine::Routine GlowLights::run(std::vector<Glow> lights, float wait) {
     co_yield engine::NextFrame{};
   }
   Timeline timeline;
-  for (const Glow& one : lights) timeline.Insert(one.time, [this, one] { light(one); });
+  for (const Glow& glow : lights) timeline.Insert(glow.time, [this, glow] { light(glow); });
   while (timeline.HasEvents()) {
     timeline.Update(static_cast<float>(engine::frameTime().delta));
     co_yield engine::NextFrame{};
@@ -39,8 +39,8 @@ engine::Routine GlowLights::run(std::vector<Glow> lights, float wait) {
 
 bool GlowLights::hasRoom(const GuitarPick& face) const {
   constexpr float kHalfFaceWidth = 32;
-  const glm::vec2 at(face.transform().position()), half(kHalfFaceWidth * face.FullScale());
-  return overCity_.IsFree(OverCity::Bubble, {at - half, at + half});
+  const glm::vec2 middle(face.transform().position()), half(kHalfFaceWidth * face.FullScale());
+  return overCity_.IsFree(OverCity::Bubble, {middle - half, middle + half});
 }
 
 void GlowLights::light(const Glow& glow) {

@@ -22,7 +22,7 @@ class GlowLights {
 
  private:
   engine::Routine run(std::vector<Glow> lights, float wait);
-  void light(const Glow& one);
+  void light(const Glow& glow);
   bool hasRoom(const GuitarPick& face) const;
 
   ModelRoot& root_;

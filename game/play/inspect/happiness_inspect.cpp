@@ -19,11 +19,12 @@ GroundColors::Colors happinessColors(const GameboardModel& board, const Happines
   constexpr int32_t kMinOpacity = 70, kMaxOpacity = 170;  // of 255
   GroundColors::Colors colors;
   const auto joy = happiness.GetAllCoords();
-  int32_t most = 1;
-  for (const auto& [tile, strength] : joy) most = std::max(most, strength);
+  int32_t maxStrength = 1;
+  for (const auto& [tile, strength] : joy) maxStrength = std::max(maxStrength, strength);
   for (const auto& [tile, strength] : joy) {
     if (board.Get(TileCoordinates(tile)))
-      colors[tile] = {142, 203, 84, static_cast<uint8_t>(kMinOpacity + (kMaxOpacity - kMinOpacity) * strength / most)};
+      colors[tile] = {142, 203, 84,
+                      static_cast<uint8_t>(kMinOpacity + (kMaxOpacity - kMinOpacity) * strength / maxStrength)};
   }
   if (const BoardTiles::Tiles* tiles = board.AllTiles()) {
     for (const auto& [tile, tileData] : *tiles)
@@ -59,21 +60,23 @@ class HappinessInspectController final : public InspectScreen {
   // Lights run along the streets to the happy homes. All other homes show at once what is wrong.
   std::vector<Glow> lights() const {
     const GameboardModel& board = *root_.GameboardModel;
-    std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
+    std::vector<Glow> glows = GlowOfAllParks(board, *root_.HappinessSystem);
     for (const int32_t home : board.happinessTargets) {
-      const auto isThere = [home](const Glow& one) { return one.kind == Glow::Kind::House && one.at.index == home; };
-      if (std::ranges::none_of(all, isThere))
-        all.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
+      const auto lightsHome = [home](const Glow& glow) {
+        return glow.kind == Glow::Kind::House && glow.at.index == home;
+      };
+      if (std::ranges::none_of(glows, lightsHome))
+        glows.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
     }
-    return all;
+    return glows;
   }
 
   void lookAtHomes() {
     glm::vec2 middle(0);
     float homes = 0;
     for (const int32_t home : root_.GameboardModel->happinessTargets) {
-      const TileCoordinates at(home);
-      middle += (glm::vec2(at.x, at.y) + 0.5f - middle) / ++homes;
+      const TileCoordinates tile(home);
+      middle += (glm::vec2(tile.x, tile.y) + 0.5f - middle) / ++homes;
     }
     if (homes > 0) root_.GameboardCameraSystem->LookAtMe(middle, kCameraMoveSeconds);
   }

@@ -183,9 +183,9 @@ void InspectPanelViewModel::updateHasCar() {
 // Closes the panel; the camera follows the car, close enough to see it.
 void InspectPanelViewModel::FollowCar() {
   const QuestStory* city = QuestStory::Instance();
-  engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
+  engine::SceneObject* carView = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
-  if (shown) root_->GameboardCameraSystem->ShowCloseUp(*shown);
+  if (carView) root_->GameboardCameraSystem->ShowCloseUp(*carView);
 }
 
 // Keeps the last chosen colour.

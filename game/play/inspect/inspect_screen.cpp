@@ -63,7 +63,7 @@ void InspectScreen::Enter() {
 
 // The routine of the light keeps the screen alive, even if drawing it fails.
 engine::Routine InspectScreen::updateLight(std::shared_ptr<InspectScreen> self) {
-  const auto show = [&](float power) {
+  const auto showLight = [&](float power) {
     engine::guarded(self->Name(), [&] {
       const Light light = self->LitArea();
       GlobalShaderManager::Instance().SetSpotLight(light.middle, light.sides, power);
@@ -71,14 +71,14 @@ engine::Routine InspectScreen::updateLight(std::shared_ptr<InspectScreen> self) 
   };
   float time = 0;
   for (; self->isOpen_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
-    show(time / kLightsUpSeconds);
+    showLight(time / kLightsUpSeconds);
     co_yield engine::NextFrame{};
   }
   for (time *= kGoesOutSeconds / kLightsUpSeconds; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
-    show(time / kGoesOutSeconds);
+    showLight(time / kGoesOutSeconds);
     co_yield engine::NextFrame{};
   }
-  show(0);
+  showLight(0);
   self->Exit();
 }
 
@@ -132,19 +132,19 @@ void InspectScreen::Resume() { keepInView(); }
 
 void InspectScreen::keepInView() {
   engine::Camera* cityCamera = root_.UIContext->CityCamera.get();
-  if (!anchor_ || !cityCamera || measuring_) return;
-  measuring_ = true;
+  if (!anchor_ || !cityCamera || isMeasuring_) return;
+  isMeasuring_ = true;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   // Moves the camera to its target for measuring and back; nothing is drawn in between.
-  engine::Transform& place = cityCamera->transform();
-  const glm::vec3 stands = place.localPosition();
+  engine::Transform& cameraTransform = cityCamera->transform();
+  const glm::vec3 currentPosition = cameraTransform.localPosition();
   const float sees = std::exchange(cityCamera->fieldOfView, camera.RawFov.Value());
-  place.setLocalPosition(camera.RawCameraPosition.Value());
+  cameraTransform.setLocalPosition(camera.RawCameraPosition.Value());
   const glm::vec2 offset = Offset(*cityCamera, *anchor_);
-  place.setLocalPosition(stands);
+  cameraTransform.setLocalPosition(currentPosition);
   cityCamera->fieldOfView = sees;
   camera.SetCameraOffset(offset, std::max(0.0f, static_cast<float>(cameraArrivesAt_ - engine::frameTime().now)));
-  measuring_ = false;
+  isMeasuring_ = false;
 }
 
 static std::optional<glm::vec3> groundAt(const engine::Camera& camera, float height) {
@@ -160,11 +160,11 @@ static float offsetToShowRoof(const engine::Camera& camera, const glm::vec3& roo
   const auto middle = groundAt(camera, 0.5f);
   std::optional<float> before;
   for (; middle && offset > -kMaxOffset; offset -= kOffsetStep) {
-    const auto moved = groundAt(camera, 0.5f + offset);
-    const float seen = moved ? camera.worldToViewport(roof + *moved - *middle).y : top;
-    if (seen <= top) return before ? offset + kOffsetStep * (top - seen) / (*before - seen) : offset;
-    if (before && seen >= *before) break;  // the roof is higher than the camera
-    before = seen;
+    const auto ground = groundAt(camera, 0.5f + offset);
+    const float height = ground ? camera.worldToViewport(roof + *ground - *middle).y : top;
+    if (height <= top) return before ? offset + kOffsetStep * (top - height) / (*before - height) : offset;
+    if (before && height >= *before) break;  // the roof is higher than the camera
+    before = height;
   }
   return offset;
 }

@@ -71,7 +71,7 @@ class InspectScreen : public GameController {
   const std::string name_;
   const std::vector<std::string> alsoHidden_;
   const std::string panel_;
-  bool isOpen_ = true, measuring_ = false;
+  bool isOpen_ = true, isMeasuring_ = false;
   std::optional<glm::vec3> anchor_;
   glm::vec2 focusBefore_{0};
   float zoomBefore_ = 0;

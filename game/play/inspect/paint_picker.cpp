@@ -69,7 +69,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   palette_.clear();
   Deselect.raise();
   palette_ = palette;
-  if (engine::SceneObject* shown = building()) PaintModel(*shown, GetPaletteByProtoId(*root_->ProtoDB, palette));
+  if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr tileData = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
   if (tileData) TrackBuildingUse(*root_, tileData->Id.value_or(""), "paint", palette);
 }
@@ -80,7 +80,7 @@ void InspectCakeViewModel::OnIconSelect(int32_t icon) {
   icon_ = -1;
   Deselect.raise();
   icon_ = icon;
-  if (engine::SceneObject* shown = building()) ShowShopIcon(*shown, icon);
+  if (engine::SceneObject* model = building()) ShowShopIcon(*model, icon);
 }
 
 void InspectCakeViewModel::SaveChoice() {
@@ -119,8 +119,8 @@ static std::optional<engine::Color32> firstColor(const std::string& palette) {
   const ModelRoot* root = ModelRoot::Current();
   const auto found =
       root && root->ProtoDB ? GetPaletteByProtoId(*root->ProtoDB, palette) : engine::Ref<BuildingColorPalette>();
-  for (const BuildingColor& one : found ? found->Colors : std::vector<BuildingColor>()) {
-    if (one.Color.a > 0) return one.Color;
+  for (const BuildingColor& color : found ? found->Colors : std::vector<BuildingColor>()) {
+    if (color.Color.a > 0) return color.Color;
   }
   return std::nullopt;
 }

@@ -24,23 +24,25 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
   if (!tileData) return {};
   const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
   const Footprint before(building, tileData->Rotation), after(building, tileData->Rotation + 1);
-  const TilePtr turned = tileData->Clone();
+  const TilePtr turnedTile = tileData->Clone();
   if (before == after || !fits(board, origin, after)) {
-    turned->Rotation += before == after ? 1 : 2;
-    return {{origin.x, origin.y, turned}};
+    turnedTile->Rotation += before == after ? 1 : 2;
+    return {{origin.x, origin.y, turnedTile}};
   }
-  turned->Rotation += 1;
+  turnedTile->Rotation += 1;
   std::vector<ModifyCityAction> changes;
-  const auto put = [&](TileCoordinates tile, TilePtr data) { changes.push_back({tile.x, tile.y, std::move(data)}); };
+  const auto addChange = [&](TileCoordinates tile, TilePtr data) {
+    changes.push_back({tile.x, tile.y, std::move(data)});
+  };
   const ProtoBuilding* lawn = ProtoBuilding::GetCakeEmpty(db);
   for (int32_t i = 0; i < before.size(); ++i) {
     const TileCoordinates part = before.TileAt(i), tile = origin + part;
     if (part.x >= after.x || part.y >= after.z)
-      put(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmptyPlotId, tile.index));
+      addChange(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmptyPlotId, tile.index));
   }
-  put(origin, turned);
+  addChange(origin, turnedTile);
   for (int32_t i = 1; i < after.size(); ++i)
-    put(origin + after.TileAt(i), std::make_shared<TileData>(building.id, after.PartAt(i)));
+    addChange(origin + after.TileAt(i), std::make_shared<TileData>(building.id, after.PartAt(i)));
   return changes;
 }
 

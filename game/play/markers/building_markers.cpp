@@ -60,44 +60,45 @@ void BuildingMarkers::remove(const Marker& marker) {
 void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
   if (tile.showsBubble == static_cast<bool>(marker.bubble)) return;
   if (!tile.showsBubble) return GuitarPick::Kill(*marker.handle);
-  GuitarPick* pick = marker.kind->SpawnBubble(*marker.handle, tile.index);
-  if (!pick) return;
-  marker.bubble = engine::Ref<GuitarPick>(pick);
-  pick->Owner = pick->Follow = marker.handle;
-  pick->LateTick();
+  GuitarPick* bubble = marker.kind->SpawnBubble(*marker.handle, tile.index);
+  if (!bubble) return;
+  marker.bubble = engine::Ref<GuitarPick>(bubble);
+  bubble->Owner = bubble->Follow = marker.handle;
+  bubble->LateTick();
 }
 
 // An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const TilePtr tileData = models_->Board.Get(tile);
-  glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
+  glm::vec3 position(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (tileData)
-    place = FootprintCentre(tile, ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
+    position =
+        FootprintCentre(tile, ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
-  if (anchor) place.y = anchor->transform().position().y;
-  if (models_->Land.IsActiveSign(tile.index)) place.y = kHeightOverSign;
+  if (anchor) position.y = anchor->transform().position().y;
+  if (models_->Land.IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
-  handle.transform().setPosition(place);
+  handle.transform().setPosition(position);
   return handle;
 }
 
 void BuildingMarkers::updateMarkers() {
   outdated_ = false;
-  std::set<int32_t> seen;
+  std::set<int32_t> markedTiles;
   for (const auto& kind : kinds_)
-    engine::guarded("marker", [&] { mark(*kind, seen); });  // a faulty one must not hide the others
-  std::erase_if(markers_, [&](const auto& one) {
-    if (seen.contains(one.first)) return false;
-    remove(one.second);
+    engine::guarded("marker", [&] { mark(*kind, markedTiles); });  // a faulty one must not hide the others
+  std::erase_if(markers_, [&](const auto& entry) {
+    if (markedTiles.contains(entry.first)) return false;
+    remove(entry.second);
     return true;
   });
 }
 
-void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& seen) {
+void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& markedTiles) {
   if (models_->Board.IsVisiting() || !kind.CanSpawn()) return;
   for (const MarkedTile& tile : kind.GetTiles()) {
-    if (!seen.insert(tile.index).second) continue;
+    if (!markedTiles.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];
     if (marker.kind != &kind || !marker.handle) {
       remove(marker);

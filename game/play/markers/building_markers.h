@@ -52,7 +52,7 @@ class BuildingMarkers final : public engine::Component {
     engine::Ref<GuitarPick> bubble;
   };
   void updateMarkers();
-  void mark(IMarkerKind& kind, std::set<int32_t>& seen);  // the tiles that no earlier kind has listed
+  void mark(IMarkerKind& kind, std::set<int32_t>& markedTiles);  // the tiles that no earlier kind has listed
   void remove(const Marker& marker);
   static void showBubble(Marker& marker, const MarkedTile& tile);
   engine::SceneObject& makeHandle(TileCoordinates tile);

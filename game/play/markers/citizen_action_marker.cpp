@@ -60,9 +60,9 @@ class CitizenActionDataController final : public engine::Component, public engin
       ActionState.SetValue(State::COOLDOWN);
     }
     // If the player saw the citizen leave, the whole timer is shown, although the trip has used up some of it.
-    const double since = lastSeenWalkingAt_ ? engine::frameTime().now - *lastSeenWalkingAt_ : kind_->Duration;
+    const double elapsed = lastSeenWalkingAt_ ? engine::frameTime().now - *lastSeenWalkingAt_ : kind_->Duration;
     const double left = std::max(
-        {(data_->EndTime - base::offsetNow()).totalSeconds(), static_cast<double>(kind_->Duration) - since, 0.0});
+        {(data_->EndTime - base::offsetNow()).totalSeconds(), static_cast<double>(kind_->Duration) - elapsed, 0.0});
     TimerSeconds.SetValue(static_cast<int32_t>(left));
     TimerProgress.SetValue(std::clamp(1 - static_cast<float>(left) / kind_->Duration, 0.0f, 1.0f));
     if (TimerProgress.Value() >= 0.99999f) ActionState.SetValue(State::READY);
@@ -164,11 +164,13 @@ class CitizenActionMarkers final : public IMarkerKind {
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
     auto* controller = handle.get<CitizenActionDataController>();
     if (!controller) return nullptr;
-    GuitarPick& pick = GuitarPick::Spawn("CitizenActionGuitarPick");
-    if (auto* viewModel = pick.object().below<CitizenActionViewModel>(engine::Search::All))
+    GuitarPick& bubble = GuitarPick::Spawn("CitizenActionGuitarPick");
+    if (auto* viewModel = bubble.object().below<CitizenActionViewModel>(engine::Search::All))
       viewModel->Initialize(*controller);
-    pick.isVisible = [here = engine::Ref<CitizenActionDataController>(controller)] { return here && here->IsThere(); };
-    return &pick;
+    bubble.isVisible = [here = engine::Ref<CitizenActionDataController>(controller)] {
+      return here && here->IsThere();
+    };
+    return &bubble;
   }
   bool HandleClick(SceneObject& handle) override {
     auto* controller = handle.get<CitizenActionDataController>();

@@ -38,19 +38,19 @@ void BuildingCollectViewModel::modified() {
 
 std::vector<std::string> BuildingCollectViewModel::GetItems() const {
   std::vector<std::string> items;
-  for (const Currency& one : kCurrencies) {
-    if (AmountOf(one.id) > 0) items.emplace_back(one.id);
+  for (const Currency& currency : kCurrencies) {
+    if (AmountOf(currency.id) > 0) items.emplace_back(currency.id);
   }
   return items;
 }
 
 int32_t BuildingCollectViewModel::AmountOf(std::string_view currency) const {
-  const ProtoCityItem* wanted = itemOf(currency);
+  const ProtoCityItem* currencyItem = itemOf(currency);
   int32_t sum = 0;
-  if (!rewards_ || !wanted) return sum;
+  if (!rewards_ || !currencyItem) return sum;
   for (const auto& [id, amount] : rewards_->Items()) {
     const ProtoCityItem* item = itemOf(id);
-    if (item && item->Icon == wanted->Icon) sum = base::saturatingAdd(sum, amount);
+    if (item && item->Icon == currencyItem->Icon) sum = base::saturatingAdd(sum, amount);
   }
   return sum;
 }

@@ -113,16 +113,16 @@ void BuildingCollectDataController::sendIcons() {
 
   // The icons leave from a place of their own, as this marker may end before they land.
   constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;
-  SceneObject& place = engine::makeObject("Leaving", object().parent());
-  place.transform().setPosition(transform().position());
-  engine::destroyLater(&place, kLongestFlightSeconds);
-  const engine::Ref<SceneObject> from(&place);
-  float between = 0;
+  SceneObject& anchor = engine::makeObject("Leaving", object().parent());
+  anchor.transform().setPosition(transform().position());
+  engine::destroyLater(&anchor, kLongestFlightSeconds);
+  const engine::Ref<SceneObject> from(&anchor);
+  float secondsBetween = 0;
   for (GuitarPick* bubble : GuitarPick::OwnedBy(object())) {
     bubble->Owner = bubble->Follow = from;
     auto* viewModel = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
     if (!viewModel) continue;
-    between = viewModel->secondsBetweenFlyoffs;
+    secondsBetween = viewModel->secondsBetweenFlyoffs;
     viewModel->Collect(isFirst);
   }
   // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
@@ -130,7 +130,7 @@ void BuildingCollectDataController::sendIcons() {
   const bool isMerging = !showsSum_ && MergeIsOpen();
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
-            {.before = isMerging ? kNewHouseSeconds : 0, .between = between, .atOnce = true}, {});
+            {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
   replaceAtNextEarnings();
   track();
 }
@@ -163,16 +163,16 @@ class CollectMarkers final : public IMarkerKind {
       const int32_t coins = earned->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
         candidates.emplace_back(
-            (withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0), tile);
+            (bubbleTiles_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0), tile);
     }
     std::ranges::sort(candidates);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
-    withBubble_.clear();
+    bubbleTiles_.clear();
     std::vector<MarkedTile> tiles;
     for (const auto& [sum, tile] : candidates) {
-      const bool getsBubble = withBubble_.size() < kMaxBubbles;
-      if (getsBubble) withBubble_.insert(tile);
+      const bool getsBubble = bubbleTiles_.size() < kMaxBubbles;
+      if (getsBubble) bubbleTiles_.insert(tile);
       const auto* earned = board_.TapToCollectData.TryGetValue(tile);
       if (getsBubble || (*earned)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tile, getsBubble);
     }
@@ -182,10 +182,10 @@ class CollectMarkers final : public IMarkerKind {
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
     const auto* data = handle.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
-    GuitarPick& pick = GuitarPick::Spawn(kCollectBubble);
-    if (auto* viewModel = pick.object().below<BuildingCollectViewModel>(engine::Search::All))
+    GuitarPick& bubble = GuitarPick::Spawn(kCollectBubble);
+    if (auto* viewModel = bubble.object().below<BuildingCollectViewModel>(engine::Search::All))
       viewModel->Show(data->Rewards());
-    return &pick;
+    return &bubble;
   }
 
   void Update(SceneObject& handle, int32_t tile) override {
@@ -212,7 +212,7 @@ class CollectMarkers final : public IMarkerKind {
 
   const ModelRoot& root_;
   const GameboardModel& board_;
-  std::set<int32_t> withBubble_;  // tiles that got a bubble when they were last chosen
+  std::set<int32_t> bubbleTiles_;  // tiles that got a bubble when they were last chosen
 };
 
 }  // namespace

@@ -65,17 +65,18 @@ class ComplaintDataController final : public engine::Component, public engine::I
     const auto& cityCamera = root_->UIContext->CityCamera;
     const auto* controller = cityCamera ? cityCamera->object().get<GameboardCameraController>() : nullptr;
     const glm::vec3 roof = transform().position();
-    const auto there = controller ? controller->GroundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
+    const auto ground = controller ? controller->GroundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
     GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
-    if (there) camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - there->x, roof.z - there->z), kSeconds);
+    if (ground)
+      camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - ground->x, roof.z - ground->z), kSeconds);
   }
-  void track(const char* what) const {
+  void track(const char* event) const {
     const GameboardModel& board = *root_->GameboardModel;
     const TilePtr tile = board.Get(tile_);
     TrackCount({.counter = "game_action",
                 .kingdom = "smiley",
                 .phylum = statPhylum_,
-                .class_ = what,
+                .class_ = event,
                 .family = tile ? tile->Id : std::nullopt,
                 .genus = std::to_string(board.CityScore.Value())});
   }
@@ -93,15 +94,15 @@ static engine::Routine markMissingRoad(const ModelRoot& root, glm::vec3 roof) {
   });
   co_yield opened;
   if (!plan.IsBuildPanel.Value() || !ToDoList::Busy()) co_return;
-  SceneObject& place = engine::makeObject("MissingRoad", &root.ShownBoard->root);
-  place.transform().setPosition(roof);
-  GuitarPick& mark = GuitarPick::Spawn("MissingRoadGuitarPick");
-  mark.Owner = mark.Follow = engine::Ref<SceneObject>(&place);
-  mark.SetLayer(*root.InnerToDoList->Controller());
+  SceneObject& anchor = engine::makeObject("MissingRoad", &root.ShownBoard->root);
+  anchor.transform().setPosition(roof);
+  GuitarPick& bubble = GuitarPick::Spawn("MissingRoadGuitarPick");
+  bubble.Owner = bubble.Follow = engine::Ref<SceneObject>(&anchor);
+  bubble.SetLayer(*root.InnerToDoList->Controller());
   const engine::Wait putAway(
       [&plan] { return !plan.IsBuildPanel.Value() || plan.BuildMode.Value() != BuildModeType::ROAD; });
   co_yield putAway;
-  engine::destroy(engine::Ref<SceneObject>(&place));
+  engine::destroy(engine::Ref<SceneObject>(&anchor));
 }
 
 static void showMissingRoad(const ModelRoot& root, const glm::vec3& roof) {
@@ -119,15 +120,16 @@ class ComplaintViewModel final : public ViewModelBase {
     close_ = std::move(close);
     ViewModelBase::Initialize();
     controller.OnShown();
-    auto* pick = object().get<GuitarPick>();
-    const float fromAfar = pick ? pick->MinZoomScale : 0;
-    listen(controller.expanded.Changed, [this, pick, fromAfar] {
-      if (pick) pick->MinZoomScale = IsExpanded() ? std::max(fromAfar, pick->MaxZoomScale) : fromAfar;  // readable
+    auto* bubble = object().get<GuitarPick>();
+    const float fromAfar = bubble ? bubble->MinZoomScale : 0;
+    listen(controller.expanded.Changed, [this, bubble, fromAfar] {
+      if (bubble)
+        bubble->MinZoomScale = IsExpanded() ? std::max(fromAfar, bubble->MaxZoomScale) : fromAfar;  // readable
       NotifyPropertyChanged("IsExpanded");
       NotifyPropertyChanged("IsBlighted");
     });
-    if (pick)
-      listen(pick->OnHidden, [this] {
+    if (bubble)
+      listen(bubble->OnHidden, [this] {
         if (controller_) controller_->Collapse();
       });
     NotifyAllPropertiesChanged();
@@ -197,13 +199,13 @@ class ComplaintMarkers final : public IMarkerKind {
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
     const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tile));
-    GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
-    if (auto* viewModel = pick.object().below<ComplaintViewModel>(engine::Search::All))
+    GuitarPick& bubble = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
+    if (auto* viewModel = bubble.object().below<ComplaintViewModel>(engine::Search::All))
       viewModel->Initialize(root_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tile);
       });
-    return &pick;
+    return &bubble;
   }
   bool HandleClick(SceneObject&) override { return false; }
   void CollectBeforeMove(SceneObject&) override {}
@@ -252,8 +254,8 @@ void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& cha
 }
 
 base::Event<>& AllHappinessRequested() {
-  static base::PerRun<base::Event<>> asked;
-  return *asked;
+  static base::PerRun<base::Event<>> event;
+  return *event;
 }
 
 void CollapseComplaints() { ComplaintDataController::CollapseAll.raise(); }

@@ -35,17 +35,17 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
   instance.setLayers(root->layer());
   instance.rename(dialogId);
-  auto* pick = instance.below<GuitarPick>(engine::Search::All);
-  if (!pick) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
-  if (pick->Content) pick->Content->setActive(false);
-  if (pick->object().get<MakesRoom>()) pick->RoomScale = 0;  // until MakesRoom has found some
-  return *pick;
+  auto* bubble = instance.below<GuitarPick>(engine::Search::All);
+  if (!bubble) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
+  if (bubble->Content) bubble->Content->setActive(false);
+  if (bubble->object().get<MakesRoom>()) bubble->RoomScale = 0;  // until MakesRoom has found some
+  return *bubble;
 }
 
 std::vector<GuitarPick*> GuitarPick::OwnedBy(const SceneObject& owner) {
   std::vector<GuitarPick*> owned;
   std::ranges::copy_if(picks, std::back_inserter(owned),
-                       [&](const GuitarPick* pick) { return pick->Owner.get() == &owner; });
+                       [&](const GuitarPick* bubble) { return bubble->Owner.get() == &owner; });
   return owned;
 }
 
@@ -58,12 +58,12 @@ void GuitarPick::Leave() {
 }
 
 void GuitarPick::Kill(const SceneObject& owner) {
-  for (GuitarPick* pick : OwnedBy(owner)) pick->Leave();
+  for (GuitarPick* bubble : OwnedBy(owner)) bubble->Leave();
 }
 
 void GuitarPick::KillLayer(const GameController& screen) {
-  for (GuitarPick* pick : std::vector(picks)) {
-    if (pick->screens_.contains(&screen)) pick->Leave();
+  for (GuitarPick* bubble : std::vector(picks)) {
+    if (bubble->screens_.contains(&screen)) bubble->Leave();
   }
 }
 
@@ -80,12 +80,12 @@ void GuitarPick::LateTick() {
   if (!Follow) return Leave();
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 up = context.CityCamera->transform().up();
-  const glm::vec3 along = glm::vec3(up.x, 0, up.z) / std::max(std::hypot(up.x, up.z), 1e-3f);
-  target_ = Follow->transform().position() + FollowOffset + along * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0);
+  const glm::vec3 forward = glm::vec3(up.x, 0, up.z) / std::max(std::hypot(up.x, up.z), 1e-3f);
+  target_ = Follow->transform().position() + FollowOffset + forward * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0);
   const glm::vec3 screen = context.CityCamera->worldToScreen(target_);
-  glm::vec3 place = context.UICamera->screenToWorld({screen.x, screen.y, 0});
-  place.z = 0;
-  const glm::vec3 aimed = place;
+  glm::vec3 position = context.UICamera->screenToWorld({screen.x, screen.y, 0});
+  position.z = 0;
+  const glm::vec3 aimed = position;
   depth_ = screen.z;
 
   const ModelRoot* session = ModelRoot::Current();
@@ -98,22 +98,23 @@ void GuitarPick::LateTick() {
   if (KeepsInside.x > 0) {
     const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})),
         high(context.UICamera->viewportToWorld({1, 1, 0}));
-    const glm::vec2 room = KeepsInside * scale, tip(place);
+    const glm::vec2 room = KeepsInside * scale, tip(position);
     const float floor = low.y + std::max(-room.y, 0.0f);
-    place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
+    position.y = std::clamp(position.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
     // If the edge pushes it down onto its own building, move it to the side with more room.
-    const float aside = FreeRoom::AsideOfHouse(tip.y - place.y, room.x, scale);
-    place.x += 2 * tip.x > low.x + high.x ? -aside : aside;
-    place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
+    const float sideShift = FreeRoom::AsideOfHouse(tip.y - position.y, room.x, scale);
+    position.x += 2 * tip.x > low.x + high.x ? -sideShift : sideShift;
+    position.x = std::clamp(position.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   }
-  if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(place)) / scale);
+  if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(position)) / scale);
   if (Strays > 0) {
     const engine::Box plate = object().need<engine::Rect>().box();
-    const glm::vec2 middle = glm::vec2(place) + plate.centre() * scale;
-    const glm::vec2 way = FreeRoom::Nearest(middle, plate.size() * scale * 0.5f) - middle;
-    if (const float away = glm::length(way); away > 0) place += glm::vec3(way * std::min(Strays / away, 1.0f), 0);
+    const glm::vec2 middle = glm::vec2(position) + plate.centre() * scale;
+    const glm::vec2 shift = FreeRoom::Nearest(middle, plate.size() * scale * 0.5f) - middle;
+    if (const float away = glm::length(shift); away > 0)
+      position += glm::vec3(shift * std::min(Strays / away, 1.0f), 0);
   }
-  transform().setPosition(place);
+  transform().setPosition(position);
   orderAmongSiblings();
 
   if (!Content) return;

@@ -12,16 +12,16 @@
 
 namespace game {
 
-std::optional<glm::vec3> LeavingBubble::onScreen(const glm::vec3& place) {
+std::optional<glm::vec3> LeavingBubble::onScreen(const glm::vec3& position) {
   const ModelRoot* root = ModelRoot::Current();
   const UIContext* context = root ? root->UIContext : nullptr;
   if (!context || !context->CityCamera || !context->UICamera) return std::nullopt;
-  const glm::vec3 screen = context->CityCamera->worldToScreen(place);
+  const glm::vec3 screen = context->CityCamera->worldToScreen(position);
   if (screen.z <= 0) return std::nullopt;
   return context->UICamera->screenToWorld({screen.x, screen.y, 0});
 }
 
-void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& place, float seconds) {
+void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& position, float seconds) {
   bubble.each<engine::Component>(
       [](engine::Component& part) {
         if (dynamic_cast<ViewModelBase*>(&part) || dynamic_cast<UIBinderBase*>(&part) ||
@@ -32,20 +32,20 @@ void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& place, f
   bubble.rename("Leaving");  // a new bubble may already have the old name
   bubble.getOrAdd<engine::OpacityGroup>().takesTouches = false;
   if (auto* touched = bubble.get<engine::NonDrawingGraphic>()) touched->touchTarget = false;
-  const glm::vec3 at = bubble.transform().position();
-  auto& leaving = bubble.add<LeavingBubble>();
-  leaving.seconds_ = seconds;
-  leaving.place_ = place;
-  leaving.offset_ = at - onScreen(place).value_or(at);
-  leaving.scale_ = bubble.transform().localScale();
+  const glm::vec3 start = bubble.transform().position();
+  auto& leavingBubble = bubble.add<LeavingBubble>();
+  leavingBubble.seconds_ = seconds;
+  leavingBubble.place_ = position;
+  leavingBubble.offset_ = start - onScreen(position).value_or(start);
+  leavingBubble.scale_ = bubble.transform().localScale();
 }
 
 void LeavingBubble::onLateUpdate() {
   shareLeft_ -= static_cast<float>(engine::frameTime().delta) / seconds_;
-  const auto place = onScreen(place_);
-  if (shareLeft_ <= 0 || !place) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
+  const auto position = onScreen(place_);
+  if (shareLeft_ <= 0 || !position) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
   transform().setLocalScale(scale_ * shareLeft_);
-  transform().setPosition(*place + offset_);
+  transform().setPosition(*position + offset_);
 }
 
 }  // namespace game

@@ -30,21 +30,22 @@ void MakesRoom::onDestroyed() {
 }
 
 engine::Box MakesRoom::place() const {
-  const glm::vec2 at(transform().localPosition());
+  const glm::vec2 position(transform().localPosition());
   const float scale = pick().FullScale();
-  const engine::Box own = object().need<engine::Rect>().box();
-  engine::Box box{at + own.low * scale, at + own.high * scale};
+  const engine::Box plate = object().need<engine::Rect>().box();
+  engine::Box box{position + plate.low * scale, position + plate.high * scale};
   if (!isOpen()) return box;
   const glm::vec2 words = More->need<engine::Rect>().size() * scale;
-  box.low.x = std::min(box.low.x, at.x - words.x / 2), box.high.x = std::max(box.high.x, at.x + words.x / 2);
+  box.low.x = std::min(box.low.x, position.x - words.x / 2),
+  box.high.x = std::max(box.high.x, position.x + words.x / 2);
   box.high.y += words.y;
   return box;
 }
 
 engine::Box MakesRoom::onScreen() const {
-  const engine::Box here = place();
+  const engine::Box box = place();
   const engine::Transform& among = object().parent()->transform();
-  return {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))};
+  return {glm::vec2(among.toWorld(glm::vec3(box.low, 0))), glm::vec2(among.toWorld(glm::vec3(box.high, 0)))};
 }
 
 // How much of it is in the free room: 0 under the counters.
@@ -64,14 +65,14 @@ void ShowsTheWay::onLateUpdate() {
 void MakesRoom::checkSurroundings() {
   keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
-  const engine::Box here = onScreen();
+  const engine::Box box = onScreen();
   const bool isThere = wasWanted_ && shownShare_ > 0.5f;
   const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
-  if (PlaceOverCity::IsShownByHand(here))
+  if (PlaceOverCity::IsShownByHand(box))
     keepAwaySeconds_ = kAfterHandSeconds;
   else if (!isOpen() && freeShare() < (isThere ? kStaysInsideShare : 1))
     keepAwaySeconds_ = std::max(keepAwaySeconds_, kAfterBorderSeconds);
-  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !overCity_.IsFree(kind, here, isThere ? kHidesBelowShare : 1))
+  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !overCity_.IsFree(kind, box, isThere ? kHidesBelowShare : 1))
     keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
@@ -98,13 +99,13 @@ void MakesRoom::arrange() {
   std::ranges::sort(wanted, {}, &Bubble::order);
   for (const Bubble& bubble : wanted) {
     const float share = bubble.self->givesWayTo_ ? kReturnsAtShare : kHidesBelowShare;
-    const auto stays =
+    const auto overlapping =
         std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.place, bubble.place, share); });
-    bubble.self->givesWayTo_ = stays == staying.end() ? nullptr : stays->self;
-    if (stays == staying.end()) {
+    bubble.self->givesWayTo_ = overlapping == staying.end() ? nullptr : overlapping->self;
+    if (overlapping == staying.end()) {
       staying.push_back(bubble);
-    } else if (stays->self->represents(*bubble.self)) {
-      ++stays->self->hiddenBubbles_;
+    } else if (overlapping->self->represents(*bubble.self)) {
+      ++overlapping->self->hiddenBubbles_;
     }
   }
   // More at once would hide the city. Visible ones have priority.
@@ -141,14 +142,14 @@ void MakesRoom::arrangeOncePerFrame() {
 void MakesRoom::onLateUpdate() {
   if (gone()) return;  // removed in this frame
   arrangeOncePerFrame();
-  GuitarPick& own = pick();
+  GuitarPick& bubble = pick();
   const float step = wasWanted_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
   shownShare_ =
       std::clamp(shownShare_ + (givesWayTo_ || isOverLimit_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
-  wasWanted_ = own.IsWanted();
-  own.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
+  wasWanted_ = bubble.IsWanted();
+  bubble.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
-  if (own.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
+  if (bubble.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
   ShowPiece(*Count, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves

@@ -25,8 +25,8 @@ engine::Box ScreenBoxOf(const IProtoDatabase& db, const GameboardModel& board, T
     for (const glm::vec2 corner : {glm::vec2(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {
       const glm::vec3 screen =
           context.CityCamera->worldToScreen(centre + glm::vec3(corner.x * reach.x, height, corner.y * reach.y));
-      const glm::vec2 at(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
-      low = glm::min(low, at), high = glm::max(high, at);
+      const glm::vec2 point(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+      low = glm::min(low, point), high = glm::max(high, point);
     }
   }
   return {low, high};

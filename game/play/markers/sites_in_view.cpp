@@ -27,12 +27,12 @@ void SitesInView::Update(const BoardModels& models, const GameboardViewCity& cit
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {
-    const TileCoordinates place(tile);
-    if (city.WaitsForTap(place)) continue;  // it has its own bubble then
-    const engine::Ref<engine::SceneObject> building(city.GetBuilding(place));
+    const TileCoordinates coordinates(tile);
+    if (city.WaitsForTap(coordinates)) continue;  // it has its own bubble then
+    const engine::Ref<engine::SceneObject> building(city.GetBuilding(coordinates));
     if (building != std::exchange(site.building, building)) site.roof = building ? HeightOfRoof(*building) : 0;
     site.place.Take(OverCity::Site,
-                    ScreenBoxOf(models.ProtoDB, models.Board, place, std::max(kMinSiteHeight, site.roof)));
+                    ScreenBoxOf(models.ProtoDB, models.Board, coordinates, std::max(kMinSiteHeight, site.roof)));
   }
 }
 

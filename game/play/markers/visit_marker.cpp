@@ -38,12 +38,13 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
  private:
   // A tap on the building also opens its panel, so wait until that is closed.
-  static engine::Routine showVisitor(PlayerNameCache& names, SceneObject& markers, glm::vec3 place, int64_t visitor) {
+  static engine::Routine showVisitor(PlayerNameCache& names, SceneObject& markers, glm::vec3 position,
+                                     int64_t visitor) {
     co_yield engine::NextFrame{};
     const engine::Wait read([] { return !ToDoList::Busy(); });
     co_yield read;
     SceneObject& anchor = engine::makeObject("flyoffAnchor", &markers);
-    anchor.transform().setPosition(place);
+    anchor.transform().setPosition(position);
     engine::destroyLater(&anchor, 3);
     SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
         .Initialize("CityVisitorFlyoff", names.GetPlayerName(visitor));

@@ -46,12 +46,13 @@ std::string BuildAllController::toolStatName() const {
   return name;
 }
 
-void BuildAllController::track(const char* what, const base::OptText& how, int64_t value, const char* counter) const {
+void BuildAllController::track(const char* action, const base::OptText& detail, int64_t value,
+                               const char* counter) const {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
   TrackCount({.counter = counter,
               .kingdom = toolStatName(),
-              .phylum = what,
-              .class_ = how,
+              .phylum = action,
+              .class_ = detail,
               .genus = std::to_string(score),
               .value = value});
 }
@@ -141,15 +142,15 @@ void BuildAllController::hideArrows() {
 }
 
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
-  const auto go = [this, target] {
+  const auto switchTool = [this, target] {
     target && target->mode == BuildModeType::STORAGE ? OpenStorage() : selectTool(target);
   };
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // the old tool stays until the player confirms
-  root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(go) : go();
+  root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(switchTool) : switchTool();
 }
 
 void BuildAllController::askToDiscard(std::function<void()> leave) {
-  const auto trackDialog = [this](const char* what) { track(what, {}, 1, "dialog"); };
+  const auto trackDialog = [this](const char* action) { track(action, {}, 1, "dialog"); };
   trackDialog("show");
   const std::weak_ptr<GameController> life = weak_from_this();
   ShowDialog({.TextBundle = "Dialogs",
@@ -234,8 +235,8 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   const bool canContinue = mayBuildMore && plan.AnyChanges(tile);
   const auto continues = [&](TileCoordinates step) {
     return std::ranges::any_of(std::array{tile + step, tile - step}, [&](TileCoordinates next) {
-      const TilePtr beside = plan.Get(next);
-      return beside && beside->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY &&
+      const TilePtr neighbour = plan.Get(next);
+      return neighbour && neighbour->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY &&
              root_.LandSubdivisionSystem->IsUnlocked(next.index);
     });
   };
@@ -269,7 +270,7 @@ void BuildAllController::Apply(Sites sites) {
 }
 
 void BuildAllController::carryOutPlan(Sites sites) {
-  const int32_t planned = root_.BuildModeModel->GetPlanningCount();
+  const int32_t plannedCount = root_.BuildModeModel->GetPlanningCount();
   if (view_) view_->ShowPaidPlan(true);
   if (!CarryOut(
           [&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), sites == Sites::KeepProgress); })) {
@@ -277,12 +278,12 @@ void BuildAllController::carryOutPlan(Sites sites) {
     view_->ShowPaidPlan(false);
     return view_->ShowCannotAfford();
   }
-  Close([this, planned] { track("close", "apply", planned); });
+  Close([this, plannedCount] { track("close", "apply", plannedCount); });
 }
 
 void BuildAllController::TryClose() {
-  const int32_t planned = root_.BuildModeModel->GetPlanningCount();
-  const auto leave = [this, planned] { Close([this, planned] { track("close", "cancel", planned); }); };
+  const int32_t plannedCount = root_.BuildModeModel->GetPlanningCount();
+  const auto leave = [this, plannedCount] { Close([this, plannedCount] { track("close", "cancel", plannedCount); }); };
   root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(leave) : leave();
 }
 

@@ -40,7 +40,7 @@ class BuildAllController final : public PlanningController {
   void endDrag();
   void showArrows(TileCoordinates tile);
   void hideArrows();
-  void track(const char* what, const base::OptText& how = {}, int64_t value = 1,
+  void track(const char* action, const base::OptText& detail = {}, int64_t value = 1,
              const char* counter = "hud_click") const;
   std::string toolStatName() const;
 

@@ -14,8 +14,8 @@ void BuildCostViewModel::SetCost(float cost, int32_t level) {
   if (cost < 0 && cost < targetCost_) highlightedSeconds_ = 0;
   targetCost_ = cost;
   startCost_ = shownCost_;
-  const float way = std::abs(cost - startCost_);
-  rollSeconds_ = std::min(maxDuration, minRate > 0 ? way / minRate : maxDuration);
+  const float difference = std::abs(cost - startCost_);
+  rollSeconds_ = std::min(maxDuration, minRate > 0 ? difference / minRate : maxDuration);
   rolledSeconds_ = 0;
 }
 

@@ -111,26 +111,26 @@ int32_t BuildModeViewModel::GetZoneLimit() const {
 }
 
 std::string BuildModeViewModel::GetPlanned() const {
-  std::string all;
-  if (!root_) return all;
-  const auto add = [&](int32_t count, const std::string& what) {
+  std::string text;
+  if (!root_) return text;
+  const auto add = [&](int32_t count, const std::string& kind) {
     if (count == 0) return;
-    if (!all.empty()) all += ", ";
-    all += T("Dialogs", "BuildModePlanned",
-             {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", "BuildModePlanned" + what, count))}});
+    if (!text.empty()) text += ", ";
+    text += T("Dialogs", "BuildModePlanned",
+              {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", "BuildModePlanned" + kind, count))}});
   };
   int32_t cleared = 0;
   std::unordered_map<ZoneType, int32_t> counts;
-  for (const auto& [tile, planned] : root_->BuildModeModel->Planned()) {
-    if (planned->Offset != TileReference::O ||
-        BuildModeModel::AreTilesEqual(*planned, root_->GameboardModel->Get(tile).get()))
+  for (const auto& [tile, tileData] : root_->BuildModeModel->Planned()) {
+    if (tileData->Offset != TileReference::O ||
+        BuildModeModel::AreTilesEqual(*tileData, root_->GameboardModel->Get(tile).get()))
       continue;
-    const ZoneType zone = planned->ZoneType(*root_->ProtoDB);
+    const ZoneType zone = tileData->ZoneType(*root_->ProtoDB);
     zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
   }
   for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneTextName(base::nameOf(zone)));
   add(cleared, "Erase");
-  return all;
+  return text;
 }
 
 void BuildModeViewModel::ShowCannotAfford() {

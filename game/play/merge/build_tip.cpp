@@ -57,8 +57,8 @@ static bool isFull(const ModelRoot& root) {
 // The player has just used the last free place for this kind, so this is not an error.
 static bool hasUsedLastPlace(const ModelRoot& root) {
   const BuildModeModel& plan = *root.BuildModeModel;
-  return std::ranges::any_of(plan.Planned(), [&](const auto& planned) {
-    return planned.second && planned.second->ZoneType(*root.ProtoDB) == plan.BuildZone.Value();
+  return std::ranges::any_of(plan.Planned(), [&](const auto& entry) {
+    return entry.second && entry.second->ZoneType(*root.ProtoDB) == plan.BuildZone.Value();
   });
 }
 
@@ -68,7 +68,7 @@ void BuildTipViewModel::onStarted() {
   if (!root_ || !root_->BuildModeModel) return;
   const auto refresh = [this] {  // keeps its text while it disappears
     const BuildModeModel& plan = *root_->BuildModeModel;
-    hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).IsHopeless();
+    isHopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).IsHopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) nextText_ = GetText();
   };
   listen(root_->BuildModeModel->BuildMode.Changed, refresh);
@@ -114,7 +114,7 @@ void BuildTipViewModel::onUpdate() {
   if (group) group->alpha = std::clamp(group->alpha + (fadesOut || coversHeldBuilding() ? -step : step), 0.0f, 1.0f);
   if (!fadesOut || !group || group->alpha <= 0) SetProperty(shownText_, nextText_, "GetShownText");
   isAppearing_ = false;
-  const bool glows = hopeless_ || engine::frameTime().now < glowsUntil_;
+  const bool glows = isHopeless_ || engine::frameTime().now < glowsUntil_;
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
   const auto corners = object().need<engine::Rect>().corners();
@@ -135,10 +135,10 @@ static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
   std::optional<TileSet> joined;
   for (const int32_t tile : rest.taken) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
-      const TileCoordinates beside = TileCoordinates(tile) + step;
-      if (!rest.board->IsRoad(tile) || !rest.board->IsRoad(beside) || rest.taken.contains(beside.index)) continue;
-      if (!joined) joined = FindConnectedRoads(rest, *root.ProtoDB, beside);
-      if (!joined->contains(beside.index)) return true;
+      const TileCoordinates neighbour = TileCoordinates(tile) + step;
+      if (!rest.board->IsRoad(tile) || !rest.board->IsRoad(neighbour) || rest.taken.contains(neighbour.index)) continue;
+      if (!joined) joined = FindConnectedRoads(rest, *root.ProtoDB, neighbour);
+      if (!joined->contains(neighbour.index)) return true;
     }
   }
   return false;
@@ -146,9 +146,9 @@ static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
 
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) {
   std::map<std::string, int32_t> counts;
-  for (const TilePtr& gone : held.Replaced()) {
-    if (gone->Id != held.Data().Id)
-      ++counts[ProtoBuilding::Find(db, gone->Id.value_or("")).id];  // not itself, just put down
+  for (const TilePtr& replaced : held.Replaced()) {
+    if (replaced->Id != held.Data().Id)
+      ++counts[ProtoBuilding::Find(db, replaced->Id.value_or("")).id];  // not itself, just put down
   }
   std::string names;
   for (const auto& [id, count] : counts) {
@@ -166,8 +166,8 @@ static std::string textForReplaced(const ModelRoot& root) {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().DropOutcome() == HeldBuilding::Drop::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
-  const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& one) {
-    return one->ZoneType(db) == ZoneType::ROAD;
+  const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
+    return tileData->ZoneType(db) == ZoneType::ROAD;
   });
   if (onlyRoad && cutsStreet(root, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
   const std::string names = NamesOfReplaced(db, handle->Held());
@@ -176,8 +176,8 @@ static std::string textForReplaced(const ModelRoot& root) {
 
 // Whether the player is planning a factory beside homes.
 static bool bothersHomes(const ModelRoot& root) {
-  for (const auto& [tile, planned] : root.BuildModeModel->Planned()) {
-    const int32_t range = planned ? -ProtoBuilding::Find(*root.ProtoDB, planned->Id.value_or("")).HappinessRange : 0;
+  for (const auto& [tile, tileData] : root.BuildModeModel->Planned()) {
+    const int32_t range = tileData ? -ProtoBuilding::Find(*root.ProtoDB, tileData->Id.value_or("")).HappinessRange : 0;
     for (int32_t x = -range; x <= range; ++x) {
       for (int32_t y = -range; y <= range; ++y) {
         const TileCoordinates near = TileCoordinates(tile) + TileCoordinates(x, y);
@@ -192,8 +192,8 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
   const BuildModeModel& plan = *root.BuildModeModel;
   if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
   TileSet joined;
-  for (const auto& [tile, planned] : plan.Planned()) {
-    const bool isRoad = planned && planned->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
+  for (const auto& [tile, tileData] : plan.Planned()) {
+    const bool isRoad = tileData && tileData->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
     if (!isRoad || joined.contains(tile)) continue;
     const TileSet streets = FindConnectedRoads(plan, *root.ProtoDB, TileCoordinates(tile));
     for (const int32_t road : streets) joined.add(road);
@@ -206,7 +206,7 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
 bool BuildTipViewModel::coversHeldBuilding() const {
   constexpr float kHalfHouseWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !textForReplaced(*root_).empty()) return false;
+  if (!root_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
   return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
@@ -215,24 +215,24 @@ bool BuildTipViewModel::coversHeldBuilding() const {
 
 // Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
 static int32_t gainOfShops(const ModelRoot& root) {
-  GameboardModelWrapper::Changes planned;
+  GameboardModelWrapper::Changes changes;
   for (const auto& [tile, building] : root.BuildModeModel->Planned()) {
     if (building->IsEmptyPlot()) continue;
     const ZoneType zone = building->ZoneType(*root.ProtoDB);
     if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
-    planned.set(tile, building->Id.value_or(""));
+    changes.set(tile, building->Id.value_or(""));
   }
-  return planned.empty() ? 0 : root.CitySimFast->Gain(planned);
+  return changes.empty() ? 0 : root.CitySimFast->Gain(changes);
 }
 
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
-  if (std::string gone = textForReplaced(*root_); !gone.empty()) return gone;
+  if (std::string text = textForReplaced(*root_); !text.empty()) return text;
   const BuildModeModel& plan = *root_->BuildModeModel;
   std::string key = ToolTextKey(plan, "BuildModeTip");
   if (plan.BuildMode.Value() == BuildModeType::MERGE) {
     const MergeOutlook outlook(*root_);
-    if (std::string why = outlook.Text(); !why.empty()) return why;
+    if (std::string text = outlook.Text(); !text.empty()) return text;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
     const bool asksFirst = handle && handle->NeedsConfirmation();
     const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().UnaffordableMatches().empty();

@@ -56,7 +56,7 @@ class BuildTipViewModel final : public ViewModelBase {
   PlaceOverCity overCity_;
   bool isAppearing_ = true;  // from outside the screen, where nobody sees its text change
   bool coversHeldBuilding() const;
-  bool hopeless_ = false;
+  bool isHopeless_ = false;
 };
 
 }  // namespace game

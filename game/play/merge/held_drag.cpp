@@ -67,20 +67,20 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
     const glm::vec2 first = middle - 0.5f * glm::vec2(held.Width() - 1, held.Depth() - 1);
     return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   };
-  const TileCoordinates below = tileBelow(place_);
+  const TileCoordinates tile = tileBelow(place_);
   const auto& camera = root_.UIContext->CityCamera;
-  const glm::vec2 inside = ground - glm::vec2(below.x, below.y);
-  const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held.Width()) &&
-                           inside.y < static_cast<float>(held.Depth());
-  if (pointsThere || below == held.Origin() || held.MatchesAt(below) || !camera) return below;
+  const glm::vec2 offset = ground - glm::vec2(tile.x, tile.y);
+  const bool pointsThere = std::min(offset.x, offset.y) >= 0 && offset.x < static_cast<float>(held.Width()) &&
+                           offset.y < static_cast<float>(held.Depth());
+  if (pointsThere || tile == held.Origin() || held.MatchesAt(tile) || !camera) return tile;
   const BoardModels models = BoardModelsOf(root_);
   const auto pointed = TouchedHouse(camera->ray(finger), *root_.ShownBoard, models);
   if (pointed && held.MatchesAt(*pointed)) return *pointed;
   constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
   const glm::vec3 floats = root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::kHoverHeight, place_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
-  const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
-  return held.MatchesAt(hidden) && glm::distance(*covered, MiddleAt(held, hidden)) < kCoversTiles ? hidden : below;
+  const TileCoordinates hidden = covered ? tileBelow(*covered) : tile;
+  return held.MatchesAt(hidden) && glm::distance(*covered, MiddleAt(held, hidden)) < kCoversTiles ? hidden : tile;
 }
 
 }  // namespace game

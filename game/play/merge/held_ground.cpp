@@ -52,10 +52,11 @@ void HeldGround::Refresh() {
 void HeldGround::Place(glm::vec2 middle) {
   constexpr float kFollowRate = 25;  // share of the way to another tile, per second
   if (!footprint_) return;
-  engine::Transform& place = footprint_->transform();
+  engine::Transform& footprintTransform = footprint_->transform();
   const float left =
       std::exchange(isPlaced_, true) ? std::exp(-kFollowRate * static_cast<float>(engine::frameTime().delta)) : 0;
-  place.setLocalPosition(glm::mix(glm::vec3(middle.x, 0, middle.y), place.localPosition(), left));
+  footprintTransform.setLocalPosition(
+      glm::mix(glm::vec3(middle.x, 0, middle.y), footprintTransform.localPosition(), left));
 }
 
 void HeldGround::markFootprint() {
@@ -66,11 +67,11 @@ void HeldGround::markFootprint() {
     for (int32_t dy = 0; dy < held_.Depth(); ++dy) {
       const bool isFree = held_.IsFree(held_.Target() + TileCoordinates(dx, dy));
       const bool isTooExpensive = drop == HeldBuilding::Drop::Nothing && held_.CanMerge();
-      const char* look = !isFree || isTooExpensive           ? "models/footprint_no"
-                         : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
-                         : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
-                                                             : "models/footprint";
-      const auto original = engine::load<SceneObject>(look);
+      const char* model = !isFree || isTooExpensive           ? "models/footprint_no"
+                          : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
+                          : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
+                                                              : "models/footprint";
+      const auto original = engine::load<SceneObject>(model);
       if (!original) continue;
       SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
       mark.transform().setLocalPosition(
@@ -99,17 +100,17 @@ void HeldGround::lightFreeLand() {
   const auto marks = engine::load<SceneObject>("board/marks");
   if (lit == lit_ || !marks) return;
   FadeAway(freeLandGlow_);
-  SceneObject& around = engine::copy(*marks, &root_.ShownBoard->root, engine::Attach::Fresh);
-  around.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
-  if (auto* paint = around.get<PaintController>()) {
+  SceneObject& glow = engine::copy(*marks, &root_.ShownBoard->root, engine::Attach::Fresh);
+  glow.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
+  if (auto* paint = glow.get<PaintController>()) {
     for (const auto& [index, opacity] : lit) {
-      const TileCoordinates place = TileCoordinates(index) - first;
-      paint->PaintVerts(static_cast<float>(place.x), static_cast<float>(place.y), {255, 241, 216, opacity});
+      const TileCoordinates tile = TileCoordinates(index) - first;
+      paint->PaintVerts(static_cast<float>(tile.x), static_cast<float>(tile.y), {255, 241, 216, opacity});
     }
     paint->RealizePaintVerts();
   }
-  FadeIn(around);
-  freeLandGlow_ = around;
+  FadeIn(glow);
+  freeLandGlow_ = glow;
   lit_ = std::move(lit);
 }
 
@@ -176,15 +177,15 @@ void HeldGround::markTooExpensive() {
 void HeldGround::Lean(float seconds) {
   GameboardViewMerge& view = root_.ShownBoard->merge;
   GlobalShaderManager::Instance().SetBend(MiddleAt(held_, held_.Target()));
-  for (auto at = bends_.begin(); at != bends_.end();) {
+  for (auto it = bends_.begin(); it != bends_.end();) {
     const bool pulled =
-        group_.contains(at->first) && at->first != held_.Target().index && at->first != held_.Origin().index;
-    at->second = std::clamp(at->second + (pulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
-    view.SetBend(TileCoordinates(at->first), at->second);
-    const bool isLevel = at->second <= 0 && !group_.contains(at->first);
-    if (isLevel && !tooExpensive_.contains(at->first))
-      view.SwapMaterials(TileCoordinates(at->first), MaterialMapType::MERGE_TARGET);
-    at = isLevel ? bends_.erase(at) : std::next(at);
+        group_.contains(it->first) && it->first != held_.Target().index && it->first != held_.Origin().index;
+    it->second = std::clamp(it->second + (pulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
+    view.SetBend(TileCoordinates(it->first), it->second);
+    const bool isLevel = it->second <= 0 && !group_.contains(it->first);
+    if (isLevel && !tooExpensive_.contains(it->first))
+      view.SwapMaterials(TileCoordinates(it->first), MaterialMapType::MERGE_TARGET);
+    it = isLevel ? bends_.erase(it) : std::next(it);
   }
 }
 

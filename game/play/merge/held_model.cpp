@@ -31,9 +31,9 @@ void HeldModel::Refresh(const HeldBuilding& held) {
   if (!object_) return;
   object_->transform().setLocalEuler({0, YawOf(held.Rotation()), 0});
   if (std::exchange(isPale_, !held.Fits()) == !held.Fits()) return;
-  MaterialMapper& looks = MaterialMapper::Instance();
-  looks.RestoreMaterials(*object_, isPale_ ? MaterialMapType::BEND : MaterialMapType::FADE);
-  looks.RemapMaterials(*object_, isPale_ ? MaterialMapType::FADE : MaterialMapType::BEND);
+  MaterialMapper& materials = MaterialMapper::Instance();
+  materials.RestoreMaterials(*object_, isPale_ ? MaterialMapType::BEND : MaterialMapType::FADE);
+  materials.RemapMaterials(*object_, isPale_ ? MaterialMapType::FADE : MaterialMapType::BEND);
   engine::setValue(*object_, "_Fade", isPale_ ? kPaleColourShare : 1.0f);
 }
 
@@ -51,9 +51,9 @@ bool HeldModel::Step(float seconds, glm::vec2 target, bool atOnce, bool rests) {
   place_ = arrived ? target : target + offset;
   height_ += ((rests ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
   if (seconds > 0) {
-    const glm::vec2 wanted = (place_ - before) / seconds * kLeanPerSpeed;
-    const float length = glm::length(wanted);
-    const glm::vec2 bounded = length > kMaxLeanDegrees ? wanted * (kMaxLeanDegrees / length) : wanted;
+    const glm::vec2 wantedLean = (place_ - before) / seconds * kLeanPerSpeed;
+    const float length = glm::length(wantedLean);
+    const glm::vec2 bounded = length > kMaxLeanDegrees ? wantedLean * (kMaxLeanDegrees / length) : wantedLean;
     lean_ += (bounded - lean_) * std::min(1.0f, kLeanRate * seconds);
   }
   hand_.transform().setLocalPosition({place_.x, height_, place_.y});

@@ -47,8 +47,8 @@ void MergeCompassViewModel::onLateUpdate() {
   int32_t count = 0;
   const glm::vec3 camera(context.CityCamera->transform().position());
   for (const glm::vec3& target : overTwin ? std::vector<glm::vec3>() : *targets_) {
-    const glm::vec3 seen = context.CityCamera->worldToViewport(target);
-    if (seen.z <= 0 || DirectionOf(glm::vec2(seen)) != direction_) continue;
+    const glm::vec3 point = context.CityCamera->worldToViewport(target);
+    if (point.z <= 0 || DirectionOf(glm::vec2(point)) != direction_) continue;
     if (count == 0 || glm::distance(target, camera) < glm::distance(nearest_, camera)) nearest_ = target;
     sum += target;
     ++count;
@@ -58,8 +58,8 @@ void MergeCompassViewModel::onLateUpdate() {
     if (content) ShowPiece(*content, false);
     return;
   }
-  const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
-  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow, overCity_);
+  const glm::vec2 middle(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
+  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, middle, distanceFromEdge, arrow, overCity_);
   if (content) ShowPiece(*content, hasRoom);
 }
 

@@ -33,8 +33,8 @@ constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 
 MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
 
-void MergeController::track(const char* what, const base::OptText& family, int64_t value) const {
-  TrackBuildingUse(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
+void MergeController::track(const char* action, const base::OptText& family, int64_t value) const {
+  TrackBuildingUse(root_, root_.BuildModeModel->LastTargetBuildingId, action, family, value);
 }
 
 void MergeController::Initialize(engine::SceneObject& object) {
@@ -136,11 +136,11 @@ void MergeController::OnHandEmptied() {
 
 void MergeController::Apply(Sites sites) {
   BuildModeModel& plan = *root_.BuildModeModel;
-  const int32_t planned = plan.GetPlanningCount();
-  if (planned > 0) track("apply", {}, planned);
+  const int32_t plannedCount = plan.GetPlanningCount();
+  if (plannedCount > 0) track("apply", {}, plannedCount);
   RaiseAudio("BuildConfirm");
-  CarryOut([&](BuildModeModel::Done done) {
-    plan.ApplyPlanning(std::move(done), {.preserveConstruction = sites == Sites::KeepProgress});
+  CarryOut([&](BuildModeModel::Done onDone) {
+    plan.ApplyPlanning(std::move(onDone), {.preserveConstruction = sites == Sites::KeepProgress});
     return true;
   });
 }

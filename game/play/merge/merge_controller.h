@@ -43,7 +43,7 @@ class MergeController final : public PlanningController {
   void pickUp(TileCoordinates tile);
   MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> startPlace = {});
   void markTwins(TileCoordinates heldTile);
-  void track(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
+  void track(const char* action, const base::OptText& family = {}, int64_t value = 1) const;
 
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;

@@ -82,20 +82,20 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
 void MergeHandleViewModel::SetVfxPrefab(const std::string& effect) {
   const auto original = effect.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(effect);
   if (!original) return;
-  SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
-  made.transform().setLocalScale({held_->Width(), 1, held_->Depth()});
+  SceneObject& effectObject = engine::copy(*original, &object(), engine::Attach::Fresh);
+  effectObject.transform().setLocalScale({held_->Width(), 1, held_->Depth()});
 }
 
 void MergeHandleViewModel::showBubbles() {
   const auto screen = screen_.lock();
-  const auto spawn = [&](const char* id, const char* name, float height, std::function<bool()> shown) {
+  const auto spawn = [&](const char* id, const char* name, float height, std::function<bool()> isVisible) {
     SceneObject& anchor = engine::makeObject(name, &object());
     anchor.transform().setLocalPosition({0, height, 0});
     GuitarPick& bubble = GuitarPick::Spawn(id);
     bubble.Owner = object();
     bubble.Follow = anchor;
     if (screen) bubble.SetLayer(*screen);
-    bubble.isVisible = std::move(shown);
+    bubble.isVisible = std::move(isVisible);
     return &bubble;
   };
   // A building just lifted rests for one frame before the finger drags it: no time to show buttons.
@@ -107,9 +107,9 @@ void MergeHandleViewModel::showBubbles() {
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
   const SceneObject* roof = model_->Object() ? model_->Object()->find("CoinAnchor") : nullptr;
-  const float high = roof ? roof->transform().localPosition().y : 0.5f;
-  GuitarPick* merging =
-      spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
+  const float roofHeight = roof ? roof->transform().localPosition().y : 0.5f;
+  GuitarPick* merging = spawn("MergingGuitarPick", "MergeTarget", roofHeight,
+                              [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
   if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*root_, *this);
   panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
@@ -128,7 +128,7 @@ void MergeHandleViewModel::refresh() {
   if (panel_ && held_->CanMerge()) panel_->Initialize(*root_, *this, held_->Target());
   BuildTipViewModel::Refresh();
   model_->Refresh(*held_);
-  settled_ = false;
+  hasArrived_ = false;
 }
 
 // ---- touches
@@ -154,7 +154,7 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (!drag_->End()) return;
-  settled_ = false;
+  hasArrived_ = false;
   const auto touches = engine::input().touches();
   const bool takenAway = std::ranges::any_of(
       touches, [](const engine::Touch& touch) { return touch.phase == engine::TouchPhase::Cancelled; });
@@ -169,8 +169,8 @@ void MergeHandleViewModel::Interrupt() {
   if (!waitsForPlayer) held_->MoveTo(held_->Origin());
   refresh();
   // A new building may have been offered a place that was out of sight.
-  const glm::vec2 place = MiddleAt(*held_, held_->Target());
-  BringReturnedIntoView(*root_, place, held_->IsNew() ? place : focusBefore_);
+  const glm::vec2 middle = MiddleAt(*held_, held_->Target());
+  BringReturnedIntoView(*root_, middle, held_->IsNew() ? middle : focusBefore_);
 }
 
 void MergeHandleViewModel::onPaused(bool paused) {
@@ -186,9 +186,9 @@ void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   refresh();
   RaiseAudio("Move");
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
-    SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
-    const glm::vec2 place = MiddleAt(*held_, tile);
-    made.transform().setLocalPosition({place.x, 0.1f, place.y});
+    SceneObject& effectObject = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
+    const glm::vec2 middle = MiddleAt(*held_, tile);
+    effectObject.transform().setLocalPosition({middle.x, 0.1f, middle.y});
   }
 }
 
@@ -211,7 +211,7 @@ void MergeHandleViewModel::onUpdate() {
   const bool fits = held_->DropOutcome() != HeldBuilding::Drop::Nothing;
   placeFootprint(fits || !drag_->IsActive() ? snapped : drag_->Place());
   heldGround_->Lean(seconds);
-  if (arrived && !drag_->IsActive() && !settled_) arrive();
+  if (arrived && !drag_->IsActive() && !hasArrived_) arrive();
 }
 
 void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
@@ -226,7 +226,7 @@ void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
 }
 
 void MergeHandleViewModel::arrive() {
-  settled_ = true;
+  hasArrived_ = true;
   const HeldBuilding::Drop drop = held_->DropOutcome();
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
   const bool overTwin = held_->CanMerge() && held_->FindObstacle() != HeldBuilding::Obstacle::Lesson;
@@ -250,9 +250,9 @@ constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
   if (!isInHand() || held_->DropOutcome() != HeldBuilding::Drop::Merge) return false;
-  const ProtoBuilding* better =
+  const ProtoBuilding* upgrade =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
-  return better && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(better->id);
+  return upgrade && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(upgrade->id);
 }
 
 bool MergeHandleViewModel::IsCostly() const {
@@ -263,8 +263,8 @@ bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (was
 
 // ---- results
 
-void MergeHandleViewModel::track(const char* what, const base::OptText& family, int64_t value) const {
-  TrackBuildingUse(*root_, held_->Data().Id.value_or(""), what, family, value);
+void MergeHandleViewModel::track(const char* action, const base::OptText& family, int64_t value) const {
+  TrackBuildingUse(*root_, held_->Data().Id.value_or(""), action, family, value);
 }
 
 static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
@@ -287,9 +287,9 @@ static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
 
 // Roads are cheap and quickly laid again.
 static bool replacesBuilding(const ModelRoot& root, const HeldBuilding& held) {
-  return std::ranges::any_of(held.Replaced(), [&](const TilePtr& gone) {
-    return gone->Id != held.Data().Id && gone->ZoneType(*root.ProtoDB) != ZoneType::ROAD &&
-           ProtoBuilding::Find(*root.ProtoDB, gone->Id.value_or(""))
+  return std::ranges::any_of(held.Replaced(), [&](const TilePtr& replaced) {
+    return replaced->Id != held.Data().Id && replaced->ZoneType(*root.ProtoDB) != ZoneType::ROAD &&
+           ProtoBuilding::Find(*root.ProtoDB, replaced->Id.value_or(""))
                    .GetCost(*root.ProtoDB, *root.GameboardModel->Blob()) > 0;
   });
 }
@@ -338,8 +338,8 @@ void MergeHandleViewModel::MergeButton() {
   heldGround_.reset();
   screen->HideTip();
   root_->ShownBoard->merge.ClearMergeHighlights();
-  screen->CarryOut([this](BuildModeModel::Done done) {
-    PlayMerge(*root_, std::move(held_), model_->Object(), std::move(done));
+  screen->CarryOut([this](BuildModeModel::Done onDone) {
+    PlayMerge(*root_, std::move(held_), model_->Object(), std::move(onDone));
     return true;
   });
   screen->Close();
@@ -378,9 +378,9 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   phase_ = Phase::Ended;
   const glm::vec3 from = transform().localPosition();
   const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
-  SceneObject* same = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
-  if (same)
-    root_->ShownBoard->city.AnimateLowering(held_->Origin(), *same, from);
+  SceneObject* building = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
+  if (building)
+    root_->ShownBoard->city.AnimateLowering(held_->Origin(), *building, from);
   else
     AnimateNextBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps)

@@ -78,7 +78,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void replace();
   void putDown(MergeController& screen);
   void store();
-  void track(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
+  void track(const char* action, const base::OptText& family = {}, int64_t value = 1) const;
   void moveToTap(TileCoordinates tile);
   bool costsAtLeast(int32_t coins) const;
 
@@ -93,7 +93,7 @@ class MergeHandleViewModel final : public ViewModelBase,
 
   glm::vec2 focusBefore_{0};
   Phase phase_ = Phase::InHand;
-  bool settled_ = false;        // it has arrived above its place
+  bool hasArrived_ = false;     // it has arrived above its place
   bool wasMovedByTap_ = false;  // a tap has sent it to its place
   bool cityChanged_ = false;
   std::optional<TileCoordinates> refusedTile_;  // already told why not there

@@ -20,16 +20,16 @@ base::OptText HeldNewBuildingId() {
 }
 
 std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
-  std::vector<StorageModel> stored;
+  std::vector<StorageModel> buildings;
   for (const auto& [id, owned] : root.LocalPlayerInfo->Blob.Storage.Items()) {
     const int32_t placed = root.ToolBox->Placed(id);
     const bool isKnown = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
     if (placed >= owned || !isKnown) continue;
     const auto data = std::make_shared<TileData>(id, base::random().between(0, TileData::kSeedLimit));
     data->Rotation = 1;
-    stored.push_back({data, placed, owned});
+    buildings.push_back({data, placed, owned});
   }
-  return stored;
+  return buildings;
 }
 
 void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {

@@ -60,14 +60,16 @@ class ExpectedBuildings final : public engine::Component {
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
     expected_[tile.index] = {how, engine::frameTime().now};
     if (!spawnSubscription_)
-      spawnSubscription_ = city.Spawned.on(engine::safely([this, &city](TileCoordinates at, SceneObject& building) {
-        const auto found = expected_.extract(at.index);
-        constexpr double kFreshSeconds = 1;
-        if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
-        const SpringsUp::How& comes = found.mapped().first;
-        if (comes.from && !comes.paints) return city.AnimateLowering(at, building, *comes.from, comes.delay);
-        SpringsUp::Begin(building, comes);
-      }));
+      spawnSubscription_ =
+          city.Spawned.on(engine::safely([this, &city](TileCoordinates spawnTile, SceneObject& building) {
+            const auto found = expected_.extract(spawnTile.index);
+            constexpr double kFreshSeconds = 1;
+            if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
+            const SpringsUp::How& expected = found.mapped().first;
+            if (expected.from && !expected.paints)
+              return city.AnimateLowering(spawnTile, building, *expected.from, expected.delay);
+            SpringsUp::Begin(building, expected);
+          }));
   }
 
  private:
@@ -103,28 +105,30 @@ struct Lawns {
 };
 
 // On the roof of the building that is there now.
-SceneObject& anchorOver(const ModelRoot& root, const glm::vec3& place) {
+SceneObject& anchorOver(const ModelRoot& root, const glm::vec3& position) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z)));
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(position.x)),
+                             static_cast<int32_t>(std::floor(position.z)));
   const SceneObject* building = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
   const float roof = building ? HeightOfRoof(*building) : 0;
-  anchor.transform().setLocalPosition({place.x, std::max(place.y, roof), place.z});
+  anchor.transform().setLocalPosition({position.x, std::max(position.y, roof), position.z});
   return anchor;
 }
 
-void flyOff(const ModelRoot& root, const char* key, int32_t amount, const glm::vec3& over,
-            const char* look = "ui/flyoff") {
-  auto& words = SpawnFlyoff<FlyoffTextSimple>(look, anchorOver(root, over));
+void flyOff(const ModelRoot& root, const char* key, int32_t amount, const glm::vec3& position,
+            const char* path = "ui/flyoff") {
+  auto& words = SpawnFlyoff<FlyoffTextSimple>(path, anchorOver(root, position));
   words.waitsForEyes = true;
   words.Initialize(key, amount);
 }
 
-void showEffect(const char* effect, SceneObject& board, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
+void showEffect(const char* effect, SceneObject& board, const glm::vec3& position,
+                const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
   SceneObject& instance = engine::copy(*original, &board, engine::Attach::Fresh);
-  instance.transform().setLocalPosition(place);
+  instance.transform().setLocalPosition(position);
   instance.transform().setLocalScale(size);
 }
 
@@ -156,12 +160,12 @@ struct Merge {
 };
 
 // Stars, a sound and a word greet the gifts as they land.
-engine::Routine greetGift(const ModelRoot& root, int32_t gifts, glm::vec3 place, float lands) {
+engine::Routine greetGift(const ModelRoot& root, int32_t gifts, glm::vec3 position, float lands) {
   co_yield engine::Seconds{lands};
   if (!root.ShownBoard) co_return;
-  showEffect(kGiftEffect, root.ShownBoard->root, place);
+  showEffect(kGiftEffect, root.ShownBoard->root, position);
   RaiseAudio("MergeGift");
-  flyOff(root, "CityMergeBonusFlyoff", gifts, place);
+  flyOff(root, "CityMergeBonusFlyoff", gifts, position);
 }
 
 // The results, shown one after the other above the building.
@@ -289,20 +293,20 @@ class Gathering {
   }
 
  private:
-  void fall(engine::Transform& place, float fallen, float sunk) const {
+  void fall(engine::Transform& modelTransform, float fallen, float sunk) const {
     const float down = std::min(fallen / kTouchShare, 1.0f), roof = jumpers_.empty() ? roof_ * kDuckedHeight : roof_;
-    place.setLocalPosition(
+    modelTransform.setLocalPosition(
         {from_.x + (middle_.x - from_.x) * down,
          from_.y + kHopHeight * std::sin(down * 3.14f) + (roof - from_.y) * down * down - roof * sunk,
          from_.z + (middle_.z - from_.z) * down});
-    place.setLocalScale(glm::vec3(1) + (kHiddenSize - 1.0f) * sunk);
+    modelTransform.setLocalScale(glm::vec3(1) + (kHiddenSize - 1.0f) * sunk);
   }
-  void leap(Jumper& jumper, float way) {
-    if (!jumper.object || way <= 0) return;
-    const glm::vec3 now = jumper.place + (middle_ - jumper.place) * way;
-    jumper.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHeight * 4 * way * (1 - way), 0));
-    resize(jumper.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
-    if (way < 1 || std::exchange(jumper.hasLanded, true)) return;
+  void leap(Jumper& jumper, float share) {
+    if (!jumper.object || share <= 0) return;
+    const glm::vec3 now = jumper.place + (middle_ - jumper.place) * share;
+    jumper.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHeight * 4 * share * (1 - share), 0));
+    resize(jumper.object, glm::vec3(share < 1 ? 1 + (kLeapSize - 1) * share : 0));
+    if (share < 1 || std::exchange(jumper.hasLanded, true)) return;
     swell_ += 0.07f;
     RaiseAudio({.id = "TwinJoins", .freqMult = ClimbingNote(joined_++)});
   }
@@ -325,12 +329,12 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const TileCoordinates target(group.front());
   const std::string id = held.Data().Id.value_or("");
   const ProtoBuilding& building = ProtoBuilding::Find(db, id);
-  const ProtoBuilding* better = building.GetUpgradeTo(db);
-  if (!better) co_return;
+  const ProtoBuilding* upgrade = building.GetUpgradeTo(db);
+  if (!upgrade) co_return;
   const int32_t perHour = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value();
-  const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
+  const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(upgrade->id);
   const base::Hold inputLock =
-      isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
+      isFirst && upgrade->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
   bool touched = false;  // the player already reaches for the next building
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
@@ -363,7 +367,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   engine::destroy(merge->model);
   for (base::Hold& layer : keptTiles) layer.release();
   const TilePtr result = root.GameboardModel->Get(target);
-  if (!result || result->Id != better->id) {  // the merge was refused: restore everything
+  if (!result || result->Id != upgrade->id) {  // the merge was refused: restore everything
     gathering.undo();
     co_return;
   }
@@ -373,14 +377,14 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
                         {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
-  const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
+  const std::string discovered = isFirst && !upgrade->ConstructionData.Celebrate ? upgrade->id : "";
   const int32_t gifts = yield.results - yield.plain;
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? yield.plain : 0)]);
   const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
   if (gifts > 0)
     board.root.start(greetGift(root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
   board.root.start(showResult(
-      root, {.score = better->CityScore * yield.results - building.CityScore * static_cast<int32_t>(group.size()),
+      root, {.score = upgrade->CityScore * yield.results - building.CityScore * static_cast<int32_t>(group.size()),
              .perHour = perHour,
              .discovered = discovered,
              .over = over}));
@@ -413,9 +417,9 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
     }
     return found;
   };
-  const ProtoBuilding* better = merged.GetUpgradeTo(db);
+  const ProtoBuilding* upgrade = merged.GetUpgradeTo(db);
   const auto level = static_cast<size_t>(merged.Level(db));
-  if (better && !better->GetUpgradeTo(db)) {
+  if (upgrade && !upgrade->GetUpgradeTo(db)) {
     const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
     if (!highest.empty())
       return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];

@@ -16,13 +16,13 @@
 namespace game {
 
 // The distance from there to the nearest open land, in tiles.
-static float distanceToLand(const ModelRoot& root, const glm::vec2& place) {
+static float distanceToLand(const ModelRoot& root, const glm::vec2& position) {
   float nearest = INFINITY;
   const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
   if (!tiles) return 0;
   for (const auto& [index, tile] : *tiles) {
-    const TileCoordinates at(index);
-    const float away = glm::distance(glm::vec2(at.x, at.y) + 0.5f, place);
+    const TileCoordinates coordinates(index);
+    const float away = glm::distance(glm::vec2(coordinates.x, coordinates.y) + 0.5f, position);
     if (away < nearest && root.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;
   }
   return nearest;

@@ -16,15 +16,15 @@ std::string ZoneTextName(std::string_view name) {
   return text;
 }
 
-std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning) {
+std::string ToolTextKey(const BuildModeModel& plan, std::string_view prefix) {
   const ZoneType zone = plan.BuildZone.Value();
   switch (plan.BuildMode.Value()) {
     case BuildModeType::ROAD:
     case BuildModeType::ERASE:
     case BuildModeType::STORAGE:
-      return std::string(beginning) + ZoneTextName(base::nameOf(plan.BuildMode.Value()));
+      return std::string(prefix) + ZoneTextName(base::nameOf(plan.BuildMode.Value()));
     case BuildModeType::ZONE:
-      return IsHomeOrWorkplace(zone) ? std::string(beginning) + ZoneTextName(base::nameOf(zone)) : "";
+      return IsHomeOrWorkplace(zone) ? std::string(prefix) + ZoneTextName(base::nameOf(zone)) : "";
     default:
       return "";
   }

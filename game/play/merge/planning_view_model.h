@@ -13,7 +13,7 @@ struct ProtoBuilding;
 
 std::string ZoneTextName(std::string_view zone);  // as in text keys: "Home" for HOME
 // The text key of the current tool with this prefix, for example "BuildModeTip"; empty if it has none.
-std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning);
+std::string ToolTextKey(const BuildModeModel& plan, std::string_view prefix);
 // A pulsing light from 0 to 1; `frequency` in pulses per second.
 float GlowAt(double seconds, float frequency);
 

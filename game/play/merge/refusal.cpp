@@ -10,12 +10,12 @@ void ShowRefusal(const ShownBoard* city, TileCoordinates tile, std::string textK
   RaiseAudio("No");
   if (!city) return;
   engine::SceneObject& root = city->root;
-  engine::SceneObject& place = engine::makeObject("Refusal", &root);
-  place.transform().setPosition(MiddleOf(root.transform(), tile));
-  engine::destroyLater(&place, 3);
+  engine::SceneObject& anchor = engine::makeObject("Refusal", &root);
+  anchor.transform().setPosition(MiddleOf(root.transform(), tile));
+  engine::destroyLater(&anchor, 3);
   static engine::Ref<engine::SceneObject> last;  // replaces the last answer instead of piling up
   if (last) engine::destroy(last);
-  auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/refusal", place);
+  auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/refusal", anchor);
   last = words.object().above<ViewportFollower>()->object();
   words.Initialize(std::move(textKey), amount);
 }

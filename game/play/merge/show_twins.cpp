@@ -76,7 +76,7 @@ void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
 engine::Routine show(ShownBoard& board, GameboardCameraSystem& camera, Twins twins) {
   constexpr double kPulseSeconds = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
-  for (int look = 0; look < 3; ++look) {
+  for (int attempt = 0; attempt < 3; ++attempt) {
     co_yield engine::Seconds{kLookAtTwinsSeconds + 0.1};
     bringIntoSight(camera, twins);
   }

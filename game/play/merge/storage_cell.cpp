@@ -29,7 +29,7 @@ float DampedPull(float pixels, int power) {
 }
 
 void StorageCellViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
-  if (const auto* stored = models.empty() ? nullptr : models.front().as<StorageModel>()) stored_ = *stored;
+  if (const auto* model = models.empty() ? nullptr : models.front().as<StorageModel>()) stored_ = *model;
   ViewModelBase::Initialize(parent, models);
   NotifyAllPropertiesChanged();
 }
@@ -45,8 +45,8 @@ MergeController* StorageCellViewModel::screen() const {
 
 template <class Role>
 void StorageCellViewModel::scroll(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event) {
-  engine::SceneObject* above = object().parent();
-  if (auto* view = above ? above->above<engine::ScrollView>() : nullptr) {
+  engine::SceneObject* parent = object().parent();
+  if (auto* view = parent ? parent->above<engine::ScrollView>() : nullptr) {
     if (auto* role = view->object().get<Role>()) (role->*call)(event);
   }
 }
@@ -60,8 +60,8 @@ void StorageCellViewModel::OnDragStarted(engine::PointerEvent& event) {
 
 void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_ || !building) return;
-  const glm::vec2 way = event.position - event.pressPosition;
-  const float up = DampedPull(way.y, 4);
+  const glm::vec2 movement = event.position - event.pressPosition;
+  const float up = DampedPull(movement.y, 4);
   if (up > OnThisScreen(kLeavesPanelPixels)) {
     dragging_ = false;
     building->transform().setLocalPosition(*place_);
@@ -84,7 +84,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   const bool sticks = up < OnThisScreen(kFreePullPixels);
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
-                    to = camera->screenToWorld({event.pressPosition + glm::vec2(sticks ? 0 : way.x, up), 0});
+                    to = camera->screenToWorld({event.pressPosition + glm::vec2(sticks ? 0 : movement.x, up), 0});
     building->transform().setLocalPosition(*place_ + glm::vec3(glm::vec2(to - from), 0));
   }
   if (sticks) scroll(&engine::IDragMoveHandler::OnDragMoved, event);

@@ -177,14 +177,14 @@ int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_-
 
 int32_t MergingToolViewModel::GetBetterSeed() const {
   if (!heldBuilding()) return 0;
-  const TilePtr below = root_->GameboardModel->Get(handle_->Held().Target());
-  return below ? below->Seed : 0;
+  const TilePtr tile = root_->GameboardModel->Get(handle_->Held().Target());
+  return tile ? tile->Seed : 0;
 }
 
 std::string MergingToolViewModel::GetBetterPalette() const {
   if (!heldBuilding()) return "";
-  const TilePtr below = root_->GameboardModel->Get(handle_->Held().Target());
-  return below ? below->PaletteId.value_or("") : "";
+  const TilePtr tile = root_->GameboardModel->Get(handle_->Held().Target());
+  return tile ? tile->PaletteId.value_or("") : "";
 }
 
 void MergePanelViewModel::Initialize(const ModelRoot& root, MergeHandleViewModel& handle, TileCoordinates tile) {

@@ -18,8 +18,8 @@ static SubtractiveRandom randomFor(int32_t seed) { return SubtractiveRandom(seed
 int32_t MinigameDay::Today() { return static_cast<int32_t>(secondsSinceFirstDay() / kDaySeconds); }
 
 float MinigameDay::SecondsUntilTomorrow() {
-  const double passed = secondsSinceFirstDay() - Today() * kDaySeconds;
-  return static_cast<float>(kDaySeconds - std::trunc(passed));
+  const double elapsed = secondsSinceFirstDay() - Today() * kDaySeconds;
+  return static_cast<float>(kDaySeconds - std::trunc(elapsed));
 }
 
 int32_t MinigameDay::Seed(int32_t day, int64_t host) {

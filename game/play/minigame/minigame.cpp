@@ -128,8 +128,8 @@ void Minigame::endUnpaid() {
 }
 
 const MinigameWinnings* Minigame::Saved() const {
-  const auto* stored = blob().Minigames.TryGetValue(id_);
-  return stored ? stored->get() : nullptr;
+  const auto* winnings = blob().Minigames.TryGetValue(id_);
+  return winnings ? winnings->get() : nullptr;
 }
 
 int32_t Minigame::Stored(std::string_view key) const {
@@ -139,7 +139,7 @@ int32_t Minigame::Stored(std::string_view key) const {
 }
 
 void Minigame::AddWinnings(std::string_view item, int32_t amount) {
-  if (Observable<int32_t>* won = winnings_.find(item)) won->SetValue(won->Value() + amount);
+  if (Observable<int32_t>* winnings = winnings_.find(item)) winnings->SetValue(winnings->Value() + amount);
 }
 
 void Minigame::MultiplyWinnings(float factor) {

@@ -56,32 +56,32 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
 // already full.
 void MinigamePachinko::chooseBumpers() {
   day_ = Saved() ? GetSalt() : MinigameDay::Today();
-  const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
+  const auto currencies = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
   const ModelRoot& root = *root_;
-  base::OrderedMap<std::string, int32_t> wanted;  // points for the next page of each unfinished book
+  base::OrderedMap<std::string, int32_t> wantedPoints;  // points for the next page of each unfinished book
   const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
   for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    const int32_t* done = progress.TryGetValue(schedule.id);
-    const auto next = static_cast<size_t>(done ? std::max(*done, 0) : 0);
-    if (next < schedule.ProjectChoices.size()) wanted.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
+    const int32_t* finishedPages = progress.TryGetValue(schedule.id);
+    const auto next = static_cast<size_t>(finishedPages ? std::max(*finishedPages, 0) : 0);
+    if (next < schedule.ProjectChoices.size()) wantedPoints.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
   }
   // During a visit the board shows the neighbour's income.
   const auto* home = root.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
   const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(kCoin, 0) : 0;
   const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kSecondsOfEarningsPerHit)));
   const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
-  for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
-    const bool second = place->type == MinigamePachinkoBumper::Type::B;
-    const Object& chosen = Host() > 0 ? bumperFor(drawn[second]) : second ? DefaultBumperB : DefaultBumperA;
+  for (MinigamePachinkoBumper* placeholder : object().all<MinigamePachinkoBumper>()) {
+    const bool second = placeholder->type == MinigamePachinkoBumper::Type::B;
+    const Object& chosen = Host() > 0 ? bumperFor(currencies[second]) : second ? DefaultBumperB : DefaultBumperA;
     if (!chosen) continue;
-    engine::SceneObject& old = place->object();
+    engine::SceneObject& old = placeholder->object();
     engine::SceneObject& instance = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
     instance.setLayers(old.layer());
     instance.setSiblingIndex(old.siblingIndex());
     instance.transform().setPosition(old.transform().position());
     if (auto* bumper = instance.get<MinigameCollisionSphere>()) {
-      bumper->multiplier *= place->Multiplier;
-      const int32_t* page = wanted.find(bumper->id);
+      bumper->multiplier *= placeholder->Multiplier;
+      const int32_t* page = wantedPoints.find(bumper->id);
       if (!page) bumper->multiplier *= ofOthers;
       // A page takes all points, so a beginner's cheap pages would waste the usual amount; an expensive one needs more.
       if (page)
@@ -93,11 +93,11 @@ void MinigamePachinko::chooseBumpers() {
 }
 
 Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
-  Amounts fresh{{SetMinigameResult::kStartDayId, day_}, {kUsedBalls, 0}};
-  for (const auto& [item, amount] : Winnings()) fresh.set(item, 0);
+  Amounts payload{{SetMinigameResult::kStartDayId, day_}, {kUsedBalls, 0}};
+  for (const auto& [item, amount] : Winnings()) payload.set(item, 0);
   object().each<MinigameTriggerCylinder>(
-      [&](const MinigameTriggerCylinder& pocket) { fresh.set(kPocketPrefix + pocket.id, 0); });
-  return fresh;
+      [&](const MinigameTriggerCylinder& pocket) { payload.set(kPocketPrefix + pocket.id, 0); });
+  return payload;
 }
 
 void MinigamePachinko::Restore() {
@@ -107,7 +107,7 @@ void MinigamePachinko::Restore() {
     LeaveVisit();
     return;
   }
-  if (!std::exchange(scored_, true)) buildScores();
+  if (!std::exchange(hasBuiltScores_, true)) buildScores();
   refreshTotals();
 }
 
@@ -125,13 +125,13 @@ void MinigamePachinko::buildScores() {
     if (anchor) engine::destroyChildren(*anchor);
   }
   const MinigameWinnings* state = Saved();
-  for (const Currency& one : kCurrencies) {
-    if (state->contains(one.id)) totals_[one.id];  // add all first, as each keeps its place from then on
+  for (const Currency& currency : kCurrencies) {
+    if (state->contains(currency.id)) totals_[currency.id];  // add all first, as each keeps its place from then on
   }
   for (const auto& [item, total] : totals_) {
     add(scorePrefab, scoreAnchor, item, total);
-    if (const Observable<int32_t>* won = Winnings().find(item))
-      results_.emplace_back(add(resultPrefab ? resultPrefab : scorePrefab, resultsAnchor, item, *won));
+    if (const Observable<int32_t>* winnings = Winnings().find(item))
+      results_.emplace_back(add(resultPrefab ? resultPrefab : scorePrefab, resultsAnchor, item, *winnings));
   }
 }
 
@@ -185,8 +185,8 @@ void MinigamePachinko::Sway(float seconds) {
 }
 
 void MinigamePachinko::MoveCarrier(float x) {
-  const glm::vec3 place = object().transform().toLocal(carrier->transform().position());
-  carrier->transform().setPosition(object().transform().toWorld({x, place.y, place.z}));
+  const glm::vec3 position = object().transform().toLocal(carrier->transform().position());
+  carrier->transform().setPosition(object().transform().toWorld({x, position.y, position.z}));
 }
 
 void MinigamePachinko::Advance(float seconds) {
@@ -198,9 +198,9 @@ void MinigamePachinko::Advance(float seconds) {
 
 // A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
 void MinigamePachinko::watchForRest(float seconds) {
-  const glm::vec3& place = ball->Body().position;
-  const bool moved = glm::distance(place, restPlace_) > kStillDistance;
-  if (moved) restPlace_ = place;
+  const glm::vec3& position = ball->Body().position;
+  const bool moved = glm::distance(position, restPlace_) > kStillDistance;
+  if (moved) restPlace_ = position;
   restSeconds_ = moved ? 0 : restSeconds_ + seconds;
   if (restSeconds_ > kStillSeconds || MinigameTime > kLongestBallSeconds) returnBall();
 }
@@ -263,9 +263,9 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
     return returnBall();
   }
   const int32_t factor = pocket_->GetMultiplier();
-  Amounts won, stored{{kPocketPrefix + pocket_->id, 1}};
+  Amounts winnings, stored{{kPocketPrefix + pocket_->id, 1}};
   for (const auto& [item, amount] : winnings_) {
-    won.set(item, amount.Value());
+    winnings.set(item, amount.Value());
     stored.set(item, amount.Value() * factor);
     track("collect", item + ":" + std::to_string(amount.Value()), GetBalls());
   }
@@ -276,7 +276,7 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
     score->Explain(score->GetAmount(), factor);
   }
   start(showSparks(pocket_));
-  start(showResult(pocket_, std::move(won), factor));
+  start(showResult(pocket_, std::move(winnings), factor));
   for (const char* name : {"GetPocketId", "GetState"}) NotifyPropertyChanged(name);
 }
 
@@ -304,12 +304,12 @@ int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(
 
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }
 
-void MinigamePachinko::track(const char* what, base::OptText family, int64_t value) const {
+void MinigamePachinko::track(const char* action, base::OptText family, int64_t value) const {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
   TrackCount({.counter = "game_action",
               .kingdom = "recreation",
               .phylum = "stadium",
-              .class_ = what,
+              .class_ = action,
               .family = std::move(family),
               .genus = std::to_string(score),
               .value = value});

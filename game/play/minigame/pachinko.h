@@ -73,9 +73,9 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   engine::Routine offerAgain();
   engine::Routine leaveOffer();
   void watchForRest(float seconds);
-  void track(const char* what, base::OptText family, int64_t value) const;
-  engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
-  engine::Routine rollUp(Amounts won, int32_t factor);
+  void track(const char* action, base::OptText family, int64_t value) const;
+  engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts winnings, int32_t factor);
+  engine::Routine rollUp(Amounts winnings, int32_t factor);
   void liftPocket(engine::SceneObject& pocket);
   void lowerPocket();
   using Show = std::function<void(float share)>;
@@ -92,7 +92,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   int liftedPlace_ = 0;
   int32_t day_ = 0;  // the day that determines the prizes
   float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
-  bool starting_ = false, isTurnOver_ = false, awaitsNextBall_ = false, skipsResult_ = false, scored_ = false;
+  bool starting_ = false, isTurnOver_ = false, awaitsNextBall_ = false, skipsResult_ = false, hasBuiltScores_ = false;
 };
 
 }  // namespace game

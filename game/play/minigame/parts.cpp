@@ -23,10 +23,10 @@ static constexpr float kSettledSpeed = 30;  // units per second, vertically: slo
 
 PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius, float length)
     : radius(radius), length(length) {
-  const glm::mat4 inside = board.transform().inverse() * part.transform().matrix();
-  middle = glm::vec3(inside[3]);
-  up = glm::normalize(glm::vec3(inside[1]));
-  right = glm::normalize(glm::vec3(inside[0]));
+  const glm::mat4 matrix = board.transform().inverse() * part.transform().matrix();
+  middle = glm::vec3(matrix[3]);
+  up = glm::normalize(glm::vec3(matrix[1]));
+  right = glm::normalize(glm::vec3(matrix[0]));
   if (const auto* rect = part.object().get<engine::Rect>()) {
     this->radius = rect->size().x / 2;
     this->length = rect->size().y;
@@ -39,12 +39,12 @@ static std::string spriteOf(std::string_view item) {
   return record ? record->FontSprite : std::string();
 }
 
-void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
+void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& position) {
   board_ = engine::Ref<MinigamePachinko>(&board);
   Sphere& body = board.Physics().points.emplace_back();
   body_ = &body;
   first_ = true;
-  body.position = body.previous = place;
+  body.position = body.previous = position;
   body.radius = PartPlace(*this, board.object(), radius).radius;
   body.mass = 1;
   body.I = body.radius * (body.radius * (body.mass * 0.4f));
@@ -54,7 +54,7 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
   body.velocityDamp = {1, 1, 0};  // keeps it in the plane of the board
   body.maxAvel = 18;
   body.OnTrigger = [this](CollisionShape& other) { touched(other); };
-  ghosts_.assign(tail.size(), place);
+  ghosts_.assign(tail.size(), position);
 }
 
 void MinigameBall::touched(CollisionShape& other) {
@@ -63,12 +63,12 @@ void MinigameBall::touched(CollisionShape& other) {
   body_->avel.x = body_->avel.y = 0;
 }
 
-void MinigameBall::SetPosition(const glm::vec3& place, float seconds) {
-  const glm::vec3 gone = place - std::exchange(body_->position, place);
+void MinigameBall::SetPosition(const glm::vec3& position, float seconds) {
+  const glm::vec3 movement = position - std::exchange(body_->position, position);
   if (std::exchange(first_, false) || seconds <= 0) return;
-  const float length = glm::length(gone);
-  body_->avel = length > 0.00001f ? gone / length : glm::vec3(0);
-  body_->velocity = gone / seconds * board_->startMomentum;
+  const float length = glm::length(movement);
+  body_->avel = length > 0.00001f ? movement / length : glm::vec3(0);
+  body_->velocity = movement / seconds * board_->startMomentum;
 }
 
 void MinigameBall::Hide(bool hidden) {
@@ -175,7 +175,7 @@ void MinigameCollisionSphere::flyOff(int32_t paid) {
   instance.transform().setPosition(transform().position());
   auto* text = instance.below<MinigameFlyoffText>(engine::Search::All);
   if (!text) return;
-  const engine::Ref<MinigameFlyoffText> before = std::exchange(word_, text);
+  const engine::Ref<MinigameFlyoffText> before = std::exchange(hitText_, text);
   const bool joins = before && before->active();  // successive hits share one text
   text->Initialize(id, paid + (joins ? before->GetAmount() : 0));
   if (joins) engine::destroy(before->object());

@@ -25,8 +25,8 @@ class MinigameBall final : public engine::Component {
   float radius = 0, bounce = 0.5f, friction = 0.2f;
   std::vector<engine::Ref<engine::SceneObject>> tail;  // follow the ball, each a little later
 
-  void Initialize(MinigamePachinko& board, const glm::vec3& place);
-  void SetPosition(const glm::vec3& place, float seconds);  // moves it by hand; it keeps some speed when released
+  void Initialize(MinigamePachinko& board, const glm::vec3& position);
+  void SetPosition(const glm::vec3& position, float seconds);  // moves it by hand; it keeps some speed when released
   void Show(float seconds);
   void Hide(bool hidden);  // including its tail
   const MinigamePhysics::Sphere& Body() const { return *body_; }
@@ -96,7 +96,7 @@ class MinigameCollisionSphere final : public ViewModelBase {
   engine::Ref<MinigamePachinko> board_;
   MinigamePhysics::WorldSphere* sphere_ = nullptr;
   float lastPaid_ = -1, alpha_ = 0;
-  engine::Ref<MinigameFlyoffText> word_;  // text of the last hit
+  engine::Ref<MinigameFlyoffText> hitText_;  // text of the last hit
   std::optional<glm::vec3> scale_;
   Sequence shake_;
 };

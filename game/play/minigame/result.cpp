@@ -35,7 +35,7 @@ void MinigamePachinko::lowerPocket() {
 }
 
 // Counts the winnings up to their multiple, with a sound for every few of them.
-engine::Routine MinigamePachinko::rollUp(Amounts won, int32_t factor) {
+engine::Routine MinigamePachinko::rollUp(Amounts winnings, int32_t factor) {
   float tick = 0;
   int32_t ticks = 0;
   const Show show = [&](float u) {
@@ -46,15 +46,16 @@ engine::Routine MinigamePachinko::rollUp(Amounts won, int32_t factor) {
       tick = phaseSeconds_ + kTickSeconds;
     }
     for (auto& [item, amount] : winnings_) {
-      const auto least = static_cast<float>(won.valueOr(item, 0));
+      const auto least = static_cast<float>(winnings.valueOr(item, 0));
       amount.SetValue(static_cast<int32_t>(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f))));
     }
   };
   co_yield phase(resultRollupSeconds, show);
-  for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
+  for (auto& [item, amount] : winnings_) amount.SetValue(winnings.valueOr(item, 0) * factor);
 }
 
-engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
+engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts winnings,
+                                             int32_t factor) {
   co_yield engine::NextFrame{};  // the physics step that started this is still running
   phaseSeconds_ = 0;
   // Draw the pocket above the overlay that darkens its neighbours.
@@ -63,7 +64,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   // The multiplier rises from its pocket first.
   const Object label = pocket->label;
   const Object home = label ? Object(label->parent()) : Object();
-  const int place = label ? label->siblingIndex() : 0;
+  const int index = label ? label->siblingIndex() : 0;
   const glm::vec3 from = label ? label->transform().position() : glm::vec3(0);
   if (label && labelTargetAnchor) {
     label->setParent(labelTargetAnchor.get(), engine::Keep::World);
@@ -81,7 +82,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   co_yield phase(resultPauseSeconds, Show());
   awaitsNextBall_ = true;
 
-  co_yield rollUp(won, factor);
+  co_yield rollUp(winnings, factor);
   refreshTotals();
 
   if (GetBalls() < 1) {
@@ -94,14 +95,14 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     if (other.id == pocket->id) rising.emplace_back(&other);
   });
   const auto scale = [&](float size) {
-    for (const auto& one : rising) {
-      if (one->label) one->label->transform().setLocalScale(glm::vec3(size));
+    for (const auto& cylinder : rising) {
+      if (cylinder->label) cylinder->label->transform().setLocalScale(glm::vec3(size));
     }
   };
   if (resultsNode && resultsOffscreen) {
-    for (engine::SceneObject* beside : resultsNode->parent()->children()) {
-      auto* piece = beside->get<Arrives>();  // the dark and the light around the sheet
-      if (piece && beside != resultsNode.get()) piece->Leave(resultOffscreenSeconds);
+    for (engine::SceneObject* sibling : resultsNode->parent()->children()) {
+      auto* piece = sibling->get<Arrives>();  // the dark and the light around the sheet
+      if (piece && sibling != resultsNode.get()) piece->Leave(resultOffscreenSeconds);
     }
     resultPlace_ = resultsNode->transform().localPosition();
     const glm::vec3 away = resultsOffscreen->transform().localPosition();
@@ -114,12 +115,12 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   }
   if (label && home) {
     label->setParent(home.get(), engine::Keep::World);
-    label->setSiblingIndex(place);
+    label->setSiblingIndex(index);
     label->transform().setPosition(from);
   }
 
   pocket->SetResult(nullptr);
-  for (const auto& one : rising) one->SetMultiplier(factor + pocket->multiplier);
+  for (const auto& cylinder : rising) cylinder->SetMultiplier(factor + pocket->multiplier);
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
   co_yield phase(resultDurationSeconds, reveal, false);
   scale(1);
@@ -137,8 +138,8 @@ engine::Routine MinigamePachinko::showSparks(engine::Ref<MinigameTriggerCylinder
   sparks->rate = std::lerp(10.0f, 30.0f, share);
   sparks->angle = std::lerp(2.0f, 10.0f, share);
   if (pfxTarget) {
-    const glm::vec3 way = pfxTarget->transform().position() - sparks->transform().position();
-    sparks->turned = engine::toEuler(engine::lookRotation(way, {0, 0, 1}));
+    const glm::vec3 direction = pfxTarget->transform().position() - sparks->transform().position();
+    sparks->turned = engine::toEuler(engine::lookRotation(direction, {0, 0, 1}));
   }
   sparks->object().setActive(true);
   const int32_t enough = std::min(factor, sparks->maximum);

@@ -175,7 +175,8 @@ void DynamicQuestButtonViewModel::updateState() {
   for (const std::string& goal : reachedGoals()) {
     if (!notifiedGoals_.insert(goal).second) continue;
     const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
-    const auto task = std::ranges::find(tasks, goal, [](const TaskPtr& one) { return one->GoalId.value_or(""); });
+    const auto task =
+        std::ranges::find(tasks, goal, [](const TaskPtr& candidate) { return candidate->GoalId.value_or(""); });
     taskInNote_ = task == tasks.end() ? nullptr : *task;
     return showNote(News::Task);
   }
@@ -262,13 +263,13 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     HUDTween::Show("DynamicQuestToast");
     news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
     const Flyoff::DialogDelay dialogDelay(true);
-    const engine::Wait over([&wasRead, since = engine::frameTime().now] {
+    const engine::Wait reading([&wasRead, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();
       wasRead = time >= (covered ? kGlanceSeconds : kReadingSeconds);
       return wasRead || covered;
     });
-    co_yield over;
+    co_yield reading;
     HUDTween::Hide("DynamicQuestToast");
   }
   if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) saveNotifiedGoals();

@@ -100,12 +100,12 @@ std::string TaskText::Write(std::string_view suffix) const {
 }
 
 std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player) {
-  std::vector<TaskPtr> all;
+  std::vector<TaskPtr> completed;
   for (const TaskPtr& task : player.DailyTasks) {
     const bool done = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
-    if (done && !task->Collected.Value()) all.push_back(task);
+    if (done && !task->Collected.Value()) completed.push_back(task);
   }
-  return all;
+  return completed;
 }
 
 }  // namespace game

@@ -48,13 +48,14 @@ int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
 
 // The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
 // changed already.
-void flyToCounters(const ModelRoot& root, const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from,
+void flyToCounters(const ModelRoot& root, const DooberWorker::Winnings& winnings, const engine::Ref<SceneObject>& from,
                    const DooberWorker::Pauses& pauses, std::function<void()> landed = {}) {
-  const auto frozen = std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory(won.keys()));
-  std::make_shared<DooberWorker>(root, won)->Run([from](const std::string&) { return from.get(); }, pauses,
-                                                 [frozen, landed = std::move(landed)] {
-                                                   if (landed) landed();
-                                                 });
+  const auto frozen = std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory(winnings.keys()));
+  std::make_shared<DooberWorker>(root, winnings)
+      ->Run([from](const std::string&) { return from.get(); }, pauses,
+            [frozen, landed = std::move(landed)] {
+              if (landed) landed();
+            });
 }
 
 }  // namespace
@@ -119,10 +120,10 @@ void DailyTaskCellViewModel::Collect() {
   const ProtoDailyTaskReward* reward = taskText().Reward();
   std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
-  DooberWorker::Winnings won;
+  DooberWorker::Winnings winnings;
   for (const ProtoDailyTaskRewardPair& grant : paid)
-    won.set(grant.item, base::saturatingAdd(won.valueOr(grant.item, 0), grant.amount));
-  if (!paid.empty()) flyToCounters(*root_, won, flyOffAnchor, {.atOnce = true});
+    winnings.set(grant.item, base::saturatingAdd(winnings.valueOr(grant.item, 0), grant.amount));
+  if (!paid.empty()) flyToCounters(*root_, winnings, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
   const Flyoff* last = nullptr;
   for (auto grant = paid.rbegin(); flyOffAnchor && grant != paid.rend(); ++grant)
@@ -287,12 +288,12 @@ void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
     collectCrate();
 }
 
-const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,
+const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& anchor, const std::string& key, int32_t amount,
                                                       const Flyoff* next) const {
   if (!flyoffPrefab) return nullptr;
   SceneObject& instance = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
   instance.setLayers(object().layer());
-  instance.transform().setPosition(at.transform().position());
+  instance.transform().setPosition(anchor.transform().position());
   auto* words = instance.below<FlyoffTextSimple>(engine::Search::All);
   if (!words) return nullptr;
   words->durationSeconds = 3;

@@ -87,7 +87,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void HandleDailyTaskCompleted() { updateDay(); }
   void HandleDailyTaskCollect(int32_t index);
   // `next`: the text that follows in the same line.
-  const Flyoff* ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount,
+  const Flyoff* ShowFlyOff(const engine::SceneObject& anchor, const std::string& key, int32_t amount,
                            const Flyoff* next = nullptr) const;
   void DailyTaskCollectCrate();
 

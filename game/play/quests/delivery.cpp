@@ -39,7 +39,7 @@ bool Deliveries::IsUnlocked(const ModelRoot& root) {
 int32_t Deliveries::QuestsUntilUnlocked(const ModelRoot& root) {
   if (IsUnlocked(root)) return 0;
   const IProtoDatabase& db = *root.ProtoDB;
-  const auto opens = [&db](const ProtoQuestReward& reward) {
+  const auto unlocksDeliveries = [&db](const ProtoQuestReward& reward) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     return buff && std::ranges::find(buff->GeneralData, BuffType::SOCIAL, &ProtoBuffEffectGeneral::Type) !=
                        buff->GeneralData.end();
@@ -47,16 +47,16 @@ int32_t Deliveries::QuestsUntilUnlocked(const ModelRoot& root) {
   const auto quests = db.GetDataByType<ProtoQuest>();
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, db);
   for (int32_t left = 1; quest && static_cast<size_t>(left) <= quests.size(); ++left) {
-    if (std::ranges::any_of(quest->Rewards, opens)) return left;
+    if (std::ranges::any_of(quest->Rewards, unlocksDeliveries)) return left;
     quest = quests.find(quest->nextQuestId);
   }
   return 0;
 }
 
 bool Deliveries::HasNewDelivery(const ModelRoot& root) {
-  const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
+  const double elapsed = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
   return IsUnlocked(root) && !root.LocalPlayerInfo->Blob.DynamicQuestId.Value() &&
-         (since < 0 || since >= kBetweenDeliveriesSeconds) &&
+         (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
          StartDynamicQuest::GetNextDynamicQuestId(*root.ProtoDB, root.LocalPlayerInfo->Blob);
 }
 

@@ -26,8 +26,8 @@ inline HandPose HandPoseOn(const engine::SceneObject& piece) {
   if (!rect) return {CityToInterface(piece.transform().position())};
   const auto corners = rect->corners();
   const bool isWide = rect->size().x > 2 * rect->size().y;
-  const glm::vec2 at = isWide ? glm::vec2(0.82f, 0.4f) : glm::vec2(0.5f, 0.6f);
-  return {glm::mix(glm::mix(corners[0], corners[3], at.x), glm::mix(corners[1], corners[2], at.x), at.y),
+  const glm::vec2 share = isWide ? glm::vec2(0.82f, 0.4f) : glm::vec2(0.5f, 0.6f);
+  return {glm::mix(glm::mix(corners[0], corners[3], share.x), glm::mix(corners[1], corners[2], share.x), share.y),
           isWide ? 0.0f : 90.0f};
 }
 

@@ -75,8 +75,8 @@ float frontVisibility(const Ref<SceneObject>& atHome) {
   const engine::Transform& home = atHome->parent()->transform();
   const auto& camera = UIContext::Instance().CityCamera;
   if (!camera) return 0;
-  const glm::vec3 way = camera->transform().position() - home.position();
-  return std::round(10 * glm::dot(home.toWorld({0, 0, 1}) - home.position(), glm::normalize(way)));
+  const glm::vec3 toCamera = camera->transform().position() - home.position();
+  return std::round(10 * glm::dot(home.toWorld({0, 0, 1}) - home.position(), glm::normalize(toCamera)));
 }
 
 // Keeps bubbles away from the new sights for some seconds.
@@ -84,13 +84,13 @@ engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
   constexpr glm::vec2 kReach(80, 60);  // size of a stall, in interface units
   PlaceOverCity over;
   for (const double until = engine::frameTime().now + seconds; engine::frameTime().now < until;) {
-    engine::Box all{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
-    for (const Ref<SceneObject>& one : sights) {
-      if (!one) continue;
-      const glm::vec2 at(CityToInterface(one->transform().position()));
-      all = {glm::min(all.low, at - kReach), glm::max(all.high, at + kReach)};
+    engine::Box bounds{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
+    for (const Ref<SceneObject>& sight : sights) {
+      if (!sight) continue;
+      const glm::vec2 position(CityToInterface(sight->transform().position()));
+      bounds = {glm::min(bounds.low, position - kReach), glm::max(bounds.high, position + kReach)};
     }
-    if (all.low.x < all.high.x) over.Take(OverCity::Hand, all);
+    if (bounds.low.x < bounds.high.x) over.Take(OverCity::Hand, bounds);
     co_yield engine::NextFrame{};
   }
 }
@@ -115,22 +115,22 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
     if (i % 2 == 0)
       RaiseAudio({.id = "SightAppears", .delay = delay, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
   }
-  const float whole = delay + kPaintingSeconds;
-  root.ShownBoard->root.start(keepFree(sights, whole + kLookSeconds));
+  const float duration = delay + kPaintingSeconds;
+  root.ShownBoard->root.start(keepFree(sights, duration + kLookSeconds));
   constexpr float kBelowWallsTiles = 0.5f;
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
     for (const Ref<SceneObject>& sight : sights)
       places.push_back(sight->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
-  if (!atHomes) root.ShownBoard->city.RevealPlace(middle, whole, places);  // for homes, no neighbour folds down
+  if (!atHomes) root.ShownBoard->city.RevealPlace(middle, duration, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentingUntil = engine::frameTime().now + whole + kLookSeconds + kWayBackSeconds;
+  camera.PresentingUntil = engine::frameTime().now + duration + kLookSeconds + kWayBackSeconds;
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);
-  const float near = std::max(0.0f, kNear - camera.Zoom.Value());
-  camera.SetExtraZoom(near, kWaySeconds, false);
+  const float extraZoom = std::max(0.0f, kNear - camera.Zoom.Value());
+  camera.SetExtraZoom(extraZoom, kWaySeconds, false);
   co_yield lookDown(camera, kDown, kWaySeconds);
-  co_yield engine::Seconds{whole - kWaySeconds + kLookSeconds};
-  if (camera.ExtraZoomTarget() == near)
+  co_yield engine::Seconds{duration - kWaySeconds + kLookSeconds};
+  if (camera.ExtraZoomTarget() == extraZoom)
     camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
   co_yield lookDown(camera, 0, kWayBackSeconds);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
@@ -143,7 +143,7 @@ engine::Routine hide(const ModelRoot& root, std::string project) {
   for (const double until = engine::frameTime().now + kAppearsWithinSeconds;
        engine::frameTime().now < until && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
-    for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kLatestSeconds});
+    for (const Ref<SceneObject>& sight : sights) SpringsUp::Begin(*sight, {.delay = kLatestSeconds});
     if (!sights.empty()) co_return;
     co_yield engine::NextFrame{};
   }

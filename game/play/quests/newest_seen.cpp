@@ -29,8 +29,8 @@ engine::Routine UntilBuildingSeen(const ModelRoot& root) {
   // is a limit.
   constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;
   const engine::Wait seen([since = engine::frameTime().now] {
-    const double waited = engine::frameTime().now - since;
-    return waited > kReadSeconds || !(waited > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
+    const double elapsed = engine::frameTime().now - since;
+    return elapsed > kReadSeconds || !(elapsed > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
   });
   co_yield seen;
 }
@@ -43,11 +43,11 @@ double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
-    const double whole = building.ConstructionData.ConstructionSeconds;
+    const double duration = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
     // The second case: the clock was set back.
-    const bool takesLong = whole > kShortSeconds || left > whole + kTogetherSeconds;
-    if (!takesLong && whole - left < begunWithin) longest = std::max(longest, left);
+    const bool takesLong = duration > kShortSeconds || left > duration + kTogetherSeconds;
+    if (!takesLong && duration - left < begunWithin) longest = std::max(longest, left);
   }
   return longest;
 }

@@ -70,10 +70,10 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
 std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
   if (!schedule_) return "";
   std::vector<std::string> keys;
-  const auto offer = [&](const auto* one) {
-    if (!one) return;
-    if (MeetsEPRequirements()) keys.push_back(one->SpeechBubbleComplete());
-    keys.push_back(one->SpeechBubble());
+  const auto offer = [&](const auto* source) {
+    if (!source) return;
+    if (MeetsEPRequirements()) keys.push_back(source->SpeechBubbleComplete());
+    keys.push_back(source->SpeechBubble());
   };
   offer(activeChoice_);
   offer(activeProject_);
@@ -141,20 +141,21 @@ int EnhancementDialogViewModel::CurrentFocusIndex() const {
   return scroll_ ? sortIndexOf(scroll_->CurrentFocus) : startingIndex;
 }
 std::string EnhancementDialogViewModel::CurrentFocus() const {
-  const int at = CurrentFocusIndex();
-  const bool hasPage = at >= 0 && static_cast<size_t>(at) < content_.size() && content_[static_cast<size_t>(at)];
-  return hasPage ? content_[static_cast<size_t>(at)]->_projectScheduleId : "";
+  const int index = CurrentFocusIndex();
+  const bool hasPage =
+      index >= 0 && static_cast<size_t>(index) < content_.size() && content_[static_cast<size_t>(index)];
+  return hasPage ? content_[static_cast<size_t>(index)]->_projectScheduleId : "";
 }
 
 void EnhancementDialogViewModel::focused(int page, Direction direction) {
-  const int at = sortIndexOf(page);
-  if (at < 0 || !content_[static_cast<size_t>(at)]) return;
-  const EnhancementSubPanelViewModel& pageModel = *content_[static_cast<size_t>(at)];
+  const int index = sortIndexOf(page);
+  if (index < 0 || !content_[static_cast<size_t>(index)]) return;
+  const EnhancementSubPanelViewModel& pageModel = *content_[static_cast<size_t>(index)];
   constexpr const char* kTriggers[] = {"in_from_down", "out", "cancel_out", "in_from_left", "in_from_right"};
-  const auto which = static_cast<size_t>(direction);
+  const auto trigger = static_cast<size_t>(direction);
   pageModel.object().each<engine::Animator>(
       [&](engine::Animator& animator) {
-        if (which < std::size(kTriggers)) animator.setTrigger(kTriggers[which]);
+        if (trigger < std::size(kTriggers)) animator.setTrigger(kTriggers[trigger]);
       },
       engine::Search::All);
   OnEnhancementFocused().raise(pageModel._projectScheduleId);

@@ -35,12 +35,12 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   bool IsNewest() const {
     if (!ShouldShowNotif()) return false;
     const auto& came = root_->LocalPlayerInfo->Blob.NewProjects;
-    const base::OffsetDate* own = came.find(_projectScheduleId);
-    return own && std::ranges::none_of(came, [&](const auto& other) {
+    const base::OffsetDate* ownDate = came.find(_projectScheduleId);
+    return ownDate && std::ranges::none_of(came, [&](const auto& other) {
              const auto& [id, since] = other;
              const auto* state = root_->ProjectMonitoringSystem->GetProgress(id);
              return state && state->State == ProjectScheduleState::NEW &&
-                    (since > *own || (since == *own && id > _projectScheduleId));
+                    (since > *ownDate || (since == *ownDate && id > _projectScheduleId));
            });
   }
   bool HasAnyProgress() const { return SliderProgress > 0; }

@@ -93,12 +93,13 @@ class ProjectCompleteViewModel final : public ScreenModel {
   const ProtoPopulationMilestoneData* milestone(size_t later = 0) const {
     const auto* record = root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
     const auto now = static_cast<size_t>(std::max(0, root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
-    const size_t at = now + later;
-    return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
-                                                                                             : nullptr;
+    const size_t index = now + later;
+    return type == Type::CityPopulationMilestone && record && index < record->Milestones.size()
+               ? &record->Milestones[index]
+               : nullptr;
   }
   int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
-  bool flies_ = false;  // coins are flying; wait until they have landed
+  bool coinsAreFlying_ = false;  // coins are flying; wait until they have landed
 };
 
 // What each kind of announcement says and shows. `words`, `icon` and `button` of a project are its own.
@@ -186,8 +187,9 @@ std::string ProjectCompleteViewModel::RewardModel() const {
 }
 
 std::string ProjectCompleteViewModel::RewardPalette() const {
-  const auto stands = type == Type::BuildingDiscovered ? root->GameboardModel->TryFindBuilding(subject) : std::nullopt;
-  const TilePtr tile = stands ? root->GameboardModel->Get(*stands) : nullptr;
+  const auto coordinates =
+      type == Type::BuildingDiscovered ? root->GameboardModel->TryFindBuilding(subject) : std::nullopt;
+  const TilePtr tile = coordinates ? root->GameboardModel->Get(*coordinates) : nullptr;
   return tile ? tile->PaletteId.value_or("") : "";
 }
 
@@ -238,7 +240,7 @@ void ProjectCompleteViewModel::Leave() {
     std::make_shared<DooberWorker>(*root, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { MilestoneCelebrated().raise(); });
-    flies_ = true;
+    coinsAreFlying_ = true;
   }
   if (type != Type::EPDiscovered) return;
   const auto run = std::make_shared<DooberWorker>(*root, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
@@ -257,11 +259,12 @@ static void lookAtBuilding(const ModelRoot& root, const std::string& newBuilding
   const engine::SceneObject* building = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
   const auto& camera = root.UIContext->CityCamera;
   if (!building || !camera) return;
-  const glm::vec3 place = building->transform().position(), ahead = camera->transform().forward();
+  const glm::vec3 position = building->transform().position(), ahead = camera->transform().forward();
   const engine::SceneObject* roof = building->find("CoinAnchor");
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
-  root.GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
+  root.GameboardCameraSystem->LookAtMe({position.x + ahead.x * behind, position.z + ahead.z * behind},
+                                       kCameraMoveSeconds);
   root.ShownBoard->root.start(holdBackDialogs(kCameraMoveSeconds + kCelebratedSeconds));
 }
 
@@ -270,7 +273,7 @@ void ProjectCompleteViewModel::Finish() {
   if (project)
     ShowNewSights(*root, *project,
                   [root = root, done = project](bool isFree) { ShowProjectResult(*root, *done, isFree); });
-  if (type == Type::CityPopulationMilestone && !flies_) MilestoneCelebrated().raise();
+  if (type == Type::CityPopulationMilestone && !coinsAreFlying_) MilestoneCelebrated().raise();
   if (type == Type::BuildingDiscovered) lookAtBuilding(*root, subject);
 }
 

@@ -185,9 +185,9 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     child->setActive(hasWords);
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
-    const auto at = static_cast<size_t>(lines_++);
-    line->Initialize(*root_, key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds,
-                     height);
+    const auto index = static_cast<size_t>(lines_++);
+    line->Initialize(*root_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
+                     UseDarkInfoBackgrounds, height);
   }
 }
 
@@ -268,12 +268,12 @@ base::Task<> EnhancementContentViewModel::completeProject() {
 
 void EnhancementContentViewModel::TempDisabledBuyButtonPressed() {
   if (!_cantAffordFlyOffPrefab || !_cantAffordFlyoffTransform) return;
-  SceneObject& made =
+  SceneObject& instance =
       engine::copy(*_cantAffordFlyOffPrefab, _cantAffordFlyoffTransform->parent(), engine::Attach::Fresh);
-  made.setLayers(object().layer());
-  made.transform().setPosition(_cantAffordFlyoffTransform->transform().position());
-  const char* why = MeetsGoldRequirements() ? "NotEnoughPointsFlyoff" : "NotEnoughCoinFlyoff";
-  if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) words->Initialize(why, 0);
+  instance.setLayers(object().layer());
+  instance.transform().setPosition(_cantAffordFlyoffTransform->transform().position());
+  const char* textKey = MeetsGoldRequirements() ? "NotEnoughPointsFlyoff" : "NotEnoughCoinFlyoff";
+  if (auto* words = instance.below<FlyoffTextSimple>(engine::Search::All)) words->Initialize(textKey, 0);
 }
 
 void EnhancementContentViewModel::CloseDialog() {
@@ -303,10 +303,10 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
 
  private:
   // Up to three buildings whose guests bring such points; a setting lists them.
-  std::string example(size_t at) const {
-    const ProtoSetting* named = schedule ? db->GetSetting(schedule->ItemId + "_examples") : nullptr;
-    const std::vector<std::string> ids = named ? base::split(named->stringValue, ",") : std::vector<std::string>();
-    return at < ids.size() && db->GetDataByTypeAndId<ProtoBuilding>(ids[at]) ? ids[at] : "";
+  std::string example(size_t index) const {
+    const ProtoSetting* setting = schedule ? db->GetSetting(schedule->ItemId + "_examples") : nullptr;
+    const std::vector<std::string> ids = setting ? base::split(setting->stringValue, ",") : std::vector<std::string>();
+    return index < ids.size() && db->GetDataByTypeAndId<ProtoBuilding>(ids[index]) ? ids[index] : "";
   }
 };
 

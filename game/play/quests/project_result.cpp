@@ -26,9 +26,9 @@ void offerRewardBuilding(const ModelRoot& root, const std::string& id) {
   const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
   if (!building) return;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates place = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
+  const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
   const auto tile = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
-  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
+  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{coordinates, tile, "effects/ready"};
   root.GameboardInputSystem->MergeRequested.raise();
 }
 
@@ -72,10 +72,10 @@ bool canPayFor(const ModelRoot& root, ZoneType zone) {
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
 bool questAsksForRoads(const ModelRoot& root) {
   const QuestStory* story = QuestStory::Instance();
-  const ProtoQuest* wish = story ? story->Current() : nullptr;
-  if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
-  const auto* wanted = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
-  return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
+  const ProtoQuest* quest = story ? story->Current() : nullptr;
+  if (!quest || quest->goalType != QuestGoalType::BUILD) return false;
+  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
+  return building && building->ZoneData && building->ZoneData->Type == ZoneType::ROAD;
 }
 
 }  // namespace
@@ -114,8 +114,8 @@ void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool 
 }
 
 base::Event<>& NameRequested() {
-  static base::Event<> asked;
-  return asked;
+  static base::Event<> event;
+  return event;
 }
 
 }  // namespace game

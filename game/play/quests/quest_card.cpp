@@ -161,14 +161,15 @@ int32_t QuestViewModel::goalProgress() const {
 // brought another one: the first that is ready counts. Nothing for what takes less than an hour.
 static std::optional<TileCoordinates> siteOf(const ProtoQuest& quest, const ModelRoot& root) {
   constexpr int32_t kHourSeconds = 3600;
-  const auto* wanted = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
-  if (quest.goalType != QuestGoalType::BUILD || !wanted || wanted->ConstructionData.ConstructionSeconds < kHourSeconds)
+  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
+  if (quest.goalType != QuestGoalType::BUILD || !building ||
+      building->ConstructionData.ConstructionSeconds < kHourSeconds)
     return {};
   const GameboardModel& board = *root.GameboardModel;
   std::optional<TileCoordinates> first;
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
-    if (tile && tile->Id == wanted->id && (!first || tile->ConstructionTime < board.Get(*first)->ConstructionTime))
+    if (tile && tile->Id == building->id && (!first || tile->ConstructionTime < board.Get(*first)->ConstructionTime))
       first = TileCoordinates(site);
   }
   return first;
@@ -240,7 +241,7 @@ static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, cons
     const auto& drops = landmark.OutingData.LootDrops;
     if (landmark.ZoneData || std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) == drops.end())
       continue;
-    if (const auto place = board.TryFindBuilding(landmark.id)) return place;
+    if (const auto tile = board.TryFindBuilding(landmark.id)) return tile;
   }
   return {};
 }
@@ -253,12 +254,12 @@ void QuestViewModel::Explain() {
   if (const std::string_view lesson = lessonOf(*shownQuest_, *root.ProtoDB); !lesson.empty())
     return ShowDiagram(lesson);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
-  const auto place = placeOfQuest(*shownQuest_, root);
-  if (!place) return;
-  root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
+  const auto tile = placeOfQuest(*shownQuest_, root);
+  if (!tile) return;
+  root.GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + 0.5f, 0.6f);
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->city.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
+    root.ShownBoard->city.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *tile), kFindSeconds);
 }
 
 void QuestViewModel::NotifyProgress() {

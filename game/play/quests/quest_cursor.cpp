@@ -22,14 +22,15 @@ glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
     const TileCoordinates twin = action.Twin == 1 ? twins_->first : twins_->second;
     return CityToInterface({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
   }
-  glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
+  glm::vec3 position(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
   const ModelRoot* root = ModelRoot::Current();
-  const auto* named = root ? root->ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(action.SpecialCoord) : nullptr;
-  if (named && named->TileCoordinate) {
-    at.x += static_cast<float>(named->TileCoordinate->X);
-    at.z += static_cast<float>(named->TileCoordinate->Z);
+  const auto* coordinate =
+      root ? root->ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(action.SpecialCoord) : nullptr;
+  if (coordinate && coordinate->TileCoordinate) {
+    position.x += static_cast<float>(coordinate->TileCoordinate->X);
+    position.z += static_cast<float>(coordinate->TileCoordinate->Z);
   }
-  return CityToInterface(at);
+  return CityToInterface(position);
 }
 
 std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
@@ -65,18 +66,18 @@ engine::Routine QuestHint::waitForTarget(const QuestHintAction& action, bool isS
 engine::Routine QuestHint::loop() {
   if (!Cursor) Cursor = object();
   bool isSeen = false;
-  for (size_t at = 0;; at = (at + 1) % std::max<size_t>(Actions.size(), 1)) {
+  for (size_t index = 0;; index = (index + 1) % std::max<size_t>(Actions.size(), 1)) {
     if (Actions.empty()) {
       co_yield engine::NextFrame{};
       continue;
     }
-    if (at == 0) {
+    if (index == 0) {
       cachedPos_.reset();
       co_yield waitForTarget(Actions[0], isSeen);
       isSeen = true;
     }
     bool waited = false;
-    co_yield move(Actions[at], waited);
+    co_yield move(Actions[index], waited);
     if (!waited) co_yield engine::NextFrame{};
   }
 }
@@ -85,8 +86,8 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   trigger(action.Trigger);
   engine::Transform& hand = Cursor->transform();
   const glm::vec3 from = hand.position();
-  const float turned = turn_;
-  const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = turned + (targetTurn_ - turned) * share}); };
+  const float startTurn = turn_;
+  const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = startTurn + (targetTurn_ - startTurn) * share}); };
   targetTurn_ = 0;
   glm::vec3 to = onBoard(action);
   for (float time = 0; time < action.TweenSeconds;) {

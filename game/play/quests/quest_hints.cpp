@@ -205,9 +205,9 @@ void QuestHints::limitToBoard() {
 std::optional<ZoneType> QuestHints::wantedTool() const {
   const ProtoQuest* current = quest();
   if (!current || current->goalType != QuestGoalType::BUILD) return std::nullopt;
-  const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
-  if (!wanted || !wanted->ZoneData) return std::nullopt;
-  const ZoneType zone = wanted->ZoneData->Type;
+  const auto* building = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
+  if (!building || !building->ZoneData) return std::nullopt;
+  const ZoneType zone = building->ZoneData->Type;
   return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
 }
 
@@ -309,14 +309,14 @@ void QuestHints::hintGestures() {
   if (ToolsAreOpen() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsTool()) return;
   if (!ToDoList::Busy() && current->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
-  const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
+  const QuestHintType planType = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
   if (MergeIsOpen()) {
     const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
-    type = isPlaced ? QuestHintType::BUILD : planned;
+    type = isPlaced ? QuestHintType::BUILD : planType;
   }
-  if (ToolsAreOpen()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planned;
+  if (ToolsAreOpen()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planType;
   for (const ProtoQuestHintGesture& gesture : current->Gestures) {
     if (gesture.Type == type) wantedGestures_.insert(gesture.hintPrefabId);
   }
@@ -343,11 +343,11 @@ engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
 }
 
 void QuestHints::updateHintObjects() {
-  const auto end = [](const Object& one) {
+  const auto end = [](const Object& hint) {
     constexpr float kLeaveSeconds = 0.1f;
-    if (!one) return;
-    PlayExits(*one, kLeaveSeconds);
-    engine::destroyLater(one, kLeaveSeconds);
+    if (!hint) return;
+    PlayExits(*hint, kLeaveSeconds);
+    engine::destroyLater(hint, kLeaveSeconds);
   };
   std::erase_if(hands_, [&](const auto& hand) {
     const bool wished = std::find(wantedButtons_.begin(), wantedButtons_.end(), hand.first) != wantedButtons_.end();
@@ -385,13 +385,13 @@ void QuestHints::positionHints() const {
     const HandPose touch = HandPoseOn(*button);
     hand->transform().setPosition(touch.at);
     hand->transform().setEuler({0, 0, touch.turn});
-    const glm::vec3 at = hand->transform().localPosition();
-    hand->transform().setLocalPosition({at.x, at.y, 0});
+    const glm::vec3 position = hand->transform().localPosition();
+    hand->transform().setLocalPosition({position.x, position.y, 0});
   }
   for (const auto& [tile, mark] : marks_) {
     if (!mark) continue;
-    const TileCoordinates at(tile);
-    const glm::vec3 middle(static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f);
+    const TileCoordinates coordinates(tile);
+    const glm::vec3 middle(static_cast<float>(coordinates.x) + 0.5f, 0, static_cast<float>(coordinates.y) + 0.5f);
     mark->transform().setPosition(CityToInterface(middle));
   }
 }

@@ -35,18 +35,18 @@ engine::Routine QuestRadialViewModel::fill() {
 
 void QuestRadialViewModel::Expand(const ProtoDynamicQuestGoal&) {
   auto* button = object().below<TooltipButton>(engine::Search::All);
-  if (auto* seen = button ? button->object().get<engine::Graphic>() : nullptr) seen->touchTarget = true;
+  if (auto* graphic = button ? button->object().get<engine::Graphic>() : nullptr) graphic->touchTarget = true;
 }
 
 int32_t QuestRadialViewModel::GetTargetProgress() const {
   const base::OptText& id = board().DynamicQuestId.Value();
   const auto* quest = id ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
-  int32_t all = 0;
+  int32_t total = 0;
   if (!quest) return 0;
   for (const auto* goal : {&quest->goal1, &quest->goal2}) {
-    if (*goal && (*goal)->item == itemId) all += std::max(0, (*goal)->amount);
+    if (*goal && (*goal)->item == itemId) total += std::max(0, (*goal)->amount);
   }
-  return all;
+  return total;
 }
 
 int32_t QuestRadialViewModel::GetCurrentProgress() const {

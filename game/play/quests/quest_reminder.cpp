@@ -43,12 +43,12 @@ engine::Routine QuestReminder::pointAtTool(const ProtoQuest& quest) {
   co_yield engine::Seconds{kUnaidedSeconds};
   QuestHints* hints = QuestHints::Instance();
   if (&quest != root_.QuestStory->Current() || ToDoList::Busy() || !hints || hints->IsUnderWay(quest)) co_return;
-  const auto* wanted = root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
+  const auto* building = root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
   const auto mayBuild = [this](ZoneType zone) {
     return root_.GameboardModel->GetZoneLimit(zone) > root_.GameboardModel->GetZoneCount(zone);
   };
   for (const ZoneType zone :
-       {wanted && wanted->ZoneData ? wanted->ZoneData->Type : ZoneType::HOME, ZoneType::HOME, ZoneType::SHOP}) {
+       {building && building->ZoneData ? building->ZoneData->Type : ZoneType::HOME, ZoneType::HOME, ZoneType::SHOP}) {
     if (mayBuild(zone)) co_return hints->HintTool(zone, 0);
   }
 }

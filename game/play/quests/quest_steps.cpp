@@ -69,21 +69,21 @@ Pause complete(Context context) {
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
-  glm::vec2 beside(0.31f, 0.12f);          // share of the screen
+  glm::vec2 offset(0.31f, 0.12f);          // share of the screen
   const engine::Camera* camera = root.UIContext->CityCamera.get();
-  if (!camera) return beside;
+  if (!camera) return offset;
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 horizon =
       camera->worldToViewport(camera->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
-  beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
+  offset.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, offset.y);
   const auto town = FindNamedTile(*root.ProtoDB, kTownCentre);
-  if (!town) return beside;
+  if (!town) return offset;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusTarget();
   const float built = camera->worldToViewport({focus.x, 0, focus.y}).x,
               middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
   // A close-up is taken from the edge of the town instead, as houses could hide it.
   const bool isCloseUp = root.GameboardCameraSystem->ExtraZoom.Value() > 0;
-  return (middle < built) != isCloseUp ? beside : beside * glm::vec2(-1, 1);
+  return (middle < built) != isCloseUp ? offset : offset * glm::vec2(-1, 1);
 }
 
 Pause speak(Context context) {
@@ -183,11 +183,11 @@ Pause waitForTaps(Context context) {
     int32_t left;
     base::Subscription tap, scribble;
   };
-  const auto counted = std::make_shared<Taps>(Taps{std::atoi(context.param.c_str()), {}, {}});
+  const auto taps = std::make_shared<Taps>(Taps{std::atoi(context.param.c_str()), {}, {}});
   BuildModeModel& plan = *context.root.BuildModeModel;
-  counted->tap = plan.OnBuildTap.on(engine::safely([counted = counted.get()] { --counted->left; }));
-  counted->scribble = plan.OnBuildScribble.on(engine::safely([counted = counted.get()] { counted->tap.end(); }));
-  return {true, [&story = context.story, counted] { return counted->left < 1 || story.IsPlayerAhead(); }, {}, true};
+  taps->tap = plan.OnBuildTap.on(engine::safely([taps = taps.get()] { --taps->left; }));
+  taps->scribble = plan.OnBuildScribble.on(engine::safely([taps = taps.get()] { taps->tap.end(); }));
+  return {true, [&story = context.story, taps] { return taps->left < 1 || story.IsPlayerAhead(); }, {}, true};
 }
 Pause waitForMerging(Context context) {
   const auto canMerge = [&story = context.story, board = context.root.GameboardModel] {
@@ -209,8 +209,8 @@ Pause offerHome(Context context) {
   if (!tile || !context.story.OfferBuilding) return {};
   int32_t roads = 0;
   for (size_t j = 0; j < TileCoordinates::CardinalNeighbors.size(); ++j) {
-    const TilePtr beside = board.Get(*tile + TileCoordinates::CardinalNeighbors[j]);
-    if (beside && beside->ZoneType(*context.root.ProtoDB) == ZoneType::ROAD) roads |= 1 << j;
+    const TilePtr neighbour = board.Get(*tile + TileCoordinates::CardinalNeighbors[j]);
+    if (neighbour && neighbour->ZoneType(*context.root.ProtoDB) == ZoneType::ROAD) roads |= 1 << j;
   }
   CitySim& sim = *context.root.CitySim;
   const int32_t first = sim.Random(4);
@@ -299,18 +299,18 @@ Pause followCar(Context context) {
             }};
   }
   const auto view = [&story = context.story, sim = context.root.CitySim, tile = home->index]() -> engine::SceneObject* {
-    const auto& all = sim->Agents();
-    const auto car = std::ranges::find_if(all, [&](const CitySim::AgentPtr& agent) {
+    const auto& agents = sim->Agents();
+    const auto car = std::ranges::find_if(agents, [&](const CitySim::AgentPtr& agent) {
       const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tile);
       return livesThere && agent->Kind() == AgentKind::Car && !agent->IsInside();
     });
-    return car != all.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
+    return car != agents.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };
   const double latest = engine::frameTime().now + kLongestWaitSeconds;
-  const auto seen = [view, latest, &camera, &story = context.story] {
+  const auto isReady = [view, latest, &camera, &story = context.story] {
     return (view() && camera.IsInitialized()) || story.IsPlayerAhead() || engine::frameTime().now > latest;
   };
-  return {false, seen, [view, &camera] {
+  return {false, isReady, [view, &camera] {
             engine::SceneObject* car = view();
             if (!car || !MayQuestMoveCamera()) return;
             RaiseAudio("Horn");
@@ -399,10 +399,10 @@ bool IsLastingLock(Step type) {
   return std::ranges::find(kLastingLocks, type) != std::end(kLastingLocks);
 }
 
-void LookAtPlace(const ModelRoot& root, const std::string& place) {
+void LookAtPlace(const ModelRoot& root, const std::string& placeName) {
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.StopFollowing();
-  if (const auto tile = FindNamedTile(*root.ProtoDB, place))
+  if (const auto tile = FindNamedTile(*root.ProtoDB, placeName))
     camera.LookAtMe({static_cast<float>(tile->x), static_cast<float>(tile->y)}, kReturnSeconds);
 }
 

@@ -29,8 +29,8 @@ struct QuestPause {
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context);  // a step that fails is skipped
 const ProtoQuestSequence* FindIntroStep(const ProtoQuest& quest, ProtoQuestSequenceType type);  // or null
-bool MayQuestMoveCamera();                                          // false while the player inspects something
-bool IsLastingLock(ProtoQuestSequenceType type);                    // locks or unlocks something for several quests
-void LookAtPlace(const ModelRoot& root, const std::string& place);  // if empty, the camera only stops following
+bool MayQuestMoveCamera();                                              // false while the player inspects something
+bool IsLastingLock(ProtoQuestSequenceType type);                        // locks or unlocks something for several quests
+void LookAtPlace(const ModelRoot& root, const std::string& placeName);  // if empty, the camera only stops following
 
 }  // namespace game

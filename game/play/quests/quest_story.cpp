@@ -90,8 +90,8 @@ void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
   const auto away = [&](TileCoordinates tile) { return glm::distance(focus, glm::vec2(tile.x, tile.y)); };
   for (const int32_t index : board.OutingTargets()) {
     const TileCoordinates tile(index);
-    const TilePtr place = board.Get(tile);
-    const auto& drops = ProtoBuilding::Find(*root.ProtoDB, place ? place->Id.value_or("") : "").OutingData.LootDrops;
+    const TilePtr target = board.Get(tile);
+    const auto& drops = ProtoBuilding::Find(*root.ProtoDB, target ? target->Id.value_or("") : "").OutingData.LootDrops;
     const bool dropsPoint = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
     if (dropsPoint && (!nearest || away(tile) < away(*nearest))) nearest = tile;
   }
@@ -114,7 +114,7 @@ QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
       wanted_(root, host),
       reminder_(root, host),
       payout_(root),
-      unshown_(root) {
+      unshownOutros_(root) {
   root_.QuestStory = this;
 }
 
@@ -156,7 +156,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
-  for (const ProtoQuest* quest : completedQuests()) unshown_.AddTold(*quest);  // at earlier starts
+  for (const ProtoQuest* quest : completedQuests()) unshownOutros_.AddTold(*quest);  // at earlier starts
   Day.Begin();
   wanted_.Begin();
   continueStory();
@@ -164,7 +164,7 @@ void QuestStory::Begin() {
 
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::resetForOtherSave() {
-  unshown_.Forget();
+  unshownOutros_.Forget();
   unrewarded_ = nullptr;
   rewardAsked_ = false;
   focusBefore_.reset();
@@ -178,11 +178,11 @@ std::vector<const ProtoQuest*> QuestStory::completedQuests() const {
   const auto quests = root_.ProtoDB->GetDataByType<ProtoQuest>();
   const ProtoQuest* current = Current();
   const auto first = std::ranges::find_if(quests, &ProtoQuest::first);
-  std::vector<const ProtoQuest*> all;
+  std::vector<const ProtoQuest*> completed;
   for (const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
-       quest && quest != current && all.size() < quests.size(); quest = quests.find(quest->nextQuestId))
-    all.push_back(quest);
-  return all;
+       quest && quest != current && completed.size() < quests.size(); quest = quests.find(quest->nextQuestId))
+    completed.push_back(quest);
+  return completed;
 }
 
 // What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
@@ -199,8 +199,8 @@ void QuestStory::restoreLocks() {
 // The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
 void QuestStory::restoreUnshownOutros() {
   if (phase_ != Phase::Idle) return;
-  unshown_.Restore();
-  if (!unshown_.IsEmpty()) payout_.PrepareMissedRewards(unshown_.Waiting());
+  unshownOutros_.Restore();
+  if (!unshownOutros_.IsEmpty()) payout_.PrepareMissedRewards(unshownOutros_.Waiting());
 }
 
 const ProtoQuest* QuestStory::Current() const {
@@ -241,7 +241,7 @@ engine::Routine QuestStory::countGrowth() {
 
 bool QuestStory::isIntroduced() const {
   const ProtoQuest* quest = Current();
-  return introduced_ == (quest ? quest->id : "");
+  return introducedQuest_ == (quest ? quest->id : "");
 }
 
 void QuestStory::continueStory() {
@@ -250,20 +250,20 @@ void QuestStory::continueStory() {
 
 // Ends the quests whose goals are reached, then introduces the current one.
 engine::Routine QuestStory::play() {
-  const auto hasMore = [this] { return !unshown_.IsEmpty() || !isIntroduced(); };
+  const auto hasMore = [this] { return !unshownOutros_.IsEmpty() || !isIntroduced(); };
   do {
     {
       const base::Hold rests([this] { phase_ = Phase::Idle; });  // also after a failure
-      while (!unshown_.IsEmpty()) co_yield outro();
+      while (!unshownOutros_.IsEmpty()) co_yield outro();
       phase_ = Phase::WaitingToSpeak;
       HUDTween::Hide("DynamicQuestButtonMaster");
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
-        return !unshown_.IsEmpty() ||
+        return !unshownOutros_.IsEmpty() ||
                (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
       });
       co_yield free;
-      if (unshown_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
+      if (unshownOutros_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
     }
     if (hasMore()) continue;
     Progressed.raise();
@@ -273,9 +273,9 @@ engine::Routine QuestStory::play() {
 
 engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
-  introduced_ = quest ? quest->id : "";
-  unshown_.TellAgain(introduced_);  // if it was completed before, the server did not know
-  restoreLocks();                   // the player may have unlocked them on another device
+  introducedQuest_ = quest ? quest->id : "";
+  unshownOutros_.TellAgain(introducedQuest_);  // if it was completed before, the server did not know
+  restoreLocks();                              // the player may have unlocked them on another device
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
@@ -339,16 +339,17 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
 // Called within the action that reached the goal. The rewards are granted after this and become visible when they
 // arrive.
 void QuestStory::goalReached(const ProtoQuest& quest) {
-  if (!unshown_.Add(quest)) return;
+  if (!unshownOutros_.Add(quest)) return;
   track(quest, "complete");
   payout_.HoldPurseFor(quest);
-  if (phase_ == Phase::WaitingToSpeak && waitsForIdle(*unshown_.Waiting().front())) phase_ = Phase::WaitingForIdle;
+  if (phase_ == Phase::WaitingToSpeak && waitsForIdle(*unshownOutros_.Waiting().front()))
+    phase_ = Phase::WaitingForIdle;
   Progressed.raise();  // removes the hints, even while tools stay open
   continueStory();
 }
 
 engine::Routine QuestStory::outro() {
-  const bool waitsUntilIdle = waitsForIdle(*unshown_.Waiting().front());
+  const bool waitsUntilIdle = waitsForIdle(*unshownOutros_.Waiting().front());
   phase_ = waitsUntilIdle ? Phase::WaitingForIdle : Phase::WaitingToSpeak;
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
@@ -356,11 +357,11 @@ engine::Routine QuestStory::outro() {
            !root_.GameboardCameraSystem->IsPresenting();
   });
   co_yield free;
-  if (unshown_.IsEmpty()) co_return;  // its player has left
-  const ProtoQuest& quest = unshown_.TakeFirst();
+  if (unshownOutros_.IsEmpty()) co_return;  // its player has left
+  const ProtoQuest& quest = unshownOutros_.TakeFirst();
   unrewarded_ = &quest;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
-  if (HasMissedRewards()) unshown_.GiveUpShown();
+  if (HasMissedRewards()) unshownOutros_.GiveUpShown();
   focusBefore_.reset();
   do {
     co_yield free;
@@ -379,7 +380,7 @@ engine::Routine QuestStory::outro() {
   const ProtoQuestSequence* words =
       promised ? FindIntroStep(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
   if (words && OpensLand(*promised) && !WasIntroduced(*promised)) {
-    introduced_ = promised->id;
+    introducedQuest_ = promised->id;
     co_yield playStep(*promised, *words, true);
   }
   const auto unlocks = [&](const ProtoCityItem& item) {
@@ -392,8 +393,8 @@ engine::Routine QuestStory::outro() {
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
   co_yield playSteps(quest, false);
-  unrewarded_ = nullptr;                           // in case its record lacks that step
-  if (unshown_.IsEmpty()) payout_.ReleasePurse();  // the purse may not stay frozen
+  unrewarded_ = nullptr;                                 // in case its record lacks that step
+  if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // the purse may not stay frozen
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (focusBefore_ && !ToDoList::Busy() && !camera.followTransform &&
@@ -402,9 +403,9 @@ engine::Routine QuestStory::outro() {
   focusBefore_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
-  unshown_.EndShown();
+  unshownOutros_.EndShown();
   rewardedAt_ = engine::frameTime().now;
-  introduced_.clear();
+  introducedQuest_.clear();
   co_yield presentGifts(quest);
   FillViewWithTown(root_);
 }
@@ -419,15 +420,15 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
     phase_ = Phase::WaitingForIdle;
     co_yield free;
     phase_ = Phase::Concluding;
-    engine::RoutineRef shows;
-    engine::guarded("gift of " + quest.id, [&] { shows = PresentGift(gift); });
-    const engine::Wait seen([shows] { return !shows.running(); });
+    engine::RoutineRef presentation;
+    engine::guarded("gift of " + quest.id, [&] { presentation = PresentGift(gift); });
+    const engine::Wait seen([presentation] { return !presentation.running(); });
     co_yield seen;
   }
 }
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {
-  return PresentGift && unshown_.WillOpen(subdivisionId);
+  return PresentGift && unshownOutros_.WillOpen(subdivisionId);
 }
 
 // Where to look before the words about a finished quest: at what was built just now, or else at the building that the
@@ -436,9 +437,9 @@ static std::optional<glm::vec3> placeToShow(const ModelRoot& root, const ProtoQu
   if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
   const auto& city = root.ShownBoard->city;
   if (isNew && city.GetNewest()) return city.GetNewest()->place;
-  const TileSet* standing = root.GameboardModel->GetTilesById(quest.goalTileId);
-  if (quest.goalType != QuestGoalType::BUILD || !standing || standing->size() != 1) return std::nullopt;
-  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*standing->begin()));
+  const TileSet* tiles = root.GameboardModel->GetTilesById(quest.goalTileId);
+  if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
+  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*tiles->begin()));
   return building ? std::optional(building->transform().position()) : std::nullopt;
 }
 
@@ -449,12 +450,12 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};
   const bool isNew = NewestUnseen(root_).has_value();
   co_yield UntilBuildingSeen(root_);  // the camera stays while the stars fly
-  const auto place = placeToShow(root_, quest, isNew);
+  const auto position = placeToShow(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
-  if (!place || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
+  if (!position || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
   if (!focusBefore_) focusBefore_ = root_.GameboardCameraSystem->FocusTarget();
-  if (!isNew) root_.ShownBoard->city.RevealPlace(*place, 0);  // towers make way for it
-  root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
+  if (!isNew) root_.ShownBoard->city.RevealPlace(*position, 0);  // towers make way for it
+  root_.GameboardCameraSystem->LookAtMe({position->x, position->z}, kCameraMoveSeconds);
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
@@ -464,7 +465,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     card->SetState(State::COMPLETE);
     card->NotifyProgress();
   }
-  payout_.FlyRewards(quest, unshown_.IsEmpty());
+  payout_.FlyRewards(quest, unshownOutros_.IsEmpty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }

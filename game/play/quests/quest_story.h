@@ -42,10 +42,10 @@ class QuestStory {
   base::Event<> Progressed;                    // what the player may do for the quest can have changed
   void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
   // A goal is reached; its reward has yet to come.
-  bool IsCompletePending() const { return unrewarded_ || !unshown_.IsEmpty(); }
+  bool IsCompletePending() const { return unrewarded_ || !unshownOutros_.IsEmpty(); }
   // False for a quest that was fulfilled before an advisor introduced it.
   bool WasIntroduced(const ProtoQuest& quest) const {
-    return quest.id != SkippedIntro && (!HasRewarded() || introduced_ == quest.id);
+    return quest.id != SkippedIntro && (!HasRewarded() || introducedQuest_ == quest.id);
   }
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
   void AskForReward() { rewardAsked_ = IsCompletePending(); }
@@ -97,10 +97,10 @@ class QuestStory {
   WantedInSight wanted_;
   QuestReminder reminder_;
   QuestPayout payout_;
-  UnshownOutros unshown_;
+  UnshownOutros unshownOutros_;
   base::Subscriptions following_;
   Phase phase_ = Phase::Idle;
-  std::string introduced_;                  // the current quest, once its intro has begun
+  std::string introducedQuest_;             // the current quest, once its intro has begun
   const ProtoQuest* unrewarded_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;
   double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start

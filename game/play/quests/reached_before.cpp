@@ -24,10 +24,11 @@ void CompleteReachedQuest(const ModelRoot& root) {
   if (!city || root.GameboardModel->IsVisiting()) return;
   for (const auto& [index, tile] : city->TileDict) {
     if (!tile->IsEmptyPlot()) continue;
-    const TileCoordinates at(index);
-    CommitDetached(root.TransactionProcessor,
-                   std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(),
-                                                std::vector{ModifyCityAction{at.x, at.y, tile->Clone()}}));
+    const TileCoordinates coordinates(index);
+    CommitDetached(
+        root.TransactionProcessor,
+        std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(),
+                                     std::vector{ModifyCityAction{coordinates.x, coordinates.y, tile->Clone()}}));
     return;
   }
 }

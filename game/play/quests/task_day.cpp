@@ -38,8 +38,8 @@ void TaskDay::Begin() {
 double TaskDay::SecondsLeft() const {
   constexpr double kDaySeconds = 24 * 60 * 60;
   const auto now = base::offsetNow();
-  const double passed = (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
-  return kDaySeconds - std::max(passed, 0.0);  // the device's clock may have been ahead
+  const double elapsed = (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
+  return kDaySeconds - std::max(elapsed, 0.0);  // the device's clock may have been ahead
 }
 
 // Also before the first day: what the player does before opening the tasks counts for them.
@@ -56,9 +56,9 @@ static base::OffsetDate clockOfTasks() {
   return base::offsetNow().withOffset(kUtcOffsetMinutes);
 }
 
-void TaskDay::DrawTasks(std::function<void()> ended) const {
+void TaskDay::DrawTasks(std::function<void()> onDone) const {
   if (root_.GameboardModel->IsVisiting()) return;
-  CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(ended));
+  CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(onDone));
 }
 
 void TaskDay::Collect(int32_t index) const {
@@ -77,14 +77,14 @@ bool TaskDay::isChestUncollected() const {
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   const auto collected =
       std::ranges::count_if(save.DailyTasks, [](const TaskPtr& task) { return task && task->Collected.Value(); });
-  const size_t done = static_cast<size_t>(collected) + CompletedTasks(save).size();
-  return done > 0 && done == save.DailyTasks.size() && !save.DailyTasksRewardCollected.Value();
+  const size_t doneCount = static_cast<size_t>(collected) + CompletedTasks(save).size();
+  return doneCount > 0 && doneCount == save.DailyTasks.size() && !save.DailyTasksRewardCollected.Value();
 }
 
 DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
-  DooberWorker::Winnings all;
+  DooberWorker::Winnings prizes;
   const auto add = [&](const std::string& item, int32_t amount) {
-    if (amount > 0) all.set(item, base::saturatingAdd(all.valueOr(item, 0), amount));
+    if (amount > 0) prizes.set(item, base::saturatingAdd(prizes.valueOr(item, 0), amount));
   };
   for (const TaskPtr& task : CompletedTasks(root_.LocalPlayerInfo->Blob)) {
     const ProtoDailyTaskReward* reward = TaskText(*root_.ProtoDB, task.get()).Reward();
@@ -92,10 +92,10 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
       add(grant.item, grant.amount);
   }
   if (isChestUncollected()) add(kCoin, CompleteDailyTask::kBonusCoins);
-  return all;
+  return prizes;
 }
 
-void TaskDay::StartNext(std::function<void()> ended) {
+void TaskDay::StartNext(std::function<void()> onDone) {
   if (*isChanging_ || root_.GameboardModel->IsVisiting()) return;
   *isChanging_ = true;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
@@ -105,14 +105,14 @@ void TaskDay::StartNext(std::function<void()> ended) {
     if (item == kCoin) KeepSurplusOnRoof(root_, amount);
     if (arrives > 0) UnshownPrizes.set(item, base::saturatingAdd(UnshownPrizes.valueOr(item, 0), arrives));
   }
-  const std::vector<TaskPtr> done = CompletedTasks(save), tasks = save.DailyTasks;
+  const std::vector<TaskPtr> completed = CompletedTasks(save), tasks = save.DailyTasks;
   for (size_t i = 0; i < tasks.size(); ++i) {
-    if (std::ranges::find(done, tasks[i]) != done.end()) Collect(static_cast<int32_t>(i));
+    if (std::ranges::find(completed, tasks[i]) != completed.end()) Collect(static_cast<int32_t>(i));
   }
   if (hasChest) Collect(-1);
-  DrawTasks([turning = isChanging_, ended = std::move(ended)] {
+  DrawTasks([turning = isChanging_, onDone = std::move(onDone)] {
     *turning = false;
-    if (ended) ended();
+    if (onDone) onDone();
   });
 }
 
@@ -154,20 +154,20 @@ engine::Routine TaskDay::watch() {
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
-    const engine::Wait over([this] { return mayEnd() || hasOutgrownRewards(); });
-    co_yield over;
+    const engine::Wait dayEnd([this] { return mayEnd() || hasOutgrownRewards(); });
+    co_yield dayEnd;
     if (!isOver()) {
       DrawTasks();
       co_yield engine::Seconds{kRetrySeconds};
       continue;
     }
-    const auto pulling = root_.TransactionProcessor->PullAsync();
-    const engine::Wait answered([pulling, until = engine::frameTime().now + kAnswerSeconds] {
-      return pulling.ended() || engine::frameTime().now >= until;
+    const auto pullTask = root_.TransactionProcessor->PullAsync();
+    const engine::Wait answered([pullTask, until = engine::frameTime().now + kAnswerSeconds] {
+      return pullTask.ended() || engine::frameTime().now >= until;
     });
     co_yield answered;
     const bool isTooOld =
-        pulling.succeeded() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
+        pullTask.succeeded() && pullTask.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
       const auto counterHold =

@@ -13,11 +13,11 @@ class TaskDay {
   ~TaskDay() { watching_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
-  void Begin();                                            // starts checking for the end of the day
-  double SecondsLeft() const;                              // negative once it is over
-  void StartNext(std::function<void()> ended = {});        // ends the day and begins the next
-  void DrawTasks(std::function<void()> ended = {}) const;  // draws other tasks, or only their rewards
-  void Collect(int32_t index) const;                       // collects a task's prize; negative: the chest's
+  void Begin();                                             // starts checking for the end of the day
+  double SecondsLeft() const;                               // negative once it is over
+  void StartNext(std::function<void()> onDone = {});        // ends the day and begins the next
+  void DrawTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their rewards
+  void Collect(int32_t index) const;                        // collects a task's prize; negative: the chest's
 
   DooberWorker::Winnings UnshownPrizes;  // prizes of the last day: paid, but not shown yet
   void ShowPrizes(const DooberWorker::Anchor& from);

@@ -127,15 +127,15 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
 static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
-  std::pair<bool, float> most(false, 0);
+  std::pair<bool, float> bestWorth(false, 0);
   for (const CitySim::AgentPtr& agent : root.CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
     const bool hasMoney = car->VisualState() == Car::State::MONEY;
     if (kind == AgentKind::Car && !hasMoney) continue;
     const std::pair worth(hasMoney, car->PlannedTrip().Seconds() - car->SecondsUnderWay());
-    SceneObject* shown = worth > most && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
-    if (shown) best = shown, most = worth;
+    SceneObject* view = worth > bestWorth && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
+    if (view) best = view, bestWorth = worth;
   }
   return best;
 }
@@ -170,17 +170,17 @@ static SceneObject* targetToTap(const ModelRoot& root, Goal type) {
   }
 }
 
-static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> shown, double seconds) {
+static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> target, double seconds) {
   const double until = engine::frameTime().now + seconds;
   const auto isPointedTo = [&] {
     const ModelRoot* now = ModelRoot::Current();
-    if (!shown || !now || !now->GameboardCameraSystem) return false;
-    return now->GameboardCameraSystem->followTransform == shown || engine::frameTime().now < until;
+    if (!target || !now || !now->GameboardCameraSystem) return false;
+    return now->GameboardCameraSystem->followTransform == target || engine::frameTime().now < until;
   };
   bool isListClosing = true;                                       // the list of tasks that led here
   while (isPointedTo() && (isListClosing || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
     isListClosing = isListClosing && ToDoList::Busy();
-    hand->transform().setPosition(CityToInterface(shown->transform().position()));
+    hand->transform().setPosition(CityToInterface(target->transform().position()));
     co_yield engine::NextFrame{};
   }
   engine::destroy(hand);
@@ -200,10 +200,10 @@ static void pointTo(SceneObject& target, double seconds = 0) {
 // Moves the camera there; it follows a car until the player touches something.
 static void lookAt(const ModelRoot& root, SceneObject& target, bool drives) {
   if (drives) return root.GameboardCameraSystem->ShowCloseUp(target);
-  const glm::vec3 place = target.transform().position();
-  root.GameboardCameraSystem->ShowCloseUp(place);
+  const glm::vec3 position = target.transform().position();
+  root.GameboardCameraSystem->ShowCloseUp(position);
   constexpr double kFindSeconds = 3;
-  if (root.ShownBoard) root.ShownBoard->city.RevealPlace(place, kFindSeconds);  // houses fold down
+  if (root.ShownBoard) root.ShownBoard->city.RevealPlace(position, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
 }
 

@@ -17,7 +17,7 @@ bool OpensLand(const ProtoQuest& quest) {
 }
 
 bool UnshownOutros::Add(const ProtoQuest& quest) {
-  if (!told_.insert(quest.id).second) return false;
+  if (!toldQuests_.insert(quest.id).second) return false;
   waitingQuests_.push_back(&quest);
   ids_.push_back(quest.id);
   store(ids_);
@@ -27,26 +27,26 @@ bool UnshownOutros::Add(const ProtoQuest& quest) {
 // Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
 // joined to the quest that the player was given. Quests that open land are told on their own.
 const ProtoQuest& UnshownOutros::TakeFirst() {
-  const ProtoQuest* asked = waitingQuests_.front();
+  const ProtoQuest* quest = waitingQuests_.front();
   waitingQuests_.pop_front();
   const auto joins = [this] { return !waitingQuests_.empty() && !OpensLand(*waitingQuests_.front()); };
-  if (!joins()) return *asked;
-  ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
+  if (!joins()) return *quest;
+  ProtoQuest& joined = *joined_.emplace_back(std::make_unique<ProtoQuest>(*quest));
   for (; joins(); waitingQuests_.pop_front()) {
-    const ProtoQuest& more = *waitingQuests_.front();
-    all.nextQuestId = more.nextQuestId;
-    for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
-      const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
-      if (coins != all.Rewards.end())
+    const ProtoQuest& next = *waitingQuests_.front();
+    joined.nextQuestId = next.nextQuestId;
+    for (ProtoQuestReward gift : next.Rewards) {  // add up the coins
+      const auto coins = std::ranges::find_if(joined.Rewards, [](const auto& reward) { return reward.coinAmount > 0; });
+      if (coins != joined.Rewards.end())
         coins->coinAmount = base::saturatingAdd(coins->coinAmount, std::exchange(gift.coinAmount, 0));
-      all.Rewards.push_back(std::move(gift));
+      joined.Rewards.push_back(std::move(gift));
     }
-    std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
+    std::ranges::copy_if(next.Outro, std::back_inserter(joined.Outro), [](const ProtoQuestSequence& step) {
       using enum ProtoQuestSequenceType;
       return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
     });
   }
-  return all;
+  return joined;
 }
 
 void UnshownOutros::EndShown() { store(waitingIds()); }
@@ -66,16 +66,16 @@ void UnshownOutros::Restore() {
   if (ids_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return store({});  // of another save
   for (const std::string& id : ids_) {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
-    if (quest && told_.insert(id).second) waitingQuests_.push_back(quest);
+    if (quest && toldQuests_.insert(id).second) waitingQuests_.push_back(quest);
   }
 }
 
-void UnshownOutros::AddTold(const ProtoQuest& quest) { told_.insert(quest.id); }
-void UnshownOutros::TellAgain(const std::string& questId) { told_.erase(questId); }
+void UnshownOutros::AddTold(const ProtoQuest& quest) { toldQuests_.insert(quest.id); }
+void UnshownOutros::TellAgain(const std::string& questId) { toldQuests_.erase(questId); }
 
 void UnshownOutros::Forget() {
   waitingQuests_.clear();
-  told_.clear();
+  toldQuests_.clear();
   store({});
 }
 

@@ -42,7 +42,7 @@ class UnshownOutros {
   std::deque<const ProtoQuest*> waitingQuests_;
   std::vector<std::string> ids_;                     // ids of the waiting quests, and of the one being shown
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
-  std::set<std::string> told_;
+  std::set<std::string> toldQuests_;
 };
 
 }  // namespace game

@@ -40,16 +40,16 @@ static std::optional<HiddenBubble> findHiddenBubble(const ModelRoot& root, const
   std::optional<HiddenBubble> found;
   for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
-    const TileCoordinates at(tile);
-    const glm::vec2 roof = glm::vec2(at.x, at.y) + 0.5f;
-    const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(at) : nullptr;
+    const TileCoordinates coordinates(tile);
+    const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
+    const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
     const engine::SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
     const float height = anchor ? anchor->transform().position().y : kUsualRoof;
     const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
     const glm::vec2 tip(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
-    const engine::Box place{tip + kLow, tip + kHigh};
-    if (FreeRoom::ShareFor(place) >= 1) return {};  // a bubble only appears where all of it can be seen
-    found = HiddenBubble{roof, place};
+    const engine::Box area{tip + kLow, tip + kHigh};
+    if (FreeRoom::ShareFor(area) >= 1) return {};  // a bubble only appears where all of it can be seen
+    found = HiddenBubble{roof, area};
   }
   return found;
 }
@@ -84,9 +84,9 @@ engine::Routine WantedInSight::showWanted() {
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
   constexpr glm::vec2 kMargin(60, 60);
   const glm::vec2 from = camera.FocusPoint.Value();
-  const auto way = ShiftIntoView(context, bubble->place, kMargin);
-  const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
-  camera.LookAtMe(isShorter ? from + *way : bubble->roof, kCameraMoveSeconds);
+  const auto shift = ShiftIntoView(context, bubble->place, kMargin);
+  const bool isShorter = shift && glm::length(*shift) < glm::distance(from, bubble->roof);
+  camera.LookAtMe(isShorter ? from + *shift : bubble->roof, kCameraMoveSeconds);
 }
 
 }  // namespace game

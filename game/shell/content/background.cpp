@@ -28,8 +28,8 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
     const Manifest& newest = *(readyConfig_ ? readyConfig_ : config_)->Manifest;
     if (manifest->Hash == newest.Hash || manifest->IsOlderThan(newest)) continue;
     newConfig_ = configWith(manifest);
-    const auto fetching = fetchNewRelease(manifest);
-    co_await base::within(life_, fetching);
+    const auto fetchTask = fetchNewRelease(manifest);
+    co_await base::within(life_, fetchTask);
   }
 }
 
@@ -65,17 +65,17 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
 
 // Runs until the coordinator is destroyed.
 base::Task<> DLCSystemCoordinator::backgroundFileFetch() {
-  std::vector<BatchPtr> fetching(systems_.size());
+  std::vector<BatchPtr> batches(systems_.size());
   for (;;) {
     for (size_t i = 0; config_->ShouldBackgroundDownload() && i < systems_.size(); ++i) {
       GameDLCSystem& system = *systems_[i];
-      if (fetching[i] && !fetching[i]->Complete()) continue;
-      if (const BatchPtr done = std::exchange(fetching[i], nullptr)) {
-        system.OnBackgroundBatchComplete(done);
-        if (done->EncounteredErrors()) TrackPerformance("DLC_failure", done->Name, 1);
+      if (batches[i] && !batches[i]->Complete()) continue;
+      if (const BatchPtr batch = std::exchange(batches[i], nullptr)) {
+        system.OnBackgroundBatchComplete(batch);
+        if (batch->EncounteredErrors()) TrackPerformance("DLC_failure", batch->Name, 1);
       }
-      fetching[i] = system.GetBatchForBackgroundFetch(config_);
-      if (fetching[i]) downloads_.AddBatch(fetching[i]);
+      batches[i] = system.GetBatchForBackgroundFetch(config_);
+      if (batches[i]) downloads_.AddBatch(batches[i]);
     }
     const auto pause = base::delay(config_->BackgroundDownloadCheckInterval);
     co_await base::within(life_, pause);
@@ -113,8 +113,8 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
   const bool usingNewManifest = needsNewest || readyConfig_;
   const TavrinMatchDlcConfigPtr before = config_;
   if (usingNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
-  const auto fetching = fetch(BatchContext::GameState, state);
-  Change change = co_await base::within(life_, fetching);
+  const auto fetchTask = fetch(BatchContext::GameState, state);
+  Change change = co_await base::within(life_, fetchTask);
   if (change.downloadError) {
     config_ = before;
     std::rethrow_exception(change.downloadError);

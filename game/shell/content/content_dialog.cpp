@@ -84,8 +84,8 @@ void DLCUICoordinator::OnDownloadProgressUpdated(sdk::content::TransferProgress 
   Changed.raise();
 }
 
-void DLCUICoordinator::track(const char* what, std::string name) const {
-  TrackCount({"DLC", "dialog", what, std::move(name), base::nameOf(sdk::DeviceInfo::ClientId()), ""});
+void DLCUICoordinator::track(const char* action, std::string name) const {
+  TrackCount({"DLC", "dialog", action, std::move(name), base::nameOf(sdk::DeviceInfo::ClientId()), ""});
 }
 
 void DLCUICoordinator::LogDialogOpenStats(DLCDialogState state) const {

@@ -48,7 +48,7 @@ class DLCUICoordinator {
   static float ConvertToMB(int64_t bytes);  // rounded to two decimals, never 0
 
  private:
-  void track(const char* what, std::string name) const;
+  void track(const char* action, std::string name) const;
   DLCSystemCoordinator& content_;
   DLCUIModel model_;
   int64_t storageRequiredBytes_ = 0, downloadSizeBytes_ = 0;

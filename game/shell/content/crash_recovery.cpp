@@ -19,7 +19,7 @@ EmergencyCrashRecoverySystem::EmergencyCrashRecoverySystem(TavrinMatchDlcConfigP
 
 base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
     std::function<void(const base::OptText&)> showMessage) {
-  int32_t& count = starts_;
+  int32_t& count = startCount_;
   try {
     count = CrashCounter.Increment();
   } catch (const std::exception&) {
@@ -47,22 +47,22 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
 // Replaces the manifest on the device only by a complete one that is not older. If that release's files cannot be
 // fetched, the start goes back to the last good one.
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
-  const FileRef served(config_->CdnFileSystem,
-                       DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));
+  const FileRef hostManifest(config_->CdnFileSystem,
+                             DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));
   const ShortTimeouts shortTimeouts(*config_);
-  const auto fetching = base::Pool::runOnOwnThread([served, config = config_]() -> std::exception_ptr {
+  const auto fetchTask = base::Pool::runOnOwnThread([hostManifest, config = config_]() -> std::exception_ptr {
     try {
       ManifestLoader_Zip loader(config, FileRef(config->PersistentDataFileSystem, Manifest::kDefaultOutputFilename));
-      loader.PrimaryFileRefs.push_back(served);
+      loader.PrimaryFileRefs.push_back(hostManifest);
       loader.RequireManifestAppVersion = config->AppVersion;
       std::optional<FileRef> from;
       loader.Load(true, &from);
-      return from == served || loader.Exceptions.empty() ? nullptr : loader.Exceptions.back();
+      return from == hostManifest || loader.Exceptions.empty() ? nullptr : loader.Exceptions.back();
     } catch (...) {
       return std::current_exception();
     }
   });
-  const std::exception_ptr error = co_await base::within(life_, fetching);
+  const std::exception_ptr error = co_await base::within(life_, fetchTask);
   TrackPerformance("DLC_manifest", "fetch", 1);
   co_return error;
 }
@@ -80,7 +80,7 @@ void EmergencyCrashRecoverySystem::OnGameLoadBlocked() {
 void EmergencyCrashRecoverySystem::OnGameLeft() {
   if (std::exchange(done_, true)) return;
   Releases.Abandon();
-  if (starts_ > 0) setCount(starts_ - 1);  // earlier crashes still count
+  if (startCount_ > 0) setCount(startCount_ - 1);  // earlier crashes still count
 }
 
 void EmergencyCrashRecoverySystem::clear() {

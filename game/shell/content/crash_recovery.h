@@ -33,7 +33,7 @@ class EmergencyCrashRecoverySystem {
   void setCount(int32_t starts) const;
   const TavrinMatchDlcConfigPtr config_;
   bool done_ = false;
-  int32_t starts_ = 0;  // in a row, with this one
+  int32_t startCount_ = 0;  // in a row, with this one
   base::Life life_;
 };
 

@@ -104,8 +104,8 @@ class DLCSystemCoordinator {
 
   template <class T, class List>
   static T* firstOf(const List& list) {
-    for (const auto& one : list) {
-      if (auto* found = dynamic_cast<T*>(one.get())) return found;
+    for (const auto& entry : list) {
+      if (auto* found = dynamic_cast<T*>(entry.get())) return found;
     }
     return nullptr;
   }

@@ -7,9 +7,9 @@ namespace game {
 using namespace sdk::content;
 
 bool IsOnDevice(const BatchEntry& entry) {
-  const FileRef& plain = entry.UncompressedFileRef;
+  const FileRef& file = entry.UncompressedFileRef;
   return (entry.StreamingAssetsFileRef && entry.StreamingAssetsFileRef->Exists()) ||
-         (plain.Exists() && plain.Length() == entry.File.Size);
+         (file.Exists() && file.Length() == entry.File.Size);
 }
 
 bool CheckIfGroupIsLoadableWithoutDownload(const GameDLCSystem::ConfigPtr& config, const ManifestGroup& group) {
@@ -21,11 +21,11 @@ bool CheckIfGroupIsLoadableWithoutDownload(const GameDLCSystem::ConfigPtr& confi
 namespace {
 
 template <class F>
-BatchPtr batchOf(const GameDLCSystem::ConfigPtr& config, const char* name, F&& wanted) {
+BatchPtr batchOf(const GameDLCSystem::ConfigPtr& config, const char* name, F&& isWanted) {
   if (!config->Manifest) throw base::NotFound("There is no content manifest.");
   auto batch = std::make_shared<Batch>(config, name);
   for (const ManifestGroup* group : config->Manifest->Groups) {
-    if (wanted(*group)) batch->AddGroupAndDependencies(*group);
+    if (isWanted(*group)) batch->AddGroupAndDependencies(*group);
   }
   return batch;
 }

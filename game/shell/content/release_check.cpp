@@ -30,12 +30,12 @@ class ReleaseContent {
 
   base::OptText findFault(bool isWhole) const {
     if (!definitions_.IsLoaded().Value()) return "There are no definitions.";
-    std::set<std::string> wanted;
+    std::set<std::string> wantedAssets;
     for (const ProtoBuilding& building : definitions_.GetDataByType<ProtoBuilding>()) {
-      const std::string& look = building.ConstructionData.BuildingAssetPath;
-      if (look.empty()) continue;  // bare land
+      const std::string& assetPath = building.ConstructionData.BuildingAssetPath;
+      if (assetPath.empty()) continue;  // bare land
       if (!texts_.Find("Dialogs", building.id + "_name")) return "\"" + building.id + "\" has no name.";
-      wanted.insert(look);
+      wantedAssets.insert(assetPath);
     }
     for (const ProtoQuest& quest : definitions_.GetDataByType<ProtoQuest>()) {
       const std::string& key = quest.locKey.empty() ? quest.id : quest.locKey;
@@ -43,12 +43,12 @@ class ReleaseContent {
     }
     if (!isWhole) return std::nullopt;
     // A release may hold unused files that refer to nothing, so only what the buildings lead to counts.
-    for (std::set<std::string> seen; !wanted.empty();) {
-      const std::string path = wanted.extract(wanted.begin()).value();
+    for (std::set<std::string> seen; !wantedAssets.empty();) {
+      const std::string path = wantedAssets.extract(wantedAssets.begin()).value();
       if (!seen.insert(path).second) continue;
       if (!assets_.contains(path)) return "The asset \"" + path + "\" is missing.";
       if (const auto referenced = references_.find(path); referenced != references_.end())
-        wanted.insert(referenced->second.begin(), referenced->second.end());
+        wantedAssets.insert(referenced->second.begin(), referenced->second.end());
     }
     return std::nullopt;
   }
@@ -72,12 +72,12 @@ class ReleaseContent {
 
   static void addReferences(const base::Value& value, std::set<std::string>& references) {
     if (value.isList()) {
-      for (const base::Value& one : value.asList()) addReferences(one, references);
+      for (const base::Value& entry : value.asList()) addReferences(entry, references);
     } else if (value.isMap()) {
-      for (const auto& [key, one] : value.asMap()) {
+      for (const auto& [key, entry] : value.asMap()) {
         const bool isReference = std::string_view(key) == "asset" || std::string_view(key) == "use";
-        if (isReference && one.isText()) references.insert(withoutExtension(std::string(one.asText())));
-        addReferences(one, references);
+        if (isReference && entry.isText()) references.insert(withoutExtension(std::string(entry.asText())));
+        addReferences(entry, references);
       }
     }
   }

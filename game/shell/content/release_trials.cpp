@@ -46,12 +46,12 @@ void ReleaseTrials::Begin(const Manifest& release, bool late) {
   onTrial_.clear();
   late_ = late;
   attempt([&] {
-    const std::string stored = Current.ReadAll();
-    if (LastGood.Exists() && LastGood.ReadAll() == stored) return;
-    const auto inUse = sdk::content::ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(stored), false);
+    const std::string archive = Current.ReadAll();
+    if (LastGood.Exists() && LastGood.ReadAll() == archive) return;
+    const auto inUse = sdk::content::ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(archive), false);
     if (inUse->Hash != release.Hash) return;  // a full disk kept it from being stored
     onTrial_ = release.Hash.value_or("");
-    manifest_ = stored;
+    manifest_ = archive;
     addFailures(onTrial_, 1);
   });
 }

@@ -19,9 +19,9 @@ int64_t bytesToSkip(const BatchEntry& entry) {
   const int64_t size = entry.File.Size;
   if (entry.File.LoadableFromStreamingAssets && entry.StreamingAssetsFileRef && entry.StreamingAssetsFileRef->Exists())
     return size;
-  const FileRef& plain = entry.UncompressedFileRef;
-  const int64_t stored = plain.Exists() ? plain.Length() : 0;
-  return stored <= size ? stored : 0;
+  const FileRef& file = entry.UncompressedFileRef;
+  const int64_t storedSize = file.Exists() ? file.Length() : 0;
+  return storedSize <= size ? storedSize : 0;
 }
 
 }  // namespace
@@ -33,8 +33,8 @@ BatchPtr DLCSystemCoordinator::createBatch(GameDLCSystem& system, BatchContext c
 }
 
 BatchPtr DLCSystemCoordinator::batchLoadedFor(const GameDLCSystem* system) const {
-  for (const auto& [one, batch] : loaded_) {
-    if (one == system) return batch;
+  for (const auto& [owner, batch] : loaded_) {
+    if (owner == system) return batch;
   }
   return nullptr;
 }
@@ -50,8 +50,8 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
     change.diffs.push_back(std::move(diff));
     change.batches.emplace_back(system.get(), std::move(batch));
   }
-  const auto asking = isAvailableAtHost(change.batches);
-  if (!co_await base::within(life_, asking)) {
+  const auto availability = isAvailableAtHost(change.batches);
+  if (!co_await base::within(life_, availability)) {
     change.downloadError = std::make_exception_ptr(OfflineException("The content host does not have this release."));
     co_return change;
   }
@@ -95,11 +95,11 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, bool usingNewManif
 base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
   std::vector<BatchPtr> open;
   // Counts a file once if two batches need it.
-  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> counted;
+  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> files;
   for (const auto& [system, batch] : batches) {
     if (!batch || batch->Complete()) continue;
     for (const auto& entry : batch->Entries())
-      counted.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
+      files.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
     open.push_back(batch);
     batch->EndsWithFirstError = true;
     downloads_.AddBatch(batch);
@@ -108,7 +108,7 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
   for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {
     std::erase_if(open, [](const BatchPtr& batch) { return batch->Complete(); });
     TransferProgress total;
-    for (const auto& [path, item] : counted) {
+    for (const auto& [path, item] : files) {
       const TransferProgress progress = item.first->GetProgress();
       total = total + TransferProgress{std::max<int64_t>(0, progress.ReceivedBytes - item.second),
                                        progress.ExpectedBytes - item.second};

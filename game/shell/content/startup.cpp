@@ -55,8 +55,8 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
     const auto choosing = loadStartupManifest(incomplete);
     config_->Manifest = co_await base::within(life_, choosing);
     if (!config_->Manifest && first) std::rethrow_exception(first);
-    const auto fetching = fetch(BatchContext::Tier0, {});
-    Change change = co_await base::within(life_, fetching);
+    const auto fetchTask = fetch(BatchContext::Tier0, {});
+    Change change = co_await base::within(life_, fetchTask);
     if (!change.downloadError) {
       const auto loading = load(BatchContext::Tier0, false, std::move(change));
       co_await base::within(life_, loading);
@@ -102,14 +102,14 @@ base::Task<bool> DLCSystemCoordinator::isAvailableAtHost(const Batches& batches)
     const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
     if (missing == batch->Entries().end()) continue;
     const ShortTimeouts shortTimeouts(*config_);
-    const auto asking = base::Pool::runOnOwnThread([file = (*missing)->CdnFileRef] {
+    const auto availability = base::Pool::runOnOwnThread([file = (*missing)->CdnFileRef] {
       try {
         return file && file->Exists();
       } catch (const base::Error&) {
         return false;
       }
     });
-    const bool there = co_await base::within(life_, asking);
+    const bool there = co_await base::within(life_, availability);
     co_return there;
   }
   co_return true;
@@ -124,15 +124,15 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
   const TavrinMatchDlcConfigPtr before = config_;
   if (usingNewManifest) config_ = newConfig_;
-  const auto fetching = fetch(BatchContext::Tier1, state);
-  Change change = co_await base::within(life_, fetching);
+  const auto fetchTask = fetch(BatchContext::Tier1, state);
+  Change change = co_await base::within(life_, fetchTask);
   if (change.downloadError && usingNewManifest) {
     Warn(config_->Logger, "The required release {0} is not available; {1}", GetManifestHash(),
          base::messageOf(change.downloadError));
     usingNewManifest = false;
     config_ = before;
-    const auto fetchingOld = fetch(BatchContext::Tier1, state);
-    change = co_await base::within(life_, fetchingOld);
+    const auto oldFetchTask = fetch(BatchContext::Tier1, state);
+    change = co_await base::within(life_, oldFetchTask);
   }
   if (change.downloadError) std::rethrow_exception(change.downloadError);
   const auto exchanging = load(BatchContext::Tier1, usingNewManifest, std::move(change));
@@ -184,13 +184,13 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
 // Null if neither the host nor an earlier run has a usable one. The host's answer counts even if it is older than an
 // earlier one: it has withdrawn that release.
 base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
-  const FileRef saved(config_->PersistentDataFileSystem, kNewManifest);
-  const auto loader = std::make_shared<ManifestLoader_Zip>(config_, saved);
+  const FileRef savedManifest(config_->PersistentDataFileSystem, kNewManifest);
+  const auto loader = std::make_shared<ManifestLoader_Zip>(config_, savedManifest);
   const bool online = config_->IsOnline();
-  if (!online && !saved.Exists()) co_return nullptr;
+  if (!online && !savedManifest.Exists()) co_return nullptr;
   if (online) {
     loader->PrimaryFileRefs = {{config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifest, true)}};
-    if (fallBack) loader->FallbackFileRefs.push_back(saved);
+    if (fallBack) loader->FallbackFileRefs.push_back(savedManifest);
   }
   loader->RequireManifestAppVersion = config_->AppVersion;
   const auto loading = base::Pool::runOnOwnThread([loader] { return loader->Load(true); });
@@ -241,8 +241,8 @@ base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, Man
   const auto deleting = base::Pool::run([deleter, manifest, newManifest, lastGood = releases.LastGood] {
     deleter->KeepAllFilesInManifests({manifest.get(), newManifest.get()});
     if (lastGood.Exists()) {
-      const auto stored = std::make_shared<base::MemoryStream>(lastGood.ReadAll());
-      deleter->KeepAllFilesInManifests({ManifestUtil::LoadFromZip(stored).get()});
+      const auto archive = std::make_shared<base::MemoryStream>(lastGood.ReadAll());
+      deleter->KeepAllFilesInManifests({ManifestUtil::LoadFromZip(archive).get()});
     }
     deleter->DeleteAllFilesNotInFilesToKeep();
   });

@@ -46,8 +46,8 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.SetAskCaptcha([this](std::string question) { return askCaptcha(std::move(question)); });
   prompts.ConfirmCreate = [this](std::string address) -> base::Task<bool> {
     if (givenUp_) co_return false;
-    const auto asking = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
-    const std::optional<bool> agreed = co_await asking.inlined();
+    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
+    const std::optional<bool> agreed = co_await confirmation.inlined();
     co_return agreed.value_or(false);
   };
   prompts.TryAgain = [this](bool isKnown) { return askToTryAgain(isKnown); };
@@ -129,21 +129,21 @@ bool Accounts::ShouldHideEmailLogin() const {
 
 base::Task<> Accounts::SignIn(Source source) {
   if (!root_.ClientPackages->LoggedIn.Value()) {
-    const auto beginning = tryBegin();
-    if (!co_await base::within(life_, beginning)) co_return;
+    const auto beginTask = tryBegin();
+    if (!co_await base::within(life_, beginTask)) co_return;
     if (GetState() == State::QorvaneUserAccount) co_return ShowProfileCenter();
   }
-  const auto asking = AskHowToSignIn();
-  const EntryChoice choice = co_await base::within(life_, asking);
+  const auto prompt = AskHowToSignIn();
+  const EntryChoice choice = co_await base::within(life_, prompt);
   if (choice == EntryChoice::Cancel) co_return;
   if (GetEmailState() != EmailState::None) {  // an address was added meanwhile
     if (choice != EntryChoice::LearnMore) tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
     co_return;
   }
   root_.UIContext->QISLearnMore = choice == EntryChoice::LearnMore;
-  const auto connecting =
+  const auto connectTask =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
-  co_await base::within(life_, connecting);
+  co_await base::within(life_, connectTask);
   // The player hoped for another city. If there were one, it would be loaded by now, or declined.
   if (choice != EntryChoice::Login || GetEmailState() == EmailState::None) co_return;
   ShowDialog({.TextBundle = "Dialogs",
@@ -192,23 +192,23 @@ base::Task<bool> Accounts::tryBegin() {
 }
 
 base::Task<> Accounts::Switch(Source source) {
-  const auto beginning = tryBegin();
-  if (!co_await base::within(life_, beginning)) co_return;
-  const base::Hold ended([this, alive = life_.ref()] {
+  const auto beginTask = tryBegin();
+  if (!co_await base::within(life_, beginTask)) co_return;
+  const base::Hold cleanup([this, alive = life_.ref()] {
     if (alive) finishAndShowError();
   });
   error_ = ErrorState::None;
   setWorking(true);
   tracking().AuthenticationPrompt(Source::TitleScreen);
-  const auto asking = AskWhoPlays();
-  const LoginChoice choice = co_await base::within(life_, asking);
+  const auto prompt = AskWhoPlays();
+  const LoginChoice choice = co_await base::within(life_, prompt);
   if (choice == LoginChoice::Cancel) co_return;
   std::optional<Method> login;
   if (choice == LoginChoice::Facebook) login = Method::Facebook;
   if (choice == LoginChoice::Email) login = Method::QorvaneEmailUnverified;
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
-  const auto changing = change([this, login, source] { return switchTo(login, source); });
-  const HardSyncResultType result = (co_await base::within(life_, changing)).ResultType;
+  const auto changeTask = change([this, login, source] { return switchTo(login, source); });
+  const HardSyncResultType result = (co_await base::within(life_, changeTask)).ResultType;
   if (const auto openQuestion = question_)
     co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   const bool failed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
@@ -217,9 +217,9 @@ base::Task<> Accounts::Switch(Source source) {
 }
 
 base::Task<> Accounts::Connect(Method method, Source source) {
-  const auto beginning = tryBegin();
-  if (!co_await base::within(life_, beginning)) co_return;
-  const base::Hold ended(
+  const auto beginTask = tryBegin();
+  if (!co_await base::within(life_, beginTask)) co_return;
+  const base::Hold cleanup(
       [this, method, wasConnected = GetFacebookState() == FacebookState::Connected, alive = life_.ref()] {
         if (!alive) return;
         grantReward();
@@ -231,8 +231,8 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   setWorking(true);
   tracking().AuthenticationPrompt(source, method);
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
-  const auto changing = change([this, method, source] { return attach(method, source); });
-  const HardSyncResult result = co_await base::within(life_, changing);
+  const auto changeTask = change([this, method, source] { return attach(method, source); });
+  const HardSyncResult result = co_await base::within(life_, changeTask);
   if (const auto openQuestion = question_)
     co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   if (result.ResultType != HardSyncResultType::PushFailed) co_return;
@@ -249,16 +249,16 @@ base::Task<> Accounts::Connect(Method method, Source source) {
 
 // The player keeps the account; the new address counts once it is verified.
 base::Task<> Accounts::ChangeAddress() {
-  const auto beginning = tryBegin();
-  if (!co_await base::within(life_, beginning) || !flow()) co_return;
-  const base::Hold ended([this, alive = life_.ref()] {
+  const auto beginTask = tryBegin();
+  if (!co_await base::within(life_, beginTask) || !flow()) co_return;
+  const base::Hold cleanup([this, alive = life_.ref()] {
     if (alive) finishAndShowError();
   });
   error_ = ErrorState::None;
   setWorking(true);
   tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
-  const auto changing = flow()->UpdateEmail();
-  (co_await base::within(life_, changing)).PreventUncheckedError();  // already shown to the player
+  const auto updateTask = flow()->UpdateEmail();
+  (co_await base::within(life_, updateTask)).PreventUncheckedError();  // already shown to the player
 }
 
 // Exists while another player takes over: from the decision until the new player's city is loaded.
@@ -356,8 +356,8 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
 base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   if (!flow()) co_return;
   if (!login && GetEmailState() == EmailState::Unverified && !flow()->Account()->CanBeRecovered()) {
-    const auto proving = flow()->VerifyAccount();
-    (co_await base::within(life_, proving)).PreventUncheckedError();
+    const auto proofTask = flow()->VerifyAccount();
+    (co_await base::within(life_, proofTask)).PreventUncheckedError();
     if (flow()->Account() && !flow()->Account()->CanBeRecovered()) co_return setError(ErrorState::AddressUnproven);
   }
   const bool isMember = flow()->Account() && flow()->Account()->CanBeRecovered();
@@ -438,8 +438,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
     if (conflict.PlayerId)
       Log::Info("Securing conflict on {0} with player {1}", base::nameOf(method), conflict.PlayerId->ToString());
     tracking().RecoverPrompt(&conflict, View);
-    const auto asking = AskToConfirm(AuthQuestion::SwitchAccount);
-    if (!(co_await base::within(life_, asking)).value_or(false)) {
+    const auto confirmation = AskToConfirm(AuthQuestion::SwitchAccount);
+    if (!(co_await base::within(life_, confirmation)).value_or(false)) {
       Log::Info("not recovering {0}", base::nameOf(method));
       co_return tracking().RecoverPrompt(&conflict, Cancel);
     }
@@ -467,12 +467,12 @@ base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   LoadingScreenSystem* cover = phase_ == Phase::Changing ? root_.SceneTransitionHelper->Cover() : nullptr;
   if (cover && !cover->Showing.Value()) cover = nullptr;
   if (cover) cover->HideLoadingScreen();
-  const auto asking = AskCaptcha(std::move(question));
-  question_ = asking;
-  const base::OptText answer = co_await base::within(life_, asking);
+  const auto prompt = AskCaptcha(std::move(question));
+  question_ = prompt;
+  const base::OptText answer = co_await base::within(life_, prompt);
   while (cover && cover->Showing.Value()) {  // after a quick answer: the next cover would never open behind this one
-    const auto opening = base::delay(0.05);
-    co_await base::within(life_, opening);
+    const auto pause = base::delay(0.05);
+    co_await base::within(life_, pause);
   }
   if (cover) cover->ShowLoadingScreen({}, {}, {.keepMusic = true});
   co_return answer;

@@ -32,8 +32,8 @@ base::Task<bool> Accounts::logInAsKnownPlayer() {
 // Without a connection or a login, tells the player.
 base::Task<bool> Accounts::connectAndLogIn() {
   ClientPackages& packages = *root_.ClientPackages;
-  const auto connecting = packages.TryToComeOnline();
-  if (TellIfOffline(co_await base::within(life_, connecting))) co_return false;
+  const auto connectTask = packages.TryToComeOnline();
+  if (TellIfOffline(co_await base::within(life_, connectTask))) co_return false;
   if (packages.LoggedIn.Value() || packages.IsAccountLost()) co_return true;
   if (IsWorking()) co_return false;  // another player is logging in
   const auto loggingIn = logIn();
@@ -69,15 +69,15 @@ base::Task<bool> Accounts::logIn() {
 
 base::Task<bool> Accounts::askToTryAgain(bool isKnown) {
   constexpr double kPostponeSeconds = 600;
-  const auto asking = AskToConfirm(isKnown ? AuthQuestion::ChallengeCancel : AuthQuestion::ChallengePostpone);
-  retryQuestion_ = asking;
-  const std::optional<bool> again = co_await base::within(life_, asking);
-  if (again) co_return *again;
+  const auto confirmation = AskToConfirm(isKnown ? AuthQuestion::ChallengeCancel : AuthQuestion::ChallengePostpone);
+  retryQuestion_ = confirmation;
+  const std::optional<bool> answer = co_await base::within(life_, confirmation);
+  if (answer) co_return *answer;
   // Not answered: the player plays on, and is asked again later or when they want to sign in.
   const base::TaskSource<> postponed = postponed_.emplace();
   base::delay(kPostponeSeconds).onEnd([postponed] { postponed.tryDone(); });
-  const auto playing = postponed.task();
-  co_await base::within(life_, playing);
+  const auto postponement = postponed.task();
+  co_await base::within(life_, postponement);
   postponed_.reset();
   co_return true;
 }

@@ -125,9 +125,9 @@ class EmailVerifyViewModel final : public EntryViewModel {
     if (!InputField) return;
     const std::string& text = InputField->text();
     std::string code;
-    for (size_t at = 0; at < text.size();) {
-      const size_t from = at;
-      if (!base::isSpace(base::nextCode(text, at))) code.append(text, from, at - from);
+    for (size_t index = 0; index < text.size();) {
+      const size_t from = index;
+      if (!base::isSpace(base::nextCode(text, index))) code.append(text, from, index - from);
     }
     if (!refused_.empty() && code != refused_) {
       if (code.starts_with(refused_)) code.erase(0, refused_.size());
@@ -139,10 +139,10 @@ class EmailVerifyViewModel final : public EntryViewModel {
   }
   // A code expires, and several wrong guesses end it.
   base::Task<> followCode() {
-    for (std::string shown = GetCode();;) {
+    for (std::string shownCode = GetCode();;) {
       const auto pause = base::delay(1.0);
       co_await base::within(life_, pause);
-      if (!IsSending() && shown != GetCode()) shown = GetCode(), notifyCode();
+      if (!IsSending() && shownCode != GetCode()) shownCode = GetCode(), notifyCode();
     }
   }
   void notifyCode() {
@@ -185,8 +185,8 @@ class EmailVerifyViewModel final : public EntryViewModel {
   base::Task<> resend() {
     showError("");
     base::Hold sendingHold = this->sendingHold();
-    const auto asking = flow->ResendCode();
-    const auto result = co_await base::within(life_, asking);
+    const auto resendTask = flow->ResendCode();
+    const auto result = co_await base::within(life_, resendTask);
     sendingHold.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     if (result.IsSuccessful()) refused_.clear();

@@ -33,8 +33,8 @@ Accounts::FacebookState Accounts::GetFacebookState() {
 base::Task<> Accounts::startNetwork() {
   const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
   try {
-    const auto starting = settings.FacebookWrapper->Init(settings.FacebookAppId, std::nullopt);
-    co_await base::within(life_, starting);
+    const auto initTask = settings.FacebookWrapper->Init(settings.FacebookAppId, std::nullopt);
+    co_await base::within(life_, initTask);
   } catch (const base::Error& error) {
     Log::Error("Failed to init Facebook plugin, exception: {0}", error.message());
   }
@@ -43,15 +43,15 @@ base::Task<> Accounts::startNetwork() {
 }
 
 base::Task<> Accounts::ToggleFacebook(Source source) {
-  const auto beginning = tryBegin();
-  if (!co_await base::within(life_, beginning)) co_return;
+  const auto beginTask = tryBegin();
+  if (!co_await base::within(life_, beginTask)) co_return;
   if (GetFacebookState() != FacebookState::Connected) {
-    const auto connecting = Connect(Method::Facebook, source);
-    co_await base::within(life_, connecting);
+    const auto connectTask = Connect(Method::Facebook, source);
+    co_await base::within(life_, connectTask);
     co_return;
   }
-  const auto asking = AskToConfirm(AuthQuestion::FacebookDisconnect);
-  if (!(co_await base::within(life_, asking)).value_or(false)) co_return;
+  const auto confirmation = AskToConfirm(AuthQuestion::FacebookDisconnect);
+  if (!(co_await base::within(life_, confirmation)).value_or(false)) co_return;
   tracking().SettingsAction(sdk::TrackSettingsAction::FacebookDisconnect);
   root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
   notifyFacebookChange(true);
@@ -83,8 +83,8 @@ int32_t Accounts::RewardToCome() const { return IsRewardWaiting() ? rewardChest(
 // until the services have answered.
 base::Task<base::OptText> Accounts::askNetworkUser() {
   inputLock_.release();
-  const auto asking = AskNetworkUser();
-  co_return co_await base::within(life_, asking);
+  const auto prompt = AskNetworkUser();
+  co_return co_await base::within(life_, prompt);
 }
 
 }  // namespace game

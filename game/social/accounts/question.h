@@ -37,10 +37,10 @@ template <class Model>
 base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Answered defaultAnswer,
                                          std::function<void(Model&)> fill = {},
                                          int32_t priority = GameController::MAX) {
-  const auto asked = std::make_shared<PendingAnswer<typename Model::Answered>>(std::move(defaultAnswer));
-  const auto answered = asked->source.task();
-  ShowScreen<Model>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
-    model.asked = asked;
+  const auto pending = std::make_shared<PendingAnswer<typename Model::Answered>>(std::move(defaultAnswer));
+  const auto answered = pending->source.task();
+  ShowScreen<Model>({std::move(dialog), priority}, [pending, fill = std::move(fill)](Model& model) {
+    model.asked = pending;
     if (fill) fill(model);
   });
   return answered;

@@ -42,16 +42,16 @@ base::Task<> ComplianceHelper::checkWhenOnline() {
 }
 
 bool ComplianceHelper::CheckGDPRFlag() {
-  const int32_t mark = needs_.LocalPlayer.Blob.GDPRFlag.Value();
-  if (needs_.IsOnline() && mark != kStoredState.Value()) kStoredState.Set(mark);
+  const int32_t flag = needs_.LocalPlayer.Blob.GDPRFlag.Value();
+  if (needs_.IsOnline() && flag != kStoredState.Value()) kStoredState.Set(flag);
   return applyGdprFlag();
 }
 
 // The mark stored on the device decides.
 bool ComplianceHelper::applyGdprFlag() {
-  const int32_t stored = kStoredState.Value();
-  if (stored < 1) return false;
-  const auto state = static_cast<GdprState>(stored);
+  const int32_t storedState = kStoredState.Value();
+  if (storedState < 1) return false;
+  const auto state = static_cast<GdprState>(storedState);
   ShowDataProtection(state);
   if (state == GdprState::Delete || state == GdprState::DeleteNow) deleteAllUserData();
   if (ClearNotifications) ClearNotifications();
@@ -74,13 +74,13 @@ void ComplianceHelper::deleteAllUserData() {
 
 base::Task<> ComplianceHelper::OpenPortalUrl() {
   if (std::exchange(fetchingPin_, true)) co_return;
-  const base::Hold ended([this, alive = life_.ref()] {
+  const base::Hold cleanup([this, alive = life_.ref()] {
     if (alive) fetchingPin_ = false;
   });
   base::OptText pin;
   try {
-    const auto fetching = getUserPin();
-    pin = co_await base::within(life_, fetching);
+    const auto fetchTask = getUserPin();
+    pin = co_await base::within(life_, fetchTask);
   } catch (const base::Error& error) {
     Log::Error(error, "The PIN cannot be read.");
   }
@@ -101,14 +101,14 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
 base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPauseSeconds = 5;
   constexpr int kMaxRounds = 120;  // after that the regular pull notices it
-  const int watch = ++watches_;
+  const int watch = ++watchCount_;
   for (int round = 0; round < kMaxRounds && !HasGdprFlag(); ++round) {
     const auto pause = base::delay(kPauseSeconds);
     co_await base::within(life_, pause);
-    if (watch != watches_) co_return;  // the page was opened again
+    if (watch != watchCount_) co_return;  // the page was opened again
     if (!needs_.IsOnline()) continue;
-    const auto pulling = needs_.Processor.PullAsync();
-    co_await base::within(life_, pulling);
+    const auto pullTask = needs_.Processor.PullAsync();
+    co_await base::within(life_, pullTask);
   }
 }
 
@@ -129,8 +129,8 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
   const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
   const std::string address =
       std::string(QorvaneConstants::ComplianceUrl) + "/" + needs_.AppId + "/players/" + player.ToString() + "/pin";
-  const auto asking = needs_.Client->RequestJson(address, sdk::WebMethod::Post, base::Value::map({}));
-  const sdk::JsonResult result = co_await base::within(life_, asking);
+  const auto request = needs_.Client->RequestJson(address, sdk::WebMethod::Post, base::Value::map({}));
+  const sdk::JsonResult result = co_await base::within(life_, request);
   const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;
   if (!result.IsSuccessful()) {
     Log::Error("Pin Request Failure &url={0} &error={1}", address, answer.value_or(""));
@@ -145,24 +145,24 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
 }
 
 base::OptText ComplianceHelper::DecodePin(const base::OptText& answer, const std::string& appId, int64_t player) {
-  const auto none = [](const char* what, const auto&... about) {
-    Log::Error(what, about...);
+  const auto fail = [](const char* message, const auto&... about) {
+    Log::Error(message, about...);
     return base::OptText();
   };
-  if (!answer || answer->empty()) return none("No Response text");
+  if (!answer || answer->empty()) return fail("No Response text");
   const base::Value read = sdk::Json::Deserialize(*answer);
-  if (!read.isMap()) return none("No Response Json &test={0}", *answer);
+  if (!read.isMap()) return fail("No Response Json &test={0}", *answer);
   const int32_t status = Util::GetInt(read, "status_code");
   if (const base::Value* error = read.find<base::Kind::Map>("error_data"))
-    return none("Error Response Data &statusCode={0} &error={1}", status, sdk::Json::Serialize(*error));
+    return fail("Error Response Data &statusCode={0} &error={1}", status, sdk::Json::Serialize(*error));
   const base::Value* data = read.find<base::Kind::Map>("data");
-  if (!data) return none("No Response Data &statusCode={0}", status);
+  if (!data) return fail("No Response Data &statusCode={0}", status);
   const std::string app = Util::GetString(*data, "app_id", "0");
-  if (app != appId) return none("Bad AppID &gdprAppId={0}", app);
+  if (app != appId) return fail("Bad AppID &gdprAppId={0}", app);
   const int64_t owner = Util::GetLong(*data, "player_id");
-  if (owner != player) return none("Bad PlayerId &gdprPlayerId={0}", owner);
+  if (owner != player) return fail("Bad PlayerId &gdprPlayerId={0}", owner);
   const std::string pin = Util::GetString(*data, "pin");
-  if (pin.empty()) return none("Bad Pin &gdprData={0}", sdk::Json::Serialize(*data));
+  if (pin.empty()) return fail("Bad Pin &gdprData={0}", sdk::Json::Serialize(*data));
   return pin;
 }
 

@@ -50,7 +50,7 @@ class ComplianceHelper {
 
   const Needs needs_;
   bool fetchingPin_ = false, waitsForNetwork_ = false;
-  int watches_ = 0;
+  int watchCount_ = 0;
   base::Subscription marked_;
   base::Life life_;
 };

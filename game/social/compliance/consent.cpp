@@ -28,9 +28,9 @@ bool& AcceptsTermsUnasked() {
 }
 
 Consent::Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool)> tell) {
-  const auto look = [&blob, &db, tell = std::move(tell)] { tell(HasAcceptedTerms(blob, db)); };
-  changed_ = blob.Flags.CollectionModified.on(engine::safely([look](const auto&) { look(); }));
-  look();
+  const auto report = [&blob, &db, tell = std::move(tell)] { tell(HasAcceptedTerms(blob, db)); };
+  changed_ = blob.Flags.CollectionModified.on(engine::safely([report](const auto&) { report(); }));
+  report();
 }
 
 }  // namespace game

@@ -41,7 +41,7 @@ class TermsOfServiceViewModel final : public ScreenModel {
   base::Task<> Handle_OnTap_Accept() {
     accepting_ = true;
     const auto accepting = AcceptTerms(*root->TransactionProcessor);
-    const base::Hold ended([self = engine::Ref<TermsOfServiceViewModel>(this)] {
+    const base::Hold cleanup([self = engine::Ref<TermsOfServiceViewModel>(this)] {
       if (self) self->accepting_ = false;
     });
     if (!co_await base::within(life_, accepting)) co_return;  // not saved: the player can tap again

@@ -104,9 +104,9 @@ void GameFacebookWrapper::RequestPermissions() {
           return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
         if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
         if (const Value* list = reply.Result.find<Kind::List>("data")) {
-          for (const Value& one : list->asList()) {
+          for (const Value& permission : list->asList()) {
             IsFriendsPermissionGranted |=
-                textIn(one, "permission") == FRIENDS_PERMISSION && textIn(one, "status") == "granted";
+                textIn(permission, "permission") == FRIENDS_PERMISSION && textIn(permission, "status") == "granted";
           }
         }
         Log::Info("GameFacebookWrapper.RequestPermissions: {0}", IsFriendsPermissionGranted ? "True" : "False");
@@ -195,16 +195,16 @@ base::Task<GameFacebookWrapper::Players> GameFacebookWrapper::MapSnuidsToPlayerI
   Players found;
   std::vector<sdk::LoginCredentials> unknown;
   for (const std::string& user : std::set<std::string>(users.begin(), users.end())) {
-    const auto known = players_->find(user);
-    if (known != players_->end())
-      found.insert(*known);
+    const auto it = players_->find(user);
+    if (it != players_->end())
+      found.insert(*it);
     else
       unknown.push_back({.Type = sdk::AuthenticationMethod::Facebook, .Identifier = user});
   }
   if (unknown.empty() || !sources_.Identity) co_return found;
   try {
-    const auto asking = sources_.Identity->GameAccountsFromLoginCredentials(std::move(unknown));
-    const auto result = co_await base::within(life_, asking);
+    const auto lookup = sources_.Identity->GameAccountsFromLoginCredentials(std::move(unknown));
+    const auto result = co_await base::within(life_, lookup);
     if (!result.IsSuccessful()) co_return found;
     for (const auto& [login, account] : result.SuccessValue()) {
       if (!account || !login.Identifier) continue;
@@ -226,9 +226,9 @@ void GameFacebookWrapper::LoadSnuidToPlayerIdMap() {
   if (players_) return;
   players_.emplace();
   try {
-    const Value stored = base::parseJson(kKnownPlayers.Value());
-    if (!stored.isMap()) return;
-    for (const auto& [user, player] : stored.asMap()) {
+    const Value knownPlayers = base::parseJson(kKnownPlayers.Value());
+    if (!knownPlayers.isMap()) return;
+    for (const auto& [user, player] : knownPlayers.asMap()) {
       const std::string id = player.isText() ? std::string(player.asText()) : std::to_string(player.asInt());
       players_->emplace(std::string_view(user), sdk::Pid(id));
     }
@@ -245,11 +245,11 @@ void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
 
 // ---- invitations ---------------------------------------------------------------------------------------------------
 
-void GameFacebookWrapper::GetRequests(Requests done, const std::string& user) {
-  if (!IsInitialized()) return done({});
-  sources_.Graph->Ask("GET", user + "/apprequests", {}, [done = std::move(done)](const SocialGraph::Reply& reply) {
+void GameFacebookWrapper::GetRequests(Requests onDone, const std::string& user) {
+  if (!IsInitialized()) return onDone({});
+  sources_.Graph->Ask("GET", user + "/apprequests", {}, [onDone = std::move(onDone)](const SocialGraph::Reply& reply) {
     const Value* list = failed(reply) ? nullptr : reply.Result.find<Kind::List>("data");
-    done(list ? *list : Value());
+    onDone(list ? *list : Value());
   });
 }
 
@@ -261,13 +261,13 @@ void GameFacebookWrapper::InviteFriends(const FriendRecords& friends, const MfsF
   SendNormalRequests(friends.keys(), "SendInvite", {}, filter.ToString());
 }
 
-void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done,
+void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent onDone,
                                              const std::string& filter) {
-  if (!done) done = [](bool, const auto&) {};
+  if (!onDone) onDone = [](bool, const auto&) {};
   const Value data = Value::map({{"type", kNormalRequest}, {"fromPlayerId", sources_.LocalPlayer().ToString()}});
   Request(
       std::move(to), T("Dialogs", "MFS_" + key + "_title"), T("Dialogs", "MFS_" + key + "_subtitle"), data, filter,
-      [done](const Ids& sent) { done(true, sent); }, [done] { done(false, {}); });
+      [onDone](const Ids& ids) { onDone(true, ids); }, [onDone] { onDone(false, {}); });
 }
 
 void GameFacebookWrapper::Request(Ids to, const std::string& title, const std::string& message, const Value& data,
@@ -285,9 +285,9 @@ void GameFacebookWrapper::Request(Ids to, const std::string& title, const std::s
       Log::Error("Failing to send requests: {0}", error.value_or(""));
       return failed();
     }
-    const std::string sent = textIn(reply, "fbids");
-    if (sent.empty()) Log::Debug("No ids returned");
-    done(base::split(sent, ",", true));
+    const std::string ids = textIn(reply, "fbids");
+    if (ids.empty()) Log::Debug("No ids returned");
+    done(base::split(ids, ",", true));
   };
   SendRequestToFacebookFriends(std::move(to), title, message, base::writeJson(data), answered, filter);
 }
@@ -297,8 +297,8 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
                                                        const std::string& filter) {
   if (!IsInitialized()) return;
   if (!filter.empty()) to.clear();
-  Value good = Value::map({{"data", "Facebook invite request sent"}});
-  if (!to.empty()) good.asMap().set("fbids", base::join(to, ","));
+  Value successReply = Value::map({{"data", "Facebook invite request sent"}});
+  if (!to.empty()) successReply.asMap().set("fbids", base::join(to, ","));
   sources_.Graph->Invite({.Title = title, .Message = message, .Data = data, .Recipients = to, .Filter = filter},
                          [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
                            if (alive.expired()) return;
@@ -306,7 +306,7 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
                            later(1, [=] {
                              if (failed(reply)) return answered({}, reply.Error);
                              if (!reply.Cancelled && reply.Result.isMap())
-                               answered(good, std::nullopt);  // otherwise the recipients are unknown
+                               answered(successReply, std::nullopt);  // otherwise the recipients are unknown
                            });
                          });
 }

@@ -70,7 +70,7 @@ class GameFacebookWrapper {
   void SaveSnuidToPlayerIdMap() const;
 
   using Requests = std::function<void(const base::Value& list)>;  // null: the network did not say
-  void GetRequests(Requests done, const std::string& user = "me");
+  void GetRequests(Requests onDone, const std::string& user = "me");
   void DeleteRequest(const std::string& request);
   using Sent = std::function<void(bool good, const std::vector<std::string>& to)>;
   void InviteFriends(const FriendRecords& friends, const MfsFilterType& filter);
@@ -80,7 +80,7 @@ class GameFacebookWrapper {
     DebugInviteAppFriends();
     InviteNonAppFriends();
   }
-  void SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done, const std::string& filter);
+  void SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent onDone, const std::string& filter);
   using Ids = std::vector<std::string>;
   void Request(Ids to, const std::string& title, const std::string& message, const base::Value& data,
                const std::string& filter, std::function<void(const Ids& to)> done, std::function<void()> failed);

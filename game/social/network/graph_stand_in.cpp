@@ -8,10 +8,10 @@ namespace game {
 
 using base::Value;
 
-static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& sent) {
-  if (!sent.succeeded() || !sent.value().IsSuccessful() || !sent.value().Response)
+static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& request) {
+  if (!request.succeeded() || !request.value().IsSuccessful() || !request.value().Response)
     return {.Error = "The social network does not answer."};
-  const base::OptText& text = sent.value().Response->Text;
+  const base::OptText& text = request.value().Response->Text;
   try {
     const Value result = base::parseJson(text.value_or(""));
     const Value* error = result.find<base::Kind::Text>("error");
@@ -21,9 +21,9 @@ static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& sent) {
   }
 }
 
-static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> sending, SocialGraph::Answer answer) {
-  co_await sdk::WaitForEnd(sending);
-  answer(replyOf(sending));
+static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> request, SocialGraph::Answer answer) {
+  co_await sdk::WaitForEnd(request);
+  answer(replyOf(request));
 }
 
 void SocialGraphStandIn::send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer) {
@@ -45,7 +45,7 @@ void SocialGraphStandIn::Ask(const std::string& method, const std::string& path,
 
 void SocialGraphStandIn::Invite(Invitation invitation, Answer answer) {
   Value to = Value::list();
-  for (const std::string& one : invitation.Recipients) to.asList().push_back(one);
+  for (const std::string& recipient : invitation.Recipients) to.asList().push_back(recipient);
   const std::string body = base::writeJson(Value::map(
       {{"message", invitation.Message}, {"data", invitation.Data}, {"to", to}, {"filter", invitation.Filter}}));
   sdk::LogExceptions(askAndInvite(std::move(invitation), body, std::move(answer)));
@@ -53,8 +53,8 @@ void SocialGraphStandIn::Invite(Invitation invitation, Answer answer) {
 
 base::Task<> SocialGraphStandIn::askAndInvite(Invitation invitation, std::string body, Answer answer) {
   if (AskPlayer) {
-    const auto asking = AskPlayer(invitation);
-    const bool wanted = co_await asking.inlined();
+    const auto prompt = AskPlayer(invitation);
+    const bool wanted = co_await prompt.inlined();
     if (!wanted) co_return answer({.Cancelled = true});
   }
   send(sdk::WebMethod::Post, "apprequests", std::move(body), std::move(answer));

@@ -24,18 +24,18 @@ Friend::Friend(const FriendRecord& record) {
   take("playerId", PlayerID);
   isAppUser = record.contains("playerId");
   take("pic", Picture);
-  if (const std::string* more = record.find("params"); more && !more->empty() && !record.contains("pic")) {
+  if (const std::string* details = record.find("params"); details && !details->empty() && !record.contains("pic")) {
     try {
-      const base::Value params = base::parseJson(*more);
+      const base::Value params = base::parseJson(*details);
       const auto* square = params.find<base::Kind::Text>("picSquare");
-      const auto* plain = square ? square : params.find<base::Kind::Text>("pic");
-      if (plain) Picture = base::replaceAll(plain->asText(), "\\/", "/");
+      const auto* picture = square ? square : params.find<base::Kind::Text>("pic");
+      if (picture) Picture = base::replaceAll(picture->asText(), "\\/", "/");
     } catch (const base::Error&) {  // no picture then
     }
   }
   take("snid", SnId);
-  if (const std::string* both = record.find("snUid")) {
-    const auto parts = base::split(*both, ":");
+  if (const std::string* fullId = record.find("snUid")) {
+    const auto parts = base::split(*fullId, ":");
     if (parts.size() == 2) SnId = parts[0];
     UserId = parts.size() == 2 ? parts[1] : parts[0];
   }
@@ -77,10 +77,10 @@ void SocialManager::merge() {
 }
 
 void SocialManager::FriendsCallback(const FriendRecords& list, const std::function<void()>& merged) {
-  Friends& all = GetFriends();
+  Friends& friends = GetFriends();
   for (const auto& [key, record] : list) {
-    if (all.size() >= kMaxFriendsToCache) break;
-    if (!all.contains(key)) all.set(key, std::make_shared<Friend>(record));
+    if (friends.size() >= kMaxFriendsToCache) break;
+    if (!friends.contains(key)) friends.set(key, std::make_shared<Friend>(record));
   }
   if (merged) merged();
   BuildFriendSprites();
@@ -92,14 +92,14 @@ base::Task<> SocialManager::FetchFriendSummaryBlobs() {
   for (size_t from = 0; from < keys.size(); from += kSummaryBlobBatchSize) {
     std::vector<sdk::Pid> players;
     for (size_t i = from; i < std::min(keys.size(), from + kSummaryBlobBatchSize); ++i) {
-      const FriendPtr* one = GetFriends().find(keys[i]);
-      if (one && (*one)->Pid.Value() > 0) players.push_back((*one)->Pid);
+      const FriendPtr* person = GetFriends().find(keys[i]);
+      if (person && (*person)->Pid.Value() > 0) players.push_back((*person)->Pid);
     }
     if (players.empty()) continue;
     const auto reading = summaries_.GetPlayerSummaries(std::move(players));
     const PlayerSummaryCache::Summaries found = co_await base::within(life_, reading);
     for (const auto& [player, info] : found) {
-      if (const FriendPtr one = GetFriendByPID(player.ToString())) one->UpdateLocale(info.get());
+      if (const FriendPtr person = GetFriendByPID(player.ToString())) person->UpdateLocale(info.get());
     }
   }
 }
@@ -113,7 +113,7 @@ bool SocialManager::HasLoggedIn() const { return IsLoggedIn() || !player_.ChestW
 SocialManager::Friends SocialManager::among(const FriendRecords& list) const {
   Friends found;
   for (const auto& [key, record] : list) {
-    if (const FriendPtr* one = GetFriends().find(key)) found.set(key, *one);
+    if (const FriendPtr* person = GetFriends().find(key)) found.set(key, *person);
   }
   return found;
 }
@@ -124,23 +124,23 @@ FriendPtr SocialManager::GetFriendByPID(const std::string& playerId) const {
 }
 
 FriendPtr SocialManager::GetFriendBySnIdAndUserId(const std::string& network, const std::string& user) const {
-  for (const auto& [key, one] : GetFriends()) {
-    if (one->SnId == network && one->UserId == user) return one;
+  for (const auto& [key, person] : GetFriends()) {
+    if (person->SnId == network && person->UserId == user) return person;
   }
   return nullptr;
 }
 
 std::string SocialManager::GetPlayerIdForAppFriend(const std::string& user) const {
-  for (const auto& [key, one] : AppUserFriends()) {
-    if (one->UserId == user) return key;
+  for (const auto& [key, person] : AppUserFriends()) {
+    if (person->UserId == user) return key;
   }
   return "";
 }
 
 static std::vector<std::string> wordsOf(const base::OptText& name) {
-  std::string plain = name.value_or("");
-  for (char& letter : plain) letter = std::string_view("\t\r\n").find(letter) == std::string_view::npos ? letter : ' ';
-  return base::split(plain, " ", true);
+  std::string text = name.value_or("");
+  for (char& letter : text) letter = std::string_view("\t\r\n").find(letter) == std::string_view::npos ? letter : ' ';
+  return base::split(text, " ", true);
 }
 std::string SocialManager::FirstName() const {
   const auto words = wordsOf(PlayerName());
@@ -174,8 +174,8 @@ engine::Routine SocialManager::SetupFriendSprites() {
   };
   const Friends friends = AppUserFriends();
   load(PictureURL().value_or(""), player_.Pid().ToString(), player_.Pid());
-  for (const auto& [key, one] : friends) {
-    if (load(one->Picture, one->PlayerID, one->Pid)) co_yield engine::NextFrame{};
+  for (const auto& [key, person] : friends) {
+    if (load(person->Picture, person->PlayerID, person->Pid)) co_yield engine::NextFrame{};
   }
   while (*waiting > 0) co_yield engine::NextFrame{};
   ready_ = true;

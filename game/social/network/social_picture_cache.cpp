@@ -122,7 +122,7 @@ void JXSocialPictureCache::Handle::end(bool complete) {
   RaisePendingCallbacks();
 }
 void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
-  for (const auto& done : std::exchange(textureCallbacks_, {})) done();
+  for (const auto& callback : std::exchange(textureCallbacks_, {})) callback();
 }
 void JXSocialPictureCache::Handle::SaveTexture() {
   if (Texture && !alive_.expired()) cache_->save(*this);
@@ -149,14 +149,14 @@ void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
 void JXSocialPictureCache::Handle::download() {
   const sdk::WebRequestPtr request = cache_->web_->CreateRequest(sdk::WebMethod::Get, Url, std::nullopt);
   if (!request) return end(false);
-  const auto sent = request->Send();
-  sent.onEnd([self = shared_from_this(), sent] {
-    if (!sent.succeeded()) {
+  const auto sendTask = request->Send();
+  sendTask.onEnd([self = shared_from_this(), sendTask] {
+    if (!sendTask.succeeded()) {
       JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.", "TaskError",
                             "", JXDebugLog::LogLevel::DEBUG);
       return self->end(false);
     }
-    const sdk::WebResult& result = sent.value();
+    const sdk::WebResult& result = sendTask.value();
     if (result.IsSuccessful() && result.Response) self->Texture = pictureIn(result.Response->Text.value_or(""));
     self->SaveTexture();
   });

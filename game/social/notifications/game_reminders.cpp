@@ -42,9 +42,9 @@ struct Planner {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
 
   // `delay` in seconds; 0 or less: no reminder.
-  void plan(const Kind& kind, const std::string& which, double delay,
+  void plan(const Kind& kind, const std::string& suffix, double delay,
             const sdk::localization::NamedReplacements& words = {}) {
-    const std::string id = kind.id + which;
+    const std::string id = kind.id + suffix;
     manager.RemoveLocalNotification(id, true);
     if (delay <= 0) return;
     const std::string key = std::string("LocalNotif_") + kind.words;
@@ -88,10 +88,10 @@ struct Planner {
   }
   void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save))); }
   void planAttractionReminders() {
-    int place = 0;
+    int count = 0;
     for (const auto& [attraction, played] : save.LastMinigameTimes)
       plan(kAttractionReminder, "_" + attraction,
-           testDelaySeconds ? *testDelaySeconds * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
+           testDelaySeconds ? *testDelaySeconds * ++count : root.MinigameSystem->GetCooldownSeconds(attraction));
   }
   void planProjectReminder() {
     double soonest = 0;
@@ -120,13 +120,13 @@ bool IsNotifExperimentGated(const std::string& uniqueId) {
 }
 
 void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> testDelaySeconds,
-                   std::vector<NotificationItem>* planned, Reminders which) {
+                   std::vector<NotificationItem>* planned, Reminders selection) {
   Planner planner{root, manager, testDelaySeconds, planned};
-  const auto wanted = [which](Reminders kind) { return which == Reminders::All || which == kind; };
-  if (wanted(Reminders::Retention)) planner.planRetentionReminders();
-  if (wanted(Reminders::Coins)) planner.planCoinsReminder();
-  if (wanted(Reminders::Attractions)) planner.planAttractionReminders();
-  if (wanted(Reminders::Projects)) planner.planProjectReminder();
+  const auto isWanted = [selection](Reminders kind) { return selection == Reminders::All || selection == kind; };
+  if (isWanted(Reminders::Retention)) planner.planRetentionReminders();
+  if (isWanted(Reminders::Coins)) planner.planCoinsReminder();
+  if (isWanted(Reminders::Attractions)) planner.planAttractionReminders();
+  if (isWanted(Reminders::Projects)) planner.planProjectReminder();
 }
 
 }  // namespace game

@@ -59,11 +59,11 @@ void NotificationManager::ActivateLocalNotification(NotificationItem item, bool 
                      item.uniqueId);
   }
   item.originalTriggerTimeSeconds = item.triggerTimeSeconds;
-  const auto* known = items_.find(item.uniqueId);
-  if (known && (*known)->state == State::Queued) return;
-  if (known) {
+  const auto* existing = items_.find(item.uniqueId);
+  if (existing && (*existing)->state == State::Queued) return;
+  if (existing) {
     Log::Debug("*****LocalNotification: activating and resetting local notification = {0} ", item);
-    (*known)->ResetTo(std::move(item));
+    (*existing)->ResetTo(std::move(item));
   } else {
     Log::Debug("*****LocalNotification: activating local notification = {0} ", item);
     const std::string id = item.uniqueId;
@@ -72,10 +72,10 @@ void NotificationManager::ActivateLocalNotification(NotificationItem item, bool 
 }
 
 void NotificationManager::RemoveLocalNotification(const std::string& uniqueId, bool sendStats) {
-  const auto* known = items_.find(uniqueId);
-  if (!known || (*known)->state == State::Expired) return;
-  if (sendStats) trackStatus(**known, "cancelled");
-  (*known)->state = State::Expired;
+  const auto* existing = items_.find(uniqueId);
+  if (!existing || (*existing)->state == State::Expired) return;
+  if (sendStats) trackStatus(**existing, "cancelled");
+  (*existing)->state = State::Expired;
 }
 
 void NotificationManager::ProcessExpiredLocalNotifications() {

@@ -78,7 +78,7 @@ class NotificationManager {
 // Plans the reminders of this game. `testDelaySeconds`: delay in seconds instead, for testing; `planned` gets a copy.
 enum class Reminders : uint8_t { All, Retention, Coins, Attractions, Projects };
 void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> testDelaySeconds = {},
-                   std::vector<NotificationItem>* planned = nullptr, Reminders which = Reminders::All);
+                   std::vector<NotificationItem>* planned = nullptr, Reminders selection = Reminders::All);
 // Whether the definitions allow reminders of this name, by a setting of the same name.
 bool IsNotifExperimentGated(const std::string& uniqueId);
 

@@ -60,19 +60,19 @@ void PushMessages::registerIfWanted() {
   if (agreed_ && IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
 }
 
-static sdk::Result<> refused(const std::string& why) { return sdk::Result<>::Error(base::Any(), why); }
+static sdk::Result<> refused(const std::string& reason) { return sdk::Result<>::Error(base::Any(), reason); }
 
 base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
   PushLog::Info("*****PN: RegisterDeviceForPushNotification called");
   std::string token = token_;
   if (token.empty() || isKindle) {
-    const auto why = std::make_shared<std::string>("The phone has no push address.");
+    const auto reason = std::make_shared<std::string>("The phone has no push address.");
     const char* service = isKindle ? KindleClassName : ClassName;
     const base::TaskSource<std::string> answered;
     const std::string key =
-        QorvaneKilnCallbacks::Instance().Keep([answered, why](const base::Value& data, const base::OptText& error) {
+        QorvaneKilnCallbacks::Instance().Keep([answered, reason](const base::Value& data, const base::OptText& error) {
           if (error)
-            PushLog::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
+            PushLog::Warn("*****PN: Failure while registering for PN: {0}", *error), *reason = *error;
           else if (data.isNull())
             PushLog::Warn("*****PN: No Error Message but Data is null: ");
           answered.tryDone(Util::GetString(data, "deviceToken"));
@@ -83,10 +83,10 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
                               {base::Any(engine::NativeObject()), key});
     const auto answering = answered.task();
     token = co_await base::within(life_, answering);
-    if (token.empty()) co_return refused(*why);
+    if (token.empty()) co_return refused(*reason);
   }
-  const auto telling = RegisterDeviceToken(std::move(token));
-  co_return co_await base::within(life_, telling);
+  const auto registerTask = RegisterDeviceToken(std::move(token));
+  co_return co_await base::within(life_, registerTask);
 }
 
 base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
@@ -98,20 +98,20 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
   const auto saving = messaging->Service()->SavePushNotificationContact(
       amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
       amazon ? kAmazonProduct : kProduct, token_, locale);
-  const auto saved = co_await base::within(life_, saving);
-  if (saved.IsSuccessful()) {
+  const auto result = co_await base::within(life_, saving);
+  if (result.IsSuccessful()) {
     PushLog::Info("*****PN: Registered for PN successfully: ");
     co_return sdk::Result<>::Success();
   }
-  PushLog::Warn("*****PN: Failure while registering for PN: {0}", saved.ErrorInfo()->Message);
-  co_return refused(saved.ErrorInfo()->Message);
+  PushLog::Warn("*****PN: Failure while registering for PN: {0}", result.ErrorInfo()->Message);
+  co_return refused(result.ErrorInfo()->Message);
 }
 
 // ---- messages to others --------------------------------------------------------------------------------------------
 
 const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) const {
-  for (const ProtoPushNotification& one : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
-    if (one.pushNotificationType == type) return &one;
+  for (const ProtoPushNotification& message : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
+    if (message.pushNotificationType == type) return &message;
   }
   PushLog::Error("*****PN: Error !!! can't find push notification Type = {0}", static_cast<int32_t>(type));
   return nullptr;
@@ -124,8 +124,8 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
   if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // the name that neighbours see
   base::Value templateParameters = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
   if (!level.empty()) templateParameters.asMap().set("level", level);
-  const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
-  const std::string locale = known && !known->Locale.empty() ? known->Locale : "en_US";
+  const FriendPtr recipient = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
+  const std::string locale = recipient && !recipient->Locale.empty() ? recipient->Locale : "en_US";
   PushLog::Info(
       "*****PN: SendPushNotificationToFriend: Push Notif = {0} locale = {1} notification type = {2} "
       "payloadParameters = {3}",
@@ -170,10 +170,10 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
   const sdk::Pid recipient(player);
   PushLog::Info("*****PN: Found & attempting to push PushNotifID = {0} templateID = {1} destinationID = {2}",
                 message.id, message.productionTemplateID, player);
-  const auto sending = messaging->Service()->SendPushNotification(recipient, std::move(parameters));
-  const auto sent = co_await base::within(life_, sending);
-  if (!sent.IsSuccessful())
-    co_return PushLog::Error("*****PN: NEW error while sending pushnotification = {0}", sent.ErrorInfo()->Message);
+  const auto sendTask = messaging->Service()->SendPushNotification(recipient, std::move(parameters));
+  const auto result = co_await base::within(life_, sendTask);
+  if (!result.IsSuccessful())
+    co_return PushLog::Error("*****PN: NEW error while sending pushnotification = {0}", result.ErrorInfo()->Message);
   PushLog::Info("*****PN: NEW pushnotification sent to PushNotifID = {0} templateID = {1} destinationID = {2}",
                 message.id, message.productionTemplateID, player);
   TrackMessage(stat);

@@ -16,7 +16,7 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto* visits = city->VisitData.TryGetValue(index);
   auto remaining = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
-  const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
+  const auto isTheirs = [&](const TileVisit& visit) { return visit.Visitor == Visitor; };
   const auto count = static_cast<int32_t>(std::ranges::count_if(*remaining, isTheirs));
   int32_t countThen = 0;
   const bool changed =
@@ -24,9 +24,9 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   // The player has tapped this gift on another device, too. What is left is the visitor's next one, which waits for a
   // tap of its own.
   if (changed && count < countThen) return TransactionResultType::Success;
-  const auto seen = std::ranges::find_if(*remaining, isTheirs);
-  if (seen == remaining->end()) return TransactionResultType::Success;
-  remaining->erase(seen);
+  const auto found = std::ranges::find_if(*remaining, isTheirs);
+  if (found == remaining->end()) return TransactionResultType::Success;
+  remaining->erase(found);
   if (remaining->empty()) {
     city->VisitData.Remove(index);
   } else {

@@ -29,8 +29,8 @@ Outcome CheatGrantChest::Process(Turn& turn) {
 Outcome CheatModifyGoldCap::Process(Turn& turn) {
   turn.Checkpoint();
   turn.Blob.Flags.Set("CheatGoldCap", Enable ? 1 : 0);
-  const int32_t most = BuffHelper::GetMaxGold(turn.ProtoDB, turn.Blob);
-  if (!Enable && turn.Blob.Inventory[kCoin] > most) turn.Blob.Inventory.Set(kCoin, most);
+  const int32_t maxGold = BuffHelper::GetMaxGold(turn.ProtoDB, turn.Blob);
+  if (!Enable && turn.Blob.Inventory[kCoin] > maxGold) turn.Blob.Inventory.Set(kCoin, maxGold);
   return turn.Done();
 }
 

@@ -119,7 +119,8 @@ base::Task<TransactionResultPtr> CheatDeleteSharedBlob::ProcessCheatAsync(Operat
     log.AppendLineFormat(sdk::LogLevel::Warn, "Failed to delete shared blob: {0}, {1}", BlobName, *failure);
   }
   SharedBlobListBlob& list = listOf(operation);
-  if (std::erase_if(list.Contents.Blobs, [this](const SharedBlobInfo& one) { return one.BlobName == BlobName; }) > 0) {
+  if (std::erase_if(list.Contents.Blobs, [this](const SharedBlobInfo& blob) { return blob.BlobName == BlobName; }) >
+      0) {
     log.AppendLineFormat(sdk::LogLevel::Info, "Removed {0} from list blob.", BlobName);
     list.SetChanged(true);
   } else {

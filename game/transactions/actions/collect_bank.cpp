@@ -19,14 +19,14 @@ bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlo
 
 base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& city,
                                                               const base::OffsetDate& now) {
-  base::OrderedMap<std::string, int32_t> all;
+  base::OrderedMap<std::string, int32_t> earned;
   const base::OffsetDate last = city.LastBankTime.Value();
-  if (last.isNone()) return all;
+  if (last.isNone()) return earned;
   for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
     const auto amount = base::saturated<int32_t>(UnpaidHours::Between(blob, currency, last, now) * perHour);
-    if (amount > 0) all.set(currency, amount);
+    if (amount > 0) earned.set(currency, amount);
   }
-  return all;
+  return earned;
 }
 
 base::OrderedMap<std::string, int32_t> CollectBank::GetBank(const IProtoDatabase& db, const PlayerBlob& blob,

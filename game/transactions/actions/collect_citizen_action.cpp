@@ -13,12 +13,13 @@ static std::string errandOf(const CitizenActionData& action) {
 
 Outcome CollectCitizenAction::Process(Turn& turn) {
   auto& errands = turn.Blob.CitizenActions;
-  auto action = FindLast(errands, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
+  auto action =
+      FindLast(errands, [&](const CitizenActionData& candidate) { return candidate.ActionNumber == ActionNumber; });
   // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
   // been corrected since.
   if (turn.RecordOrCheckLate(action ? errandOf(*action) : "")) {
     const auto sameErrand =
-        FindLast(errands, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
+        FindLast(errands, [&](const CitizenActionData& candidate) { return errandOf(candidate) == turn.Found(); });
     if (sameErrand) action = sameErrand;
   }
   if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device

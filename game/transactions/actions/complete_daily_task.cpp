@@ -59,8 +59,9 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     }
   }
   if (TaskIndex >= 0 && !task) return TransactionResultType::UnknownCity;
-  const bool done = task ? task->Progress.Value() >= task->Requirement
-                         : std::ranges::all_of(tasks, [](const auto& one) { return one && one->Collected.Value(); });
+  const bool done =
+      task ? task->Progress.Value() >= task->Requirement
+           : std::ranges::all_of(tasks, [](const auto& entry) { return entry && entry->Collected.Value(); });
   // Only newer content knows this reward: it waits until the game has that content, too.
   const bool isUnknown = !rewardId.empty() && !turn.ProtoDB.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
   if ((!done || isUnknown) && !turn.WasAccepted()) return TransactionResultType::UnknownCity;

@@ -16,9 +16,9 @@ Outcome CompleteProject::Process(Turn& turn) {
   const auto& choices = schedule->ProjectChoices;
   const int32_t index = blob.ProjectScheduleProgress.Items().valueOr(ProjectScheduleId, 0);
   if (turn.RecordOrCheckLate(std::to_string(index))) return TransactionResultType::Success;
-  const auto offers = [&](int32_t at) {
-    return at >= 0 && at < static_cast<int32_t>(choices.size()) &&
-           (choices[at].Project1 == ProjectId || choices[at].Project2 == ProjectId);
+  const auto offers = [&](int32_t choiceIndex) {
+    return choiceIndex >= 0 && choiceIndex < static_cast<int32_t>(choices.size()) &&
+           (choices[choiceIndex].Project1 == ProjectId || choices[choiceIndex].Project2 == ProjectId);
   };
   // The other project of the previous choice can still be bought, at the current price.
   if (index < 0 || index >= static_cast<int32_t>(choices.size()) || (!offers(index) && !offers(index - 1))) {

@@ -32,9 +32,9 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   if (wasRead) return TransactionResultType::Success;
   turn.Checkpoint();
 
-  const auto textOf = [&](int32_t of) {
+  const auto textOf = [&](int32_t weekNumber) {
     base::OptText text;
-    turn.Operation.BlobContext().TryGetAppendBlob(blobId(turn.Operation, of), text);
+    turn.Operation.BlobContext().TryGetAppendBlob(blobId(turn.Operation, weekNumber), text);
     return text.value_or("");
   };
   VisitMarks marks;
@@ -54,19 +54,19 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   city->VisitWeek = week;
 
   if (marks.empty()) return TransactionResultType::Success;
-  auto all = city->VisitData.Items();
+  auto tileVisits = city->VisitData.Items();
   VisitMarks merged;
-  for (const auto& [index, visits] : all) merged.set(index, *visits);
+  for (const auto& [index, visits] : tileVisits) merged.set(index, *visits);
   for (const auto& [index, visits] : marks) {
     auto& tile = merged[index];
     tile.insert(tile.end(), visits.begin(), visits.end());
   }
   VisitText::Limit(merged);
-  all.clear();
+  tileVisits.clear();
   for (auto& [index, visits] : merged) {
-    if (!visits.empty()) all.set(index, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
+    if (!visits.empty()) tileVisits.set(index, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
   }
-  city->VisitData.ReplaceWith(all);
+  city->VisitData.ReplaceWith(tileVisits);
   return turn.Done();
 }
 

@@ -37,8 +37,8 @@ Outcome EmitPopulation::Process(Turn& turn) {
     anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
-    const auto wanted = TileAt(*city, Homes[i]);
-    ChangeTile(*city, isHome(wanted) && !isSite(*wanted) ? Homes[i] : anyHome->second,
+    const auto home = TileAt(*city, Homes[i]);
+    ChangeTile(*city, isHome(home) && !isSite(*home) ? Homes[i] : anyHome->second,
                [&](TileData& tile) { tile.Population = base::saturatingAdd(tile.Population, People(i)); });
   }
   DailyTaskHelper::EmitPopulation(turn.ProtoDB, turn.Blob, 1);

@@ -12,7 +12,7 @@ static std::vector<const ProtoQuest*> completedQuests(const IProtoDatabase& db, 
   const std::string last = blob.CompletedQuest.Value().value_or("");
   if (last.empty()) return completed;
   const auto quests = db.GetDataByType<ProtoQuest>();
-  const auto first = std::find_if(quests.begin(), quests.end(), [](const ProtoQuest& one) { return one.first; });
+  const auto first = std::find_if(quests.begin(), quests.end(), [](const ProtoQuest& quest) { return quest.first; });
   const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
   // Limited, so that a loop in the content cannot hang the game.
   while (quest && completed.size() < quests.size()) {

@@ -7,10 +7,11 @@ namespace game {
 
 Outcome ExecuteCitizenAction::Process(Turn& turn) {
   PlayerBlob& blob = turn.Blob;
-  const auto citizen = FindLast(blob.Citizens, [&](const CitizenData& one) { return one.Number == Number; });
+  const auto citizen =
+      FindLast(blob.Citizens, [&](const CitizenData& candidate) { return candidate.Number == Number; });
   if (!citizen) return TransactionResultType::MissingCitizen;
-  const bool busy =
-      FindLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; }) != nullptr;
+  const bool busy = FindLast(blob.CitizenActions,
+                             [&](const CitizenActionData& candidate) { return candidate.Number == Number; }) != nullptr;
   if (busy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
   const auto* errand = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
   if (!errand) return TransactionResultType::UnknownProtoDataID;

@@ -16,8 +16,8 @@ void GrantPurchasedGoods::UpdatePurchaseHistory(PlayerBlob& blob, const ChestLoo
   }
   auto& history = blob.PurchaseHistory;
   history.Add(base::format("[{0} ({1})]: {2}", PurchaseTransactionId, transactionDate, list));
-  const int32_t most = std::max(db.SettingAsInt(SettingMaxPurchaseLogs), 0);
-  while (history.Count() > most) history.RemoveAt(0);
+  const int32_t maxCount = std::max(db.SettingAsInt(SettingMaxPurchaseLogs), 0);
+  while (history.Count() > maxCount) history.RemoveAt(0);
 }
 
 bool GrantPurchasedGoods::IsGranted(const PlayerBlob& blob, const std::string& purchaseTransactionId) {

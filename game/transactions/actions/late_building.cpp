@@ -54,9 +54,9 @@ class Plan {
 
   // How many landmarks, which are won and not bought, will stand beyond the number that the player owns.
   int32_t excessCount() const {
-    int32_t all = 0;
-    for (const auto& [id, count] : excess()) all += count;
-    return all;
+    int32_t total = 0;
+    for (const auto& [id, count] : excess()) total += count;
+    return total;
   }
 
   void dropWhatHasChanged() {
@@ -106,8 +106,8 @@ class Plan {
       sources_.emplace_back();
       const std::string id = buildingOn(planned_[i].Data);
       if (id.empty()) continue;
-      for (auto [at, end] = before.equal_range({id, planned_[i].Data->Seed}); at != end; ++at) {
-        if (sources_[i] != i) sources_[i] = at->second;
+      for (auto [it, end] = before.equal_range({id, planned_[i].Data->Seed}); it != end; ++it) {
+        if (sources_[i] != i) sources_[i] = it->second;
       }
       if (sources_[i]) isMoved_[*sources_[i]] = true;
     }
@@ -141,18 +141,18 @@ class Plan {
 
   // Landmarks that will stand beyond the number that the player owns.
   std::map<std::string, int32_t> excess() const {
-    std::map<std::string, int32_t> all;
+    std::map<std::string, int32_t> counts;
     for (size_t i = 0; i < planned_.size(); ++i) {
       if (isDropped(i)) continue;
-      if (const std::string id = buildingOn(planned_[i].Data); !id.empty()) ++all[id];
-      if (const std::string id = buildingOn(planned_[i].Over); !id.empty()) --all[id];
+      if (const std::string id = buildingOn(planned_[i].Data); !id.empty()) ++counts[id];
+      if (const std::string id = buildingOn(planned_[i].Over); !id.empty()) --counts[id];
     }
-    std::erase_if(all, [&](const auto& one) { return !BelongsInStorage(turn_.ProtoDB, one.first); });
-    for (auto& [id, count] : all) {
+    std::erase_if(counts, [&](const auto& entry) { return !BelongsInStorage(turn_.ProtoDB, entry.first); });
+    for (auto& [id, count] : counts) {
       for (const auto& [cityId, city] : turn_.Blob.Cities) count += city->Placed.Items().valueOr(id, 0);
       count = std::max(count - turn_.Blob.GetStorageAmount(id), 0);
     }
-    return all;
+    return counts;
   }
 
   Turn& turn_;

@@ -10,17 +10,18 @@ namespace game {
 namespace {
 
 // Adds a new tile, rotated to the first road beside it; only roads added before are considered.
-void build(const IProtoDatabase& db, CityData& city, const TileCoordinates& at, const std::string& buildingId) {
-  const auto tile = std::make_shared<TileData>(buildingId, at.index);
+void build(const IProtoDatabase& db, CityData& city, const TileCoordinates& coordinates,
+           const std::string& buildingId) {
+  const auto tile = std::make_shared<TileData>(buildingId, coordinates.index);
   int32_t roads = 0;
   for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
-    const auto neighbour = TileAt(city, (at + TileCoordinates::CardinalNeighbors[i]).index);
+    const auto neighbour = TileAt(city, (coordinates + TileCoordinates::CardinalNeighbors[i]).index);
     if (neighbour && neighbour->ZoneType(db) == ZoneType::ROAD) roads |= 1 << i;
   }
   while (tile->Rotation < 4 && TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
   tile->Rotation %= 4;
   tile->Population = StartingPopulation(db, buildingId);
-  city.TileDict.Set(at.index, tile);
+  city.TileDict.Set(coordinates.index, tile);
 }
 
 // Some of the first buildings have colours of their own.
@@ -34,8 +35,9 @@ constexpr Painted kPainted[] = {{-5, 2, "BuildingHomeBasic_0", "palette_home_bas
 
 // Tenths of a second since the start of the year, plus one day.
 int32_t saltOf(const base::OffsetDate& time) {
-  const base::DateFields at = time.fields();
-  return at.millisecond / 100 + at.second * 10 + at.minute * 600 + at.hour * 36000 + at.dayOfYear * 864000;
+  const base::DateFields fields = time.fields();
+  return fields.millisecond / 100 + fields.second * 10 + fields.minute * 600 + fields.hour * 36000 +
+         fields.dayOfYear * 864000;
 }
 
 }  // namespace
@@ -65,8 +67,8 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) build(db, *city, TileCoordinates(x, z), empty);
   }
   for (const ProtoStartingBuilding& building : record->StartingBuildings) {
-    const auto at = building.Tile.value_or(ProtoTileCoordinate());
-    build(db, *city, TileCoordinates(at.X, at.Z), building.BuildingId);
+    const auto tile = building.Tile.value_or(ProtoTileCoordinate());
+    build(db, *city, TileCoordinates(tile.X, tile.Z), building.BuildingId);
   }
   if (CityId == "0") blob.Inventory.Set(kCoin, 300);
   city->LastBankTime.SetValue(Timestamp);

@@ -57,9 +57,9 @@ std::vector<const ProtoDailyTaskReward*> shuffledRewards(const IProtoDatabase& d
 // Gives the task the first reward of that difficulty that the player can get, and removes it from `rewards`.
 void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<const ProtoDailyTaskReward*>& rewards,
                 bool hard, DailyTaskData& task) {
-  const auto reward = std::ranges::find_if(rewards, [&](const ProtoDailyTaskReward* one) {
-    return one->hard == hard &&
-           std::ranges::all_of(one->grant, [&](const auto& pair) { return isKnown(db, blob, pair.item); });
+  const auto reward = std::ranges::find_if(rewards, [&](const ProtoDailyTaskReward* candidate) {
+    return candidate->hard == hard &&
+           std::ranges::all_of(candidate->grant, [&](const auto& pair) { return isKnown(db, blob, pair.item); });
   });
   if (reward == rewards.end()) return;
   task.RewardId = (*reward)->id;
@@ -154,16 +154,17 @@ void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob&
 
   giveReward(db, blob, rewards, hard, *task);
   tasks.push_back(task);
-  goals.erase(std::remove_if(chosen, goals.end(),
-                             [type = goal.goalType](const ProtoDailyTaskGoal* one) { return one->goalType == type; }),
+  goals.erase(std::remove_if(
+                  chosen, goals.end(),
+                  [type = goal.goalType](const ProtoDailyTaskGoal* candidate) { return candidate->goalType == type; }),
               goals.end());
 }
 
 bool RefreshDailyTasks::MayDrawAgain(const PlayerBlob& blob) {
-  const auto begun = [](const std::shared_ptr<DailyTaskData>& task) {
+  const auto hasBegun = [](const std::shared_ptr<DailyTaskData>& task) {
     return task && (task->Progress.Value() > 0 || task->Collected.Value());
   };
-  return blob.DailyTasks.size() < 3 && std::ranges::none_of(blob.DailyTasks, begun);
+  return blob.DailyTasks.size() < 3 && std::ranges::none_of(blob.DailyTasks, hasBegun);
 }
 
 bool RefreshDailyTasks::HasOutgrownReward(const IProtoDatabase& db, const PlayerBlob& blob) {
@@ -180,8 +181,9 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const auto* home = blob.Cities.TryGetValue("0");
   const int64_t seed = Found ? start.ticks + (home ? (*home)->Salt : 0) : Timestamp.ticks;
   sdk::Xorshift1024Star dice(static_cast<uint64_t>(seed));
-  const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
-  if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
+  const base::OffsetDate lastStart = blob.DailyTaskStartTime.Value();
+  if (!blob.DailyTasks.empty() &&
+      (start < lastStart || (start == lastStart && !MayDrawAgain(blob)))) {  // already drawn
     auto rewards = shuffledRewards(turn.ProtoDB, dice);
     // The rewards of a new day would be worth a hundred times what the player was promised.
     std::erase_if(rewards, [](const auto* reward) { return townStageOf(*reward) != kMorningStage; });

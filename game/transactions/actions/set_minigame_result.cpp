@@ -22,17 +22,18 @@ Outcome SetMinigameResult::Process(Turn& turn) {
   }
   const std::vector<std::string> items = winnings->keys();
   turn.RecordOrCheckLate(base::join(items, ","));
-  const std::vector<std::string> known = base::split(turn.Found(), ",");
+  const std::vector<std::string> knownItems = base::split(turn.Found(), ",");
   for (const std::string& item : items) {
-    if (turn.WasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
-    if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& won) { return won.id == item; })) {
+    if (turn.WasAccepted() && std::ranges::find(knownItems, item) == knownItems.end())
+      continue;  // won on another device since
+    if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& result) { return result.id == item; })) {
       winnings->remove(item);
     }
   }
-  for (MinigameResult& won : Results) {
-    Observable<int32_t>& total = (*winnings)[won.id];
-    if (!turn.WasAccepted() || won.id == kStartDayId) won.before = total.Value();  // days must not add up
-    total.SetValue(base::saturated<int32_t>(static_cast<double>(total.Value()) + won.amount - won.before));
+  for (MinigameResult& result : Results) {
+    Observable<int32_t>& total = (*winnings)[result.id];
+    if (!turn.WasAccepted() || result.id == kStartDayId) result.before = total.Value();  // days must not add up
+    total.SetValue(base::saturated<int32_t>(static_cast<double>(total.Value()) + result.amount - result.before));
   }
   return turn.Done();
 }

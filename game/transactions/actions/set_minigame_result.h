@@ -29,8 +29,9 @@ struct SetMinigameResult final : Action<Loss::Major> {
         Results(std::move(results)) {}
 
   bool ClaimsUnearned(std::string_view sold) const override {
-    return std::ranges::any_of(
-        Results, [&](const MinigameResult& won) { return !won.id.empty() && won.id == sold && won.amount > 0; });
+    return std::ranges::any_of(Results, [&](const MinigameResult& result) {
+      return !result.id.empty() && result.id == sold && result.amount > 0;
+    });
   }
   std::string ToString() const override {
     return DescribeAction("SetMinigameResult", Host, CityId, MinigameId, Results.size());

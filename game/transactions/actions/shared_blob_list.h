@@ -18,7 +18,7 @@ struct SharedBlobList {
 
   std::string ToString() const;
   auto find(const std::string& name) const {
-    return std::find_if(Blobs.begin(), Blobs.end(), [&](const SharedBlobInfo& one) { return one.BlobName == name; });
+    return std::find_if(Blobs.begin(), Blobs.end(), [&](const SharedBlobInfo& blob) { return blob.BlobName == name; });
   }
 };
 

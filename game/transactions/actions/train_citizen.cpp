@@ -38,7 +38,8 @@ Outcome TrainCitizen::Process(Turn& turn) {
   for (int i = 1; i <= 4; ++i) citizens.RemoveAt(positions[i]);
   for (size_t i = 1; i < Numbers.size(); ++i) {
     blob.CitizenNumberHoles.push_back(Numbers[i]);
-    RemoveAllMatching(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Numbers[i]; });
+    RemoveAllMatching(blob.CitizenActions,
+                      [&](const CitizenActionData& errand) { return errand.Number == Numbers[i]; });
   }
   ++trained->Level;
   QuestHelper::CityScore(blob, turn.ProtoDB, turn.Quest);

@@ -23,13 +23,13 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
       upgraded.empty()) {
     return TransactionResultType::InvalidTileId;
   }
-  const int32_t rest = tile->Xp - construction.UpgradeXp;
-  if (rest < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
+  const int32_t remainingXp = tile->Xp - construction.UpgradeXp;
+  if (remainingXp < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
   turn.Checkpoint();
 
   ChangeTile(*city, index, [&](TileData& changed) {
     changed.Id = upgraded;
-    changed.Xp = std::max(rest, 0);
+    changed.Xp = std::max(remainingXp, 0);
   });
   // Only one building has changed, so only its two kinds are counted again.
   PlayerBlob& blob = turn.Blob;

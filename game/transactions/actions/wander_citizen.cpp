@@ -7,14 +7,14 @@ namespace game {
 Outcome WanderCitizen::Process(Turn& turn) {
   turn.Checkpoint();
   auto& citizens = turn.Blob.Citizens;
-  const auto isWanted = [&](int32_t at) { return citizens[at] && citizens[at]->Number == Number; };
-  int32_t at = Index;
-  if (at < 0 || at >= citizens.Count() || !isWanted(at)) {
-    for (at = 0; at < citizens.Count() && !isWanted(at);) ++at;
+  const auto isWanted = [&](int32_t index) { return citizens[index] && citizens[index]->Number == Number; };
+  int32_t index = Index;
+  if (index < 0 || index >= citizens.Count() || !isWanted(index)) {
+    for (index = 0; index < citizens.Count() && !isWanted(index);) ++index;
   }
-  if (at == citizens.Count()) return TransactionResultType::Success;
-  citizens.Add(citizens[at]);  // first, or the city would lose the citizen's score for a moment
-  citizens.RemoveAt(at);
+  if (index == citizens.Count()) return TransactionResultType::Success;
+  citizens.Add(citizens[index]);  // first, or the city would lose the citizen's score for a moment
+  citizens.RemoveAt(index);
   return turn.Done();
 }
 

@@ -138,7 +138,7 @@ class ClientTransactionProcessor {
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
-  base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* common = nullptr);
+  base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* commonSave = nullptr);
 
   base::Task<SyncResult> synchronize(Operation& operation);
   base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction,

@@ -12,13 +12,13 @@ using Log = sdk::Log<ClientTransactionProcessor>;
 
 // An unreadable small file must not keep the player out: the next sync restores its content.
 template <class F>
-void loadOrForget(const char* what, F load) {
+void loadOrForget(const char* content, F load) {
   try {
     load();
   } catch (const NewerSave&) {
     throw;
   } catch (const base::Error& error) {
-    Log::Error(error, "{0} cannot be read and is skipped.", what);
+    Log::Error(error, "{0} cannot be read and is skipped.", content);
   }
 }
 }  // namespace
@@ -123,8 +123,8 @@ base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vect
     const auto requesting = operations_.AwaitOutside(operation, transaction->RequestData(operation));
     co_await requesting;
   }
-  const auto fetching = operations_.AwaitOutside(operation, operation.FetchRequestedData());
-  co_await fetching;
+  const auto fetchTask = operations_.AwaitOutside(operation, operation.FetchRequestedData());
+  co_await fetchTask;
 }
 
 // The player can continue while the data is read.

@@ -14,9 +14,9 @@ const base::Value& unwrapped(const base::Value& reply) {
   return inner.isMap() ? inner : reply;
 }
 
-void checkQuestion(const base::Value& answer, std::string_view asked) {
+void checkQuestion(const base::Value& answer, std::string_view question) {
   const base::Value& answered = answer["question"];
-  if (!asked.empty() && answered.isText() && answered.asText() != asked)
+  if (!question.empty() && answered.isText() && answered.asText() != question)
     throw base::BadFormat("The response belongs to another request.");
 }
 

@@ -59,36 +59,36 @@ base::Task<> BlobContext::FetchRequestedData() {
 }
 
 base::Task<> BlobContext::fetchRegularBlobs() {
-  std::vector<sdk::BlobId> wanted;
+  std::vector<sdk::BlobId> wantedIds;
   for (const auto& [id, blob] : regular_) {
     if (!regularRead_.contains(id) && blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull()))
-      wanted.push_back(id);
+      wantedIds.push_back(id);
   }
-  if (wanted.empty()) co_return;
-  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wanted, false, false);
+  if (wantedIds.empty()) co_return;
+  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wantedIds, false, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
-  for (sdk::BlobId& id : wanted) regularRead_.add(std::move(id));
+  for (sdk::BlobId& id : wantedIds) regularRead_.add(std::move(id));
   for (const auto& [id, result] : read.SuccessValue()) {
     if (const auto* blob = regular_.find(id)) (*blob)->HandleFetchResult(result);
   }
 }
 
 base::Task<> BlobContext::fetchAppendBlobs() {
-  std::vector<sdk::BlobId> wanted = idsOf(append_);
-  std::erase_if(wanted, [&](const sdk::BlobId& id) { return appendRead_.contains(id); });
-  if (wanted.empty()) co_return;
-  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wanted, true, false);
+  std::vector<sdk::BlobId> wantedIds = idsOf(append_);
+  std::erase_if(wantedIds, [&](const sdk::BlobId& id) { return appendRead_.contains(id); });
+  if (wantedIds.empty()) co_return;
+  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wantedIds, true, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
-    if (std::ranges::none_of(wanted, [&](const sdk::BlobId& id) { return appendNeeded_.contains(id); })) {
-      for (const sdk::BlobId& id : wanted) append_.remove(id);
+    if (std::ranges::none_of(wantedIds, [&](const sdk::BlobId& id) { return appendNeeded_.contains(id); })) {
+      for (const sdk::BlobId& id : wantedIds) append_.remove(id);
       co_return log_.Warn("Failed to fetch append blobs; the server will read them");
     }
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
     throw base::Error("Failed to fetch append blobs");
   }
-  for (sdk::BlobId& id : wanted) appendRead_.add(std::move(id));
+  for (sdk::BlobId& id : wantedIds) appendRead_.add(std::move(id));
   for (const auto& [id, result] : read.SuccessValue()) {
     if (result.IsSuccessful() && result.SuccessValue().Blob) append_.set(id, result.SuccessValue().Blob);
   }
@@ -108,8 +108,8 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
     for (const auto& [id, blob] : open) saving.push_back(blob->WriteToStorage(id, storage));
     Blobs failed;
     for (size_t i = 0; i < saving.size(); ++i) {
-      const sdk::CasResult saved = co_await base::within(life_, saving[i]);
-      if (!saved.IsSuccessful()) failed.push_back(open[i]);
+      const sdk::CasResult result = co_await base::within(life_, saving[i]);
+      if (!result.IsSuccessful()) failed.push_back(open[i]);
     }
     open = std::move(failed);
     if (open.empty()) co_return true;

@@ -36,12 +36,12 @@ class BlobContext {
   template <class T, class F>
   std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
     if (const auto* found = regular_.find(blobId)) {
-      if (auto same = std::dynamic_pointer_cast<T>(*found)) return same;
+      if (auto blob = std::dynamic_pointer_cast<T>(*found)) return blob;
       throw OtherType(blobId, typeid(**found), typeid(T));
     }
-    std::shared_ptr<T> made = createBlob();
-    regular_.set(blobId, made);
-    return made;
+    std::shared_ptr<T> blob = createBlob();
+    regular_.set(blobId, blob);
+    return blob;
   }
 
   static base::BadOperation OtherType(const sdk::BlobId& blobId, const std::type_info& was, const std::type_info& now);

@@ -82,8 +82,8 @@ base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
 
 base::Task<int32_t> ClientTransactionProcessor::ReadGdprFlagAtServer() {
   try {
-    const auto calling = callInit();
-    const InitEndpointResponse response = co_await base::within(life_, calling);
+    const auto request = callInit();
+    const InitEndpointResponse response = co_await base::within(life_, request);
     if (!response.InitResult || !response.InitResult->Blob) co_return 0;
     PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
     remote.Deserialize(response.InitResult->Blob, true);
@@ -103,8 +103,8 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   InitEndpointResponse response;
   const sdk::Pid player = context_.PrimaryPid();
   try {
-    const auto calling = operations_.AwaitOutside(operation, callInit());
-    response = co_await calling;
+    const auto request = operations_.AwaitOutside(operation, callInit());
+    response = co_await request;
     if (player != sdk::Pid() && player != context_.PrimaryPid()) throw base::BadOperation("The player has changed.");
   } catch (const SessionEnded&) {  // after a night, for example
     co_return failedPull(Info, log);
@@ -279,12 +279,12 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   const auto* theirs = remote.Cities.TryGetValue("0");
   if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;
   // This city may not have been sent yet, or both sides had it.
-  PlayerBlob common(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+  PlayerBlob commonSave(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
   try {
-    common.Deserialize(save_.LastSyncedBlob.Text(), false);
+    commonSave.Deserialize(save_.LastSyncedBlob.Text(), false);
   } catch (const base::Error&) {
   }
-  return common.Cities.ContainsKey("0");
+  return commonSave.Cities.ContainsKey("0");
 }
 
 // The player began a new city here while the server could not be asked for the old one: on another device, or because

@@ -137,17 +137,17 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
 // usual.
 base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   if (!synced_.Cas || synced_.Cas->Value == 0 || !MayGiveBack()) co_return false;
-  std::string common;
+  std::string commonSave;
   if (synced_.Accepted.Batches.empty()) {
-    common = save_.LastSyncedBlob.Text().value_or("");
+    commonSave = save_.LastSyncedBlob.Text().value_or("");
   } else {
-    const auto rebasing = rebaseOnLastSynced(operation, &common);
+    const auto rebasing = rebaseOnLastSynced(operation, &commonSave);
     const bool rebased = co_await rebasing;
     if (!rebased) co_return false;
   }
-  if (common.empty()) co_return false;
+  if (commonSave.empty()) co_return false;
   const auto giving = operations_.AwaitOutside(
-      operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas, synced_.Accepted.Settled}));
+      operation, endpoints_.CallGiveBackEndpointAsync({std::move(commonSave), synced_.Cas, synced_.Accepted.Settled}));
   const bool isRestored = co_await giving;
   if (isRestored) synced_.ServerIsBehind = false;
   co_return isRestored;
@@ -167,10 +167,10 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   BatchEndpointResponse response;
   base::OptText failure;
   try {
-    const auto calling = operations_.AwaitOutside(
+    const auto request = operations_.AwaitOutside(
         operation,
         endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes, synced_.Cas, context_.DeviceId()}));
-    response = co_await calling;
+    response = co_await request;
   } catch (...) {
     failure = base::messageOf(std::current_exception());
   }

@@ -60,7 +60,7 @@ base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() 
   });
 }
 
-base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& operation, std::string* common) {
+base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& operation, std::string* commonSave) {
   OperationLog& log = operation.OperationLog();
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
@@ -92,7 +92,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   const auto repeating = runner_.Run(operation, synced_.AcceptedTransactions());
   co_await repeating;
   if (RemoveFutureTimes(PrimaryPlayerBlob)) runner_.AcceptSave();
-  if (common) *common = PrimaryPlayerBlob.Serialize();
+  if (commonSave) *commonSave = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, false);  // keep refused ones, as the copy may be old: the server decides
   co_await rebasing;
   Batcher.Save();
@@ -116,8 +116,8 @@ base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorr
   const auto rebasing = Owner.AwaitsReplacement() ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
   const bool rebased = co_await base::within(life_, rebasing);
   if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
-  const auto pulling = PullAsync(true);
-  const PullResult pulled = co_await base::within(life_, pulling);
+  const auto pullTask = PullAsync(true);
+  const PullResult pulled = co_await base::within(life_, pullTask);
   const PullResultType type = pulled.ResultType;
   if (type == PullResultType::NoRemoteBlob) co_return NothingLeft;
   if (type != PullResultType::AlreadyInSync && type != PullResultType::Rebased && type != PullResultType::FastForward)

@@ -32,9 +32,9 @@ void SyncedState::SaveAccepted() {
 }
 
 std::vector<TransactionPtr> SyncedState::AcceptedTransactions() const {
-  std::vector<TransactionPtr> all;
-  for (const auto& batch : Accepted.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(all));
-  return all;
+  std::vector<TransactionPtr> transactions;
+  for (const auto& batch : Accepted.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(transactions));
+  return transactions;
 }
 
 void SyncedState::ForgetChecksum() {

@@ -31,8 +31,8 @@ base::Task<SyncResult> ClientTransactionProcessor::synchronize(Operation& operat
         pushed != PushResultType::HandledCASMismatch) {
       break;
     }
-    const auto pulling = pull(operation, true);
-    iteration.Pull = co_await pulling;
+    const auto pullTask = pull(operation, true);
+    iteration.Pull = co_await pullTask;
     const PullResultType pulled = iteration.Pull->ResultType;
     if (pulled == PullResultType::FastForward || pulled == PullResultType::Exception ||
         pulled == PullResultType::RemoteBlobRequiresClientUpgrade) {
@@ -76,8 +76,8 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto working = taskFunction();
   co_await base::within(life_, working);
   actionLock->release();
-  const auto pulling = pull(operation, true);
-  const PullResult pulled = co_await pulling;
+  const auto pullTask = pull(operation, true);
+  const PullResult pulled = co_await pullTask;
   // If the server has lost the save, do not begin a new one.
   const bool hasNoSave = pulled.ResultType == PullResultType::NoRemoteBlob && !synced_.ServerIsBehind;
   // Rebased, if the city has earned something meanwhile.

@@ -15,18 +15,18 @@ void TransactionBatchList::RemoveNulls() {
 
 // Each action was appended to the file as a separate piece of its batch.
 void TransactionBatchList::JoinPieces() {
-  std::vector<TransactionBatchPtr> whole;
+  std::vector<TransactionBatchPtr> joined;
   for (const auto& piece : Batches) {
     if (!piece) continue;
-    if (whole.empty() || whole.back()->Guid != piece->Guid) {
-      whole.push_back(piece);
+    if (joined.empty() || joined.back()->Guid != piece->Guid) {
+      joined.push_back(piece);
       continue;
     }
-    TransactionBatch& batch = *whole.back();
+    TransactionBatch& batch = *joined.back();
     std::ranges::copy(piece->Transactions, std::back_inserter(batch.Transactions));
     batch.Kinds = std::max(batch.Kinds, piece->Kinds);
   }
-  Batches = std::move(whole);
+  Batches = std::move(joined);
 }
 
 void TransactionBatcher::Load() {
@@ -53,19 +53,19 @@ void TransactionBatcher::Save(size_t first) {
 }
 
 void TransactionBatcher::Split(const TransactionBatchPtr& batch) {
-  const auto place = std::ranges::find(BatchList.Batches, batch);
-  auto& all = batch->Transactions;
-  const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
-  auto rest = std::make_shared<TransactionBatch>(
-      TransactionBatch{{middle, all.end()}, batch->VariantHash, batch->ServerLabel, {}, 0, batch->Kinds});
+  const auto found = std::ranges::find(BatchList.Batches, batch);
+  auto& transactions = batch->Transactions;
+  const auto middle = transactions.begin() + static_cast<std::ptrdiff_t>(transactions.size() / 2);
+  auto secondHalf = std::make_shared<TransactionBatch>(
+      TransactionBatch{{middle, transactions.end()}, batch->VariantHash, batch->ServerLabel, {}, 0, batch->Kinds});
   // Not random: if the game is killed now, the next start must split it into the same two.
-  const std::string whole = batch->Guid.text();
-  for (const auto& [half, name] : {std::pair(batch, " 1"), std::pair(rest, " 2")}) {
-    const std::string id = base::md5(whole + name);
+  const std::string originalId = batch->Guid.text();
+  for (const auto& [half, name] : {std::pair(batch, " 1"), std::pair(secondHalf, " 2")}) {
+    const std::string id = base::md5(originalId + name);
     std::copy_n(id.begin(), half->Guid.bytes.size(), half->Guid.bytes.begin());
   }
-  all.erase(middle, all.end());
-  BatchList.Batches.insert(place + 1, std::move(rest));
+  transactions.erase(middle, transactions.end());
+  BatchList.Batches.insert(found + 1, std::move(secondHalf));
   isStored_ = false;
 }
 
@@ -118,10 +118,10 @@ void TransactionBatcher::Clear() {
 }
 
 std::vector<TransactionPtr> TransactionBatcher::AllTransactions() const {
-  std::vector<TransactionPtr> all;
+  std::vector<TransactionPtr> transactions;
   for (const auto& batch : BatchList.Batches)
-    all.insert(all.end(), batch->Transactions.begin(), batch->Transactions.end());
-  return all;
+    transactions.insert(transactions.end(), batch->Transactions.begin(), batch->Transactions.end());
+  return transactions;
 }
 
 TransactionPtr TransactionBatcher::GetFirstTransaction() const {

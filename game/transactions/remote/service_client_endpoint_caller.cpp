@@ -31,12 +31,12 @@ std::string ServiceClientEndpointCaller::FormatEndpoint(std::string_view base, c
 base::Task<InitEndpointResponse> ServiceClientEndpointCaller::CallInitEndpointAsync(base::OptText initLabel) {
   const std::string question = base::Guid::random().text();
   const base::Value params = base::Value::map({{"clientId", kClientId}, {"question", question}});
-  const auto ended = std::make_shared<bool>(false);
-  const auto subscription = serviceClient_->SessionExpired.on([ended] { *ended = true; });
-  const auto calling =
+  const auto hasExpired = std::make_shared<bool>(false);
+  const auto subscription = serviceClient_->SessionExpired.on([hasExpired] { *hasExpired = true; });
+  const auto request =
       serviceClient_->RequestJson(FormatEndpoint(baseEndpoint_, initLabel, "/init"), sdk::WebMethod::Post, params);
-  const sdk::JsonResult result = co_await calling;
-  if (!result.IsSuccessful() && *ended) throw SessionEnded();
+  const sdk::JsonResult result = co_await request;
+  if (!result.IsSuccessful() && *hasExpired) throw SessionEnded();
   if (!result.IsSuccessful()) throw base::Error("Init failed: " + result.ErrorInfo()->ToString());
   co_return EndpointResultParser::ParseInitResponse(statusOf(result), result.ResponseValue, question);
 }
@@ -44,8 +44,8 @@ base::Task<InitEndpointResponse> ServiceClientEndpointCaller::CallInitEndpointAs
 base::Task<BatchEndpointResponse> ServiceClientEndpointCaller::CallBatchEndpointAsync(BatchEndpointArgs args) {
   const base::Value params = base::Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
   const std::string path = FormatEndpoint(baseEndpoint_, args.Batch->ServerLabel, "/batch");
-  const auto calling = serviceClient_->RequestJson(path, sdk::WebMethod::Post, params);
-  const sdk::JsonResult result = co_await calling;
+  const auto request = serviceClient_->RequestJson(path, sdk::WebMethod::Post, params);
+  const sdk::JsonResult result = co_await request;
   if (!result.IsSuccessful()) {
     const auto failed =
         std::make_shared<BatchResult>(BatchResult{BatchResultType::Exception, result.ErrorInfo()->ToString()});
@@ -56,8 +56,8 @@ base::Task<BatchEndpointResponse> ServiceClientEndpointCaller::CallBatchEndpoint
 
 base::Task<bool> ServiceClientEndpointCaller::CallGiveBackEndpointAsync(SaveGivenBack save) {
   const base::Value params = base::Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(save))}});
-  const auto calling = serviceClient_->RequestJson(baseEndpoint_ + "/giveback", sdk::WebMethod::Post, params);
-  const sdk::JsonResult result = co_await calling;
+  const auto request = serviceClient_->RequestJson(baseEndpoint_ + "/giveback", sdk::WebMethod::Post, params);
+  const sdk::JsonResult result = co_await request;
   co_return result.IsSuccessful();
 }
 

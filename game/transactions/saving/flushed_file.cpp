@@ -31,24 +31,24 @@ std::string_view textOf(const std::vector<uint8_t>& bytes) {
 FlushedSet FlushedFile::Read() const {
   const std::string file = base::readFile(path_);
   std::string_view rest = file;
-  FlushedSet all;
+  FlushedSet merged;
   while (!rest.empty()) {
     std::string_view content;
     base::Seal seal;
     // an incomplete write: ignore it
     if (base::unseal(base::takeSealed(rest), content, seal) == base::SealState::Damaged) break;
     const FlushedSet next = GeneratedSerializer::Deserialize<FlushedSet>(content);
-    all.DeviceStart = next.DeviceStart;
-    for (const auto& [name, bytes] : next.Files) all.Files.set(name, bytes);
+    merged.DeviceStart = next.DeviceStart;
+    for (const auto& [name, bytes] : next.Files) merged.Files.set(name, bytes);
     for (const auto& [name, bytes] : next.Grown) {
-      std::vector<uint8_t>& before = all.Files.at(name);
+      std::vector<uint8_t>& before = merged.Files.at(name);
       before.insert(before.end(), bytes.begin(), bytes.end());
     }
-    for (const std::string& name : next.Gone) all.Files.remove(name);
+    for (const std::string& name : next.Gone) merged.Files.remove(name);
     rest.remove_prefix(std::min(rest.find_first_not_of('\n'), rest.size()));
   }
-  if (all.Files.empty()) throw base::BadFormat("The copy is damaged or empty.");
-  return all;
+  if (merged.Files.empty()) throw base::BadFormat("The copy is damaged or empty.");
+  return merged;
 }
 
 FlushedSet FlushedFile::changesTo(const FlushedSet& set) const {

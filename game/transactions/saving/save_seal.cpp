@@ -58,8 +58,8 @@ void SaveSeal::Write(SaveFiles& files, const std::string& folder) const {
 std::optional<std::string> SaveSeal::CutToValidLength(const std::string& name, std::optional<std::string> bytes) const {
   const int64_t* length = Lengths.find(name);
   if (!bytes || !length || std::ssize(*bytes) <= *length) return bytes;
-  std::optional<std::string> counted = bytes->substr(0, static_cast<size_t>(*length));
-  return ChecksumOf(counted) == *Sums.find(name) ? counted : bytes;
+  std::optional<std::string> validPart = bytes->substr(0, static_cast<size_t>(*length));
+  return ChecksumOf(validPart) == *Sums.find(name) ? validPart : bytes;
 }
 
 bool SaveSeal::Fits(const std::string& name, const std::optional<std::string>& bytes) const {

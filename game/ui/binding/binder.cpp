@@ -10,7 +10,7 @@ using base::Any;
 
 ViewModelBase* UIBinderBase::HostOf(const engine::SceneObject& object) {
   if (engine::SceneObject* parent = object.parent()) {
-    if (auto* above = parent->above<ViewModelBase>()) return above;
+    if (auto* viewModel = parent->above<ViewModelBase>()) return viewModel;
   }
   return object.get<ViewModelBase>();
 }
@@ -20,11 +20,11 @@ void UIBinderBase::onCreated() {
     following_ += button->clicked.on(engine::safely([this] { OnGesture(); }));
   host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(HostOf(object()));
   if (!host_) return;
-  const base::Record* listed = host_->type().record;
+  const base::Record* record = host_->type().record;
   std::vector<std::string_view> names;
   EachBound(*type().record, type().recordAddress(*this), [&](BoundKind kind, const std::string& name) {
     if (kind != BoundKind::Followed || name.empty()) return;
-    if (listed && !listed->find(name)) return;  // templates may name what only some view models have
+    if (record && !record->find(name)) return;  // templates may name what only some view models have
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
     names.push_back(name);
     following_ += host_->OnProperty(name, [this, name] { HandlePropertyChanged(name); });
@@ -76,10 +76,10 @@ void ViewModelBinder::onCreated() {
 }
 
 std::vector<Any> ViewModelBinder::models() const {
-  std::vector<Any> all;
+  std::vector<Any> values;
   for (const Model& model : bindProperties)
-    all.push_back(model.property.name.empty() ? Any(static_cast<int32_t>(model.index)) : value(model.property));
-  return all;
+    values.push_back(model.property.name.empty() ? Any(static_cast<int32_t>(model.index)) : value(model.property));
+  return values;
 }
 
 void ViewModelBinder::OnBind() {

@@ -26,8 +26,8 @@ namespace game {
 
 // When a binder binds, besides changes of its properties. Can be combined: "Start, Visible".
 enum class BindEvents : int32_t { None = 0, Start = 1, Visible = 2, Gesture = 32 };
-inline bool operator&(BindEvents all, BindEvents one) {
-  return (static_cast<int32_t>(all) & static_cast<int32_t>(one)) != 0;
+inline bool operator&(BindEvents events, BindEvents flag) {
+  return (static_cast<int32_t>(events) & static_cast<int32_t>(flag)) != 0;
 }
 
 class UIBinderBase : public engine::Component {

@@ -83,7 +83,7 @@ static void registerList() {  // a single name needs no brackets
       reader.read(names.emplace_back(), from);
       return names;
     }
-    for (const base::Value& one : from.asList()) reader.read(names.emplace_back(), one);
+    for (const base::Value& entry : from.asList()) reader.read(names.emplace_back(), entry);
     return names;
   });
 }

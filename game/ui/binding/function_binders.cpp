@@ -13,13 +13,13 @@ std::string UITrackingBinder::text(const StatTokenProperty& token) const {
 }
 
 void UITrackingBinder::OnBind() {
-  if ((LimitToOneStatCall && counted_) || !object().activeSelf()) return;
+  if ((LimitToOneStatCall && isCounted_) || !object().activeSelf()) return;
   if (counterToken.stringValue.empty() && counterToken.propertyValue.name.empty()) return;
   int64_t count = 1;
   if (base::parse(text(value), count) != base::Parse::Ok) count = 1;
   TrackCount({text(counterToken), text(kingdomToken), text(phylumToken), text(classToken), text(familyToken),
               text(genusToken), text(milestoneToken), count});
-  counted_ = true;
+  isCounted_ = true;
 }
 
 }  // namespace game

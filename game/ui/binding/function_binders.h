@@ -29,7 +29,7 @@ class UITrackingBinder : public UIBinderBase {
 
  private:
   std::string text(const StatTokenProperty& token) const;
-  bool counted_ = false;
+  bool isCounted_ = false;
 };
 
 // Sends statistics for each tap on its button.

@@ -54,9 +54,9 @@ void UIPrefabSpawnBinder::OnSpawn() {
     instance_ = instance;
     child_ = instance.get<ViewModelBase>();
     if (initializeSpawnedViewModel && child_ && !child_->IsInitialized()) {
-      std::vector<Any> given;
-      if (!initializeBindProperty.name.empty()) given.push_back(value(initializeBindProperty));
-      child_->Initialize(host(), given);
+      std::vector<Any> arguments;
+      if (!initializeBindProperty.name.empty()) arguments.push_back(value(initializeBindProperty));
+      child_->Initialize(host(), arguments);
     }
     OnSpawned.raise();
   }
@@ -64,8 +64,8 @@ void UIPrefabSpawnBinder::OnSpawn() {
 }
 
 base::Event<const UIDialogSpawnBinder&, const std::string&>& UIDialogSpawnBinder::ScreenRequested() {
-  static base::PerRun<base::Event<const UIDialogSpawnBinder&, const std::string&>> asked;
-  return *asked;
+  static base::PerRun<base::Event<const UIDialogSpawnBinder&, const std::string&>> event;
+  return *event;
 }
 
 void UIDialogSpawnBinder::onCreated() {
@@ -75,8 +75,8 @@ void UIDialogSpawnBinder::onCreated() {
 
 void UIDialogSpawnBinder::OnSpawn() {
   if (!enabledProperty.name.empty() && !value<bool>(enabledProperty).value_or(true)) return;
-  const std::string named = text(bindProperty);
-  const std::string& screen = named.empty() ? dialogName : named;
+  const std::string boundName = text(bindProperty);
+  const std::string& screen = boundName.empty() ? dialogName : boundName;
   if (!screen.empty()) ScreenRequested().raise(*this, screen);
 }
 
@@ -115,9 +115,9 @@ void SimplePrefabSpawnBinder::OnSpawn() {
 
 void SimplePrefabSpawnBinder::OnBind() {
   if (!child_) return;
-  const std::vector<Any> given = models();
-  if (std::all_of(given.begin(), given.end(), [](const Any& one) { return static_cast<bool>(one); }))
-    child_->Initialize(host(), given);
+  const std::vector<Any> arguments = models();
+  if (std::all_of(arguments.begin(), arguments.end(), [](const Any& model) { return static_cast<bool>(model); }))
+    child_->Initialize(host(), arguments);
 }
 
 // ---- lists ---------------------------------------------------------------------------------------------------------
@@ -140,13 +140,13 @@ void UILayoutViewModelBinder::OnBind() {
   const base::Container* container = isList ? list.type().container : nullptr;
   const size_t count = container && (provider || prefabToSpawn) ? container->size(list.data()) : 0;
   if (!reuseObjects) {
-    for (const ListCopy& one : old) engine::destroy(one.object);
+    for (const ListCopy& oldCopy : old) engine::destroy(oldCopy.object);
     old.clear();
   }
   for (size_t i = 0; i < count; ++i) {
     const Any element = Any::copyOf(container->element(), container->at(const_cast<void*>(list.data()), i));
-    const auto reusable =
-        std::find_if(old.begin(), old.end(), [&](const ListCopy& one) { return one.object && one.element == element; });
+    const auto reusable = std::find_if(
+        old.begin(), old.end(), [&](const ListCopy& oldCopy) { return oldCopy.object && oldCopy.element == element; });
     if (reusable != old.end()) {
       if (auto* model = reusable->object->get<ViewModelBase>()) model->NotifyAllPropertiesChanged();
       copies_.push_back(*reusable);
@@ -163,7 +163,7 @@ void UILayoutViewModelBinder::OnBind() {
     }
     copies_.push_back({element, copy});
   }
-  for (const ListCopy& one : old) engine::destroy(one.object);
+  for (const ListCopy& oldCopy : old) engine::destroy(oldCopy.object);
   for (size_t i = 0; reuseObjects && i < copies_.size(); ++i)
     if (copies_[i].object) copies_[i].object->setSiblingIndex(static_cast<int>(i));
 
@@ -175,10 +175,10 @@ void UILayoutViewModelBinder::OnBind() {
 }
 
 // A copy of another template gets the size and position of the default one.
-SceneObject& UILayoutViewModelBinder::spawn(const SceneObject& original, size_t place) {
+SceneObject& UILayoutViewModelBinder::spawn(const SceneObject& original, size_t index) {
   SceneObject& copy = engine::copy(original, &object());
   copy.setLayers(object().layer());
-  const std::string number = std::to_string(place);
+  const std::string number = std::to_string(index);
   copy.rename(original.name() + (number.size() < 2 ? "_0" : "_") + number);
   if (!prefabToSpawn || prefabToSpawn.get() == &original) return copy;
   const auto* its = prefabToSpawn->get<engine::Rect>();

@@ -108,7 +108,7 @@ class UILayoutViewModelBinder final : public UIBinderBase {
     base::Any element;
     engine::Ref<engine::SceneObject> object;
   };
-  engine::SceneObject& spawn(const engine::SceneObject& original, size_t place);
+  engine::SceneObject& spawn(const engine::SceneObject& original, size_t index);
   static engine::Routine scroll(engine::Ref<UILayoutViewModelBinder> self, size_t index);
   std::vector<ListCopy> copies_;
   int32_t previousTotalNumberOfValuesDisplayed_ = -1;

@@ -6,9 +6,9 @@
 namespace game {
 
 void UIStateBinderBase::OnBind() {
-  const base::Any given = value(stateProperty);
-  if (!given) return;
-  std::string state = given.text();
+  const base::Any boundValue = value(stateProperty);
+  if (!boundValue) return;
+  std::string state = boundValue.text();
   if (!bindOnNoStateChange && !lastState_.empty() && state == lastState_) return;
   lastState_ = state;
   OnStateChanged(state);
@@ -21,18 +21,19 @@ static const P* pairOf(const std::vector<P>& pairs, const std::string& state) {
 }
 
 template <class P>
-static const P* pairAt(const std::vector<P>& pairs, int32_t place) {
-  return place >= 0 && std::cmp_less(place, pairs.size()) ? &pairs[static_cast<size_t>(place)] : nullptr;
+static const P* pairAt(const std::vector<P>& pairs, int32_t index) {
+  return index >= 0 && std::cmp_less(index, pairs.size()) ? &pairs[static_cast<size_t>(index)] : nullptr;
 }
 
 void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
-  const StateObjectArrayPair* shown = pairOf(array, state);
-  for (size_t i = array.size(); !shown && i-- > 0;) {
-    if (array[i].state == defaultState) shown = &array[i];
+  const StateObjectArrayPair* shownPair = pairOf(array, state);
+  for (size_t i = array.size(); !shownPair && i-- > 0;) {
+    if (array[i].state == defaultState) shownPair = &array[i];
   }
-  if (!shown) shown = pairAt(array, defaultStateInt);
+  if (!shownPair) shownPair = pairAt(array, defaultStateInt);
   const auto isShown = [&](const engine::Ref<engine::SceneObject>& object) {
-    return shown && std::find(shown->gameObjects.begin(), shown->gameObjects.end(), object) != shown->gameObjects.end();
+    return shownPair && std::find(shownPair->gameObjects.begin(), shownPair->gameObjects.end(), object) !=
+                            shownPair->gameObjects.end();
   };
   for (const StateObjectArrayPair& pair : array) {
     for (const auto& object : pair.gameObjects) {
@@ -59,7 +60,7 @@ void UIAnimatorStateSwitchBinder::OnStateChanged(const std::string& state) {
   const StateAnimatorArrayPair* pair = pairOf(array, state);
   if (!pair) pair = pairAt(array, defaultStateInt);
   if (!pair) return;
-  for (const AnimatorData& one : pair->data) one.Apply();
+  for (const AnimatorData& animator : pair->data) animator.Apply();
 }
 
 void UILocKeySwitchBinder::OnStateChanged(const std::string& state) {

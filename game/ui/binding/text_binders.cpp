@@ -24,7 +24,7 @@ std::optional<double> NumberIn(const Any& value) {
 }
 
 // Formats of this game: "brief" for little room and round amounts, "short" keeps three digits.
-static std::optional<std::string> inOwnForm(std::string_view form, const Any& value) {
+static std::optional<std::string> inGameFormat(std::string_view form, const Any& value) {
   if (form != "brief" && form != "short") return std::nullopt;
   const auto number = base::rounded<int64_t>(NumberIn(value).value_or(0));
   return form == "brief" ? BriefNumber(number) : ShortNumber(number);
@@ -34,7 +34,7 @@ static base::FormatArg argumentOf(const Any& value) {
   return {&value, [](const void* argument, std::string_view form, const base::Culture& culture) -> std::string {
             const Any& any = *static_cast<const Any*>(argument);
             if (!any) return {};
-            if (const auto own = inOwnForm(form, any)) return *own;
+            if (const auto formatted = inGameFormat(form, any)) return *formatted;
             const Shape shape = any.type().shape;
             if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*NumberIn(any)), form, culture);
             if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
@@ -60,7 +60,7 @@ void UILabelBinder::OnBind() {
   for (const BoundProperty& property : bindProperties) values.push_back(value(property));
   if (!stringFormat.empty()) {
     std::vector<base::FormatArg> arguments;
-    for (const Any& one : values) arguments.push_back(argumentOf(one));
+    for (const Any& boundValue : values) arguments.push_back(argumentOf(boundValue));
     write(*label, base::formatList(PlayersCulture(), stringFormat, arguments.data(), arguments.size()));
   } else if (!values.empty() && values.front()) {
     write(*label, values.front().text());
@@ -84,44 +84,44 @@ void UILocLabelBinder::OnBind() {
 }
 
 // Converts the value for the translator. False if it is missing.
-bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
+bool UILocLabelBinder::fill(const LocReplacement& replacement, Any& value) const {
   using Type = LocReplacement::ReplacementType;
-  value = place.overrideValue.empty() ? this->value(place.propertyName) : Any(place.overrideValue);
+  value = replacement.overrideValue.empty() ? this->value(replacement.propertyName) : Any(replacement.overrideValue);
   if (!value) return false;
   const auto number = [&] {
     const auto found = NumberIn(value);
     if (!found) throw base::BadFormat("\"" + value.text() + "\" is not a number");
     return *found;
   };
-  switch (place.type) {
+  switch (replacement.type) {
     case Type::String:
       value = value.text();
       break;
     case Type::Timer:
-      value = SecondsAsFormattedString(base::rounded<int32_t>(number()), place.timerPartLimit,
-                                       PlayersCulture().upper(place.stringFormat) != "HMS");
+      value = SecondsAsFormattedString(base::rounded<int32_t>(number()), replacement.timerPartLimit,
+                                       PlayersCulture().upper(replacement.stringFormat) != "HMS");
       break;
     case Type::Number:
-      if (ConvertNumber) value = ConvertNumber(place.replacementKey, value);
-      if (place.stringFormat.empty())
+      if (ConvertNumber) value = ConvertNumber(replacement.replacementKey, value);
+      if (replacement.stringFormat.empty())
         value = value.text();
-      else if (const auto own = inOwnForm(place.stringFormat, value))
-        value = *own;
+      else if (const auto formatted = inGameFormat(replacement.stringFormat, value))
+        value = *formatted;
       else
-        value = base::toText(NumberIn(value).value_or(0), place.stringFormat, PlayersCulture());
+        value = base::toText(NumberIn(value).value_or(0), replacement.stringFormat, PlayersCulture());
       break;
     case Type::Token:
       break;
     case Type::DateTime:
-      value = place.stringFormat.empty()
-                  ? value.text()
-                  : base::toText(base::Date::fromUnixSeconds(number()).toLocal(), place.stringFormat, PlayersCulture());
+      value = replacement.stringFormat.empty() ? value.text()
+                                               : base::toText(base::Date::fromUnixSeconds(number()).toLocal(),
+                                                              replacement.stringFormat, PlayersCulture());
       break;
     case Type::LocalizedToken:
       // Without a key there is no word, which some languages need to build the sentence.
       if (value.text().empty()) return false;
-      value = Localization()->Translator().TK(place.localizedTokenPackage, value.text(),
-                                              base::Decimal(place.localizedTokenCount));
+      value = Localization()->Translator().TK(replacement.localizedTokenPackage, value.text(),
+                                              base::Decimal(replacement.localizedTokenCount));
       break;
   }
   return true;
@@ -131,10 +131,10 @@ std::string UILocLabelBinder::GetLocalizedText() const {
   const std::string package = locPackageProperty.name.empty() ? locPackage : text(locPackageProperty);
   const std::string key = locKeyProperty.name.empty() ? locKey : text(locKeyProperty);
   sdk::localization::NamedReplacements words;
-  for (const LocReplacement& place : bindProperties) {
+  for (const LocReplacement& replacement : bindProperties) {
     Any value;
-    if (!fill(place, value)) return {};
-    words[place.replacementKey] = std::move(value);
+    if (!fill(replacement, value)) return {};
+    words[replacement.replacementKey] = std::move(value);
   }
   if (!package.empty() && !key.empty()) return T(package, key, words);
   return words.empty() ? std::string() : words.begin()->second.text();

@@ -53,11 +53,11 @@ void UIRotationBinder::OnBind() {
   if (!target_) target_ = angles;
   const BoundProperty* const axes[] = {&bindXRotation, &bindYRotation, &bindZRotation};
   for (int axis = 0; axis < 3; ++axis) {
-    const Any given = value(*axes[axis]);
-    if (given.as<float>() || given.as<int32_t>()) angles[axis] = static_cast<float>(*NumberIn(given));
+    const Any angle = value(*axes[axis]);
+    if (angle.as<float>() || angle.as<int32_t>()) angles[axis] = static_cast<float>(*NumberIn(angle));
   }
-  const glm::vec3 way = angles - *target_;
-  if (glm::dot(way, way) < 0.001f) return;
+  const glm::vec3 difference = angles - *target_;
+  if (glm::dot(difference, difference) < 0.001f) return;
   target_ = angles;
   turn_.Reset();
   turn_.LocalRotateTo(object(), angles, duration, easeType);
@@ -95,7 +95,7 @@ float UISliderBinder::scaled(float value) const {
 void UISliderBinder::OnBind() {
   engine::Slider* slider = widget(_target);
   const engine::Ref<engine::Picture> bar(slider ? nullptr : object().get<engine::Picture>());
-  const bool first = !std::exchange(bound_, true);
+  const bool first = !std::exchange(wasBound_, true);
   const float to = scaled(boundValue());
   if ((!slider && !bar) || to == target_) return;
   const float old = std::exchange(target_, to);
@@ -129,20 +129,20 @@ void UIAnimatorBinder::OnBind() {
   const std::string id = IdProperty.name.empty() ? Id : text(IdProperty);
   if (AnimatorEnabledDuration > 0) {
     target->setEnabled(true);
-    resting_.stop();
-    resting_ = start(rest(target, AnimatorEnabledDuration));
+    restRoutine_.stop();
+    restRoutine_ = start(rest(target, AnimatorEnabledDuration));
   }
-  const Any given = value(BindProperty);
-  if (!given) {
+  const Any boundValue = value(BindProperty);
+  if (!boundValue) {
     if (!id.empty()) target->setTrigger(id);
     return;
   }
-  const std::string state = given.text();
+  const std::string state = boundValue.text();
   if (!BindOnNoStateChange && !lastState_.empty() && state == lastState_) return;
   lastState_ = state;
-  if (const bool* on = given.as<bool>()) target->setBool(id, *on);
-  if (const int32_t* number = given.as<int32_t>()) target->setInteger(id, *number);
-  if (const float* number = given.as<float>()) target->setFloat(id, *number);
+  if (const bool* on = boundValue.as<bool>()) target->setBool(id, *on);
+  if (const int32_t* number = boundValue.as<int32_t>()) target->setInteger(id, *number);
+  if (const float* number = boundValue.as<float>()) target->setFloat(id, *number);
 }
 
 void UIAnimatorBinder::onDisabled() {

@@ -80,7 +80,7 @@ class UISliderBinder final : public UIBinderBase, public IAsynchronousBinder {
   float scaled(float value) const;
   Sequence slide_;
   float target_ = -1;
-  bool bound_ = false;
+  bool wasBound_ = false;
 };
 
 // Sets an animator parameter to a value, or sets a trigger if there is no value.
@@ -101,7 +101,7 @@ class UIAnimatorBinder final : public UIBinderBase {
 
  private:
   static engine::Routine rest(engine::Ref<engine::Animator> animator, float seconds);
-  engine::RoutineRef resting_;
+  engine::RoutineRef restRoutine_;
   std::string lastState_;
 };
 

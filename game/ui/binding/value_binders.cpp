@@ -65,35 +65,35 @@ void UITransformBinder::OnBind() {
 }
 
 void UITransformBinder::apply(const TransformComponentBind& bind) {
-  BoundProperty whole = bind.bindProperty;
-  whole.index = -1;
-  const Any given = value(whole);
+  BoundProperty wholeProperty = bind.bindProperty;
+  wholeProperty.index = -1;
+  const Any boundValue = value(wholeProperty);
   float number = 0;
-  if (const auto* list = given.as<std::vector<float>>()) {
+  if (const auto* list = boundValue.as<std::vector<float>>()) {
     if (list->empty()) return;
     number = (*list)[std::min<size_t>(static_cast<size_t>(std::max(bind.bindProperty.index, 0)), list->size() - 1)];
-  } else if (given) {
-    const auto found = NumberIn(given);
+  } else if (boundValue) {
+    const auto found = NumberIn(boundValue);
     if (!found) throw base::BadFormat(bind.bindProperty.name + " is not a number");
     number = static_cast<float>(*found);
   }
   number *= bind.multiplier;
   const auto axis = static_cast<int>(bind.component);
-  engine::Transform& place = transform();
+  engine::Transform& ownTransform = transform();
   const auto changed = [&](glm::vec3 vector) {
     vector[axis] = number;
     return vector;
   };
   switch (bind.type) {
     case TransformComponent::Scale:
-      return place.setLocalScale(changed(place.localScale()));
+      return ownTransform.setLocalScale(changed(ownTransform.localScale()));
     case TransformComponent::Rotation:
-      return place.setLocalEuler(changed(place.localEuler()));
+      return ownTransform.setLocalEuler(changed(ownTransform.localEuler()));
     case TransformComponent::Position:
       if (auto* rect = object().get<engine::Rect>()) {
         if (axis < 2) rect->setAnchored(changed(rect->anchored()));
       } else {
-        place.setLocalPosition(changed(place.localPosition()));
+        ownTransform.setLocalPosition(changed(ownTransform.localPosition()));
       }
   }
 }
@@ -103,9 +103,9 @@ void UITransformBinder::apply(const TransformComponentBind& bind) {
 // The picture shown by the template at this path, for icons that are only part of a template.
 static std::string spriteOfTemplate(const std::string& path) {
   const auto piece = engine::load<engine::SceneObject>(path);
-  const engine::Picture* own = piece ? piece->get<engine::Picture>() : nullptr;
-  if (piece && !own) own = piece->below<engine::Picture>(engine::Search::All);
-  return own ? std::string(own->sprite) : "";
+  const engine::Picture* picture = piece ? piece->get<engine::Picture>() : nullptr;
+  if (piece && !picture) picture = piece->below<engine::Picture>(engine::Search::All);
+  return picture ? std::string(picture->sprite) : "";
 }
 
 void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
@@ -113,8 +113,9 @@ void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
   for (const std::string& path : {inFolder, name}) {  // the folder's own picture first
     if (const auto found = JXAssetManager::Load<engine::SpriteAsset>(path)) return picture.setSprite(found->path());
   }
-  for (const char* place : {"", "Sprites/", "RackItems/"}) {
-    if (const std::string found = spriteOfTemplate(place + name); !found.empty()) return picture.setSprite(found);
+  for (const char* templateFolder : {"", "Sprites/", "RackItems/"}) {
+    if (const std::string found = spriteOfTemplate(templateFolder + name); !found.empty())
+      return picture.setSprite(found);
   }
   if (fallbackToDefault) picture.setSprite(_defaultSprite);
 }
@@ -126,8 +127,8 @@ void UISpriteBinder::OnBind() {
     originalSize_ = picture->rect().size();
     if (_defaultSprite.empty()) _defaultSprite = picture->sprite;
   }
-  const Any given = value(bindProperty);
-  const std::string* text = given.as<std::string>();
+  const Any boundValue = value(bindProperty);
+  const std::string* text = boundValue.as<std::string>();
   const std::string name = text ? *text : "";
   bool changes = false;
   if (name.empty()) {
@@ -144,7 +145,7 @@ void UISpriteBinder::OnBind() {
     picture->rect().setSizeDelta(size);
   };
   if (changes && scaleToFit) resize(*originalSize_);
-  if (const float* amount = given.as<float>()) picture->setAmount(*amount);
+  if (const float* amount = boundValue.as<float>()) picture->setAmount(*amount);
   if (const auto tint = value<engine::Color>(bindColorTint)) picture->setColor(*tint);
   if (sizeProperty.name.empty()) return;
   const auto size = value<glm::vec2>(sizeProperty);
@@ -155,17 +156,17 @@ void UISpriteBinder::OnBind() {
 // ---- particles -----------------------------------------------------------------------------------------------------
 
 void UIParticleBinder::OnBind() {
-  const Any given = value(ShouldPlayProperty);
-  if (!given) return;
-  const std::string state = given.text();
+  const Any boundValue = value(ShouldPlayProperty);
+  if (!boundValue) return;
+  const std::string state = boundValue.text();
   if (!BindOnNoStateChange && !lastState_.empty() && state == lastState_) return;
   lastState_ = state;
   for (const auto& system : Particles) {
     if (!system) continue;
-    if (const bool* plays = given.as<bool>()) {
+    if (const bool* plays = boundValue.as<bool>()) {
       system->stop();
       if (*plays) system->play();
-    } else if (const float* rate = given.as<float>()) {
+    } else if (const float* rate = boundValue.as<float>()) {
       system->rate = *rate;
     }
   }

@@ -22,8 +22,8 @@ class ValueBinder : public UIBinderBase {
     if (!target) return;
     if constexpr (std::is_same_v<Value, base::Any>) {
       apply(*target, value(bindProperty));
-    } else if (const auto given = value<Value>(bindProperty)) {
-      apply(*target, *given);
+    } else if (const auto boundValue = value<Value>(bindProperty)) {
+      apply(*target, *boundValue);
     }
   }
   virtual void apply(Widget& widget, const Value& value) = 0;
@@ -42,7 +42,7 @@ class UIHeightBinder final : public ValueBinder<engine::Rect, float> {
   void apply(engine::Rect& rect, const float& height) override { rect.setSizeDelta({rect.sizeDelta().x, height}); }
 };
 class UIPositionBinder final : public ValueBinder<engine::Rect, glm::vec2> {
-  void apply(engine::Rect& rect, const glm::vec2& place) override { rect.setAnchored(place); }
+  void apply(engine::Rect& rect, const glm::vec2& position) override { rect.setAnchored(position); }
 };
 // On for true, for numbers other than 0, and for the text "true"; off without a value.
 class UIToggleBinder final : public ValueBinder<engine::Toggle, base::Any> {

@@ -32,10 +32,11 @@ void ViewModelBase::report(std::string_view member, std::exception_ptr error) co
   engine::reportFault(std::string(type().name) + "." + std::string(member), std::move(error));
 }
 
-void ViewModelBase::reportModels(std::span<const Any> models, std::initializer_list<const base::Type*> wanted) const {
+void ViewModelBase::reportModels(std::span<const Any> models,
+                                 std::initializer_list<const base::Type*> expectedTypes) const {
   std::string given, expected;
   for (const Any& model : models) given.append(given.empty() ? "" : ", ").append(model.type().name);
-  for (const base::Type* type : wanted) expected.append(expected.empty() ? "" : ", ").append(type->name);
+  for (const base::Type* type : expectedTypes) expected.append(expected.empty() ? "" : ", ").append(type->name);
   report("Initialize", std::make_exception_ptr(base::WrongType("Expected " + expected + ", found " + given + ".")));
 }
 
@@ -92,8 +93,9 @@ void ViewModelBase::startPolling() {
   constexpr std::pair<ObserveFrequency, double> kPeriods[] = {
       {ObserveFrequency::Frame, 0.1}, {ObserveFrequency::Second, 0.99}, {ObserveFrequency::Minute, 60}};
   for (const auto& [frequency, seconds] : kPeriods) {
-    const auto wanted = [often = frequency](const Observed& one) { return one.frequency == often; };
-    if (std::any_of(observed_.begin(), observed_.end(), wanted)) start(poll(this, pollingId_, frequency, seconds));
+    const auto hasFrequency = [often = frequency](const Observed& observed) { return observed.frequency == often; };
+    if (std::any_of(observed_.begin(), observed_.end(), hasFrequency))
+      start(poll(this, pollingId_, frequency, seconds));
   }
 }
 

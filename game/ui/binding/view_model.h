@@ -41,13 +41,13 @@ class ViewModelBase : public engine::Component {
   // that, unless there are no models at all.
   template <class... T>
   bool ValidateArguments(std::span<const base::Any> models, T&... slots) const {
-    size_t at = 0;
-    if (models.size() != sizeof...(T) || !(... && (models[at++].as<T>() != nullptr))) {
+    size_t index = 0;
+    if (models.size() != sizeof...(T) || !(... && (models[index++].as<T>() != nullptr))) {
       if (!models.empty()) reportModels(models, {&base::typeOf<T>()...});
       return false;
     }
-    at = 0;
-    ((slots = *models[at++].as<T>()), ...);
+    index = 0;
+    ((slots = *models[index++].as<T>()), ...);
     return true;
   }
 
@@ -79,7 +79,7 @@ class ViewModelBase : public engine::Component {
     using is_transparent = void;
   };
   void report(std::string_view member, std::exception_ptr error) const;
-  void reportModels(std::span<const base::Any> models, std::initializer_list<const base::Type*> wanted) const;
+  void reportModels(std::span<const base::Any> models, std::initializer_list<const base::Type*> expectedTypes) const;
   void startPolling();
   static engine::Routine poll(engine::Ref<ViewModelBase> model, int id, ObserveFrequency frequency, double seconds);
   static engine::Routine later(engine::Ref<ViewModelBase> model, std::string name, float delay);

@@ -17,26 +17,26 @@ engine::Box FreeRoom::box() const {
   return {glm::vec2(corners[0]), glm::vec2(corners[2])};
 }
 
-float FreeRoom::ShareFor(const engine::Box& place) {
+float FreeRoom::ShareFor(const engine::Box& area) {
   constexpr float kFadeWidth = 20;  // units beyond the border until it is gone
   float share = rooms.empty() ? 1.0f : 0.0f;
   for (const FreeRoom* room : rooms) {
     const engine::Box free = room->box();
-    const glm::vec2 beyond = glm::max(free.low - place.low, place.high - free.high);
+    const glm::vec2 beyond = glm::max(free.low - area.low, area.high - free.high);
     share = std::max(share, 1 - std::max({beyond.x, beyond.y, 0.0f}) / kFadeWidth);
   }
   return share;
 }
 
-glm::vec2 FreeRoom::Nearest(const glm::vec2& place, const glm::vec2& reach) {
+glm::vec2 FreeRoom::Nearest(const glm::vec2& position, const glm::vec2& reach) {
   std::optional<glm::vec2> nearest;
   for (const FreeRoom* room : rooms) {
     const engine::Box free = room->box();
     if (rooms.size() > 1 && glm::any(glm::lessThan(free.size(), reach * 2.0f))) continue;  // it does not fit there
-    const glm::vec2 low = free.low + reach, inside = glm::clamp(place, low, glm::max(free.high - reach, low));
-    if (!nearest || glm::distance(inside, place) < glm::distance(*nearest, place)) nearest = inside;
+    const glm::vec2 low = free.low + reach, inside = glm::clamp(position, low, glm::max(free.high - reach, low));
+    if (!nearest || glm::distance(inside, position) < glm::distance(*nearest, position)) nearest = inside;
   }
-  return nearest.value_or(place);
+  return nearest.value_or(position);
 }
 
 float FreeRoom::AsideOfHouse(float lowered, float halfWidth, float scale) {

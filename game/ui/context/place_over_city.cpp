@@ -45,7 +45,7 @@ constexpr uint32_t kindsToAvoid(OverCity kind) {
   return 0;
 }
 
-engine::Box moved(const engine::Box& box, const glm::vec2& way) { return {box.low + way, box.high + way}; }
+engine::Box moved(const engine::Box& box, const glm::vec2& offset) { return {box.low + offset, box.high + offset}; }
 
 }  // namespace
 
@@ -78,23 +78,25 @@ bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
 }
 
 // The cheapest way past one of the others, on any side; moving up costs the least.
-glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const {
+glm::vec2 PlaceOverCity::detourFrom(OverCity kind, const engine::Box& wished) const {
   constexpr float kGapUnits = 4, kCostDown = 1.6f, kCostAcross = 1.3f, kMinFreeShare = 0.9f;
   glm::vec2 best(0);
   float least = INFINITY;
-  const auto look = [&](const glm::vec2& way) {
-    const float cost = way.x != 0 ? std::abs(way.x) * kCostAcross : way.y < 0 ? -way.y * kCostDown : way.y;
-    const engine::Box there = moved(wished, way);
-    if (cost >= least || FreeRoom::ShareFor(there) < kMinFreeShare || !IsFree(kind, there)) return;
+  const auto tryDetour = [&](const glm::vec2& detour) {
+    const float cost = detour.x != 0  ? std::abs(detour.x) * kCostAcross
+                       : detour.y < 0 ? -detour.y * kCostDown
+                                      : detour.y;
+    const engine::Box candidate = moved(wished, detour);
+    if (cost >= least || FreeRoom::ShareFor(candidate) < kMinFreeShare || !IsFree(kind, candidate)) return;
     least = cost;
-    best = way;
+    best = detour;
   };
   for (const PlaceOverCity* other : allPlaces) {
     if (other == this || !(kindsToAvoid(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
-    look({0, other->box_.high.y - wished.low.y + kGapUnits});
-    look({0, other->box_.low.y - wished.high.y - kGapUnits});
-    look({other->box_.high.x - wished.low.x + kGapUnits, 0});
-    look({other->box_.low.x - wished.high.x - kGapUnits, 0});
+    tryDetour({0, other->box_.high.y - wished.low.y + kGapUnits});
+    tryDetour({0, other->box_.low.y - wished.high.y - kGapUnits});
+    tryDetour({other->box_.high.x - wished.low.x + kGapUnits, 0});
+    tryDetour({other->box_.low.x - wished.high.x - kGapUnits, 0});
   }
   return best;
 }
@@ -107,7 +109,7 @@ glm::vec2 PlaceOverCity::MoveAside(OverCity kind, const engine::Box& wished) {
   const double now = engine::frameTime().now;
   if (!IsFree(kind, wished)) freeSince_ = now;
   if (appears || now - freeSince_ > kReturnsAfterSeconds) goal_ = glm::vec2(0);
-  if (!IsFree(kind, moved(wished, goal_))) goal_ = wayFrom(kind, wished);
+  if (!IsFree(kind, moved(wished, goal_))) goal_ = detourFrom(kind, wished);
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   aside_ = appears ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kSlideRate * seconds));
   Take(kind, moved(wished, goal_));

@@ -42,7 +42,7 @@ class PlaceOverCity {
 
  private:
   bool isTaken() const;  // in this frame or the last one
-  glm::vec2 wayFrom(OverCity kind, const engine::Box& wished) const;
+  glm::vec2 detourFrom(OverCity kind, const engine::Box& wished) const;
 
   OverCity kind_ = OverCity::Pointer;
   engine::Box box_;

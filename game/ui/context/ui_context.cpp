@@ -67,8 +67,8 @@ void UIContext::Add(LocatorType type, engine::SceneObject& object) {
                              &CompassRoot,
                              &InspectCitizenHead,
                              &InspectCitizenFoot};
-  if (Object* place = objects[static_cast<size_t>(type)]) {
-    *place = &object;
+  if (Object* slot = objects[static_cast<size_t>(type)]) {
+    *slot = &object;
     return;
   }
   Camera& camera = type == UI_CAMERA         ? UICamera

@@ -9,20 +9,20 @@ using engine::SceneObject;
 using glm::vec3;
 
 glm::vec3 PositionOnInterface(const SceneObject& object, const vec3& offset) {
-  const vec3 at = object.transform().position() + offset;
+  const vec3 position = object.transform().position() + offset;
   const UIContext& context = UIContext::Instance();
   const bool inside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
-  if (inside || !context.UICamera || !context.CityCamera) return at;
-  const vec3 screen = context.CityCamera->worldToScreen(at);
+  if (inside || !context.UICamera || !context.CityCamera) return position;
+  const vec3 screen = context.CityCamera->worldToScreen(position);
   return vec3(glm::vec2(context.UICamera->screenToWorld(vec3(glm::vec2(screen), 0))), 0);
 }
 
 bool ViewportFollower::UpdatePosition() {
   const UIContext& context = UIContext::Instance();
   if (!target || !context.UICamera || !context.CityCamera) return false;
-  vec3 place = PositionOnInterface(*target, theirOffset) + myOffset;
-  place.z = 0;
-  transform().setPosition(place);
+  vec3 position = PositionOnInterface(*target, theirOffset) + myOffset;
+  position.z = 0;
+  transform().setPosition(position);
   return true;
 }
 

@@ -22,7 +22,7 @@ float part(float time, float from, float to, Ease ease) {
 }  // namespace
 
 void Arrival::Begin(std::function<void()> hidden) {
-  hidden_ = std::move(hidden);
+  onHidden_ = std::move(hidden);
   begun_ = true;
   for (const auto& rect : {Name, Road, Words}) {
     if (rect) leaving_.push_back({rect, rect->anchored()});
@@ -40,24 +40,25 @@ void Arrival::hideSiblings() {
   for (engine::SceneObject* other : Clouds ? Clouds->parent()->children() : std::span<engine::SceneObject* const>()) {
     if (Clouds != other) other->setActive(false);
   }
-  if (hidden_) hidden_();
+  if (onHidden_) onHidden_();
 }
 
 void Arrival::drift() {
-  const float go = part(time_, 0, kLeftAtSeconds, Ease::EaseInQuad),
+  const float leave = part(time_, 0, kLeftAtSeconds, Ease::EaseInQuad),
               rise = part(time_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
   const float open = part(time_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
-  for (const Place& one : leaving_) {
-    if (one.rect)
-      one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kTextsLeaveBy : -kTextsLeaveBy)));
+  for (const Place& text : leaving_) {
+    if (text.rect)
+      text.rect->setAnchored(text.at + glm::vec2(0, leave * (text.rect == Name ? kTextsLeaveBy : -kTextsLeaveBy)));
   }
   const float up = part(time_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
-    const auto& [rect, at] = clouds_[i];
+    const auto& [rect, position] = clouds_[i];
     const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last is drawn in front
-    const glm::vec2 aside(at.x < 0 ? -kCloudsPartBy : kCloudsPartBy, at.y * 0.5f);
+    const glm::vec2 aside(position.x < 0 ? -kCloudsPartBy : kCloudsPartBy, position.y * 0.5f);
     if (rect)
-      rect->setAnchored(at + glm::vec2(0, kCloudDrift * up * near - kCloudsStartBelow * (1 - rise)) + aside * open);
+      rect->setAnchored(position + glm::vec2(0, kCloudDrift * up * near - kCloudsStartBelow * (1 - rise)) +
+                        aside * open);
   }
 }
 

@@ -27,7 +27,7 @@ class Arrival final : public engine::Component {
   };
   void drift();  // moves everything to its current place
   void hideSiblings();
-  std::function<void()> hidden_;
+  std::function<void()> onHidden_;
   std::vector<Place> clouds_, leaving_;
   float time_ = 0;
   bool begun_ = false, isRevealing_ = false;

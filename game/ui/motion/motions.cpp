@@ -36,9 +36,9 @@ Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after
 }
 
 // Starts too small, overshoots a little, then settles.
-void Arrives::grow(float from, float over, float seconds) {
+void Arrives::grow(float from, float peak, float seconds) {
   Sequence& move = begin(object(), glm::vec2(from), delay);
-  move.ScaleTo(object(), vec3(over, over, 1), seconds * 0.6f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), vec3(peak, peak, 1), seconds * 0.6f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), seconds * 0.4f, Ease::EaseInOutSine);
 }
 
@@ -60,34 +60,34 @@ void Arrives::stamp() {
   move.ScaleTo(object(), vec3(1), 0.09f, Ease::EaseInOutSine);
 }
 
-void Arrives::rise(SceneObject& object, float by, float after) {
-  const vec3 place = object.transform().localPosition();
-  object.transform().setLocalPosition(place - vec3(0, by, 0));
+void Arrives::rise(SceneObject& object, float height, float after) {
+  const vec3 position = object.transform().localPosition();
+  object.transform().setLocalPosition(position - vec3(0, height, 0));
   auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
   move.Custom(
       object, 0.25f, {},
-      [object = Ref<SceneObject>(object), place, by](float share) {
-        object->transform().setLocalPosition(place - vec3(0, Eased(Ease::EaseOutCubic, by, 0, share), 0));
+      [object = Ref<SceneObject>(object), position, height](float share) {
+        object->transform().setLocalPosition(position - vec3(0, Eased(Ease::EaseOutCubic, height, 0, share), 0));
       },
       after);
 }
 
 // The distance that moves a sheet below the screen; 0 if it is not at the lower edge.
-static float wayOut(const SceneObject& sheet) {
+static float distanceBelowScreen(const SceneObject& sheet) {
   constexpr float kSpareHeight = 300;  // room for a figure on top, and for a screen a little longer than its parent
   const auto* rect = sheet.get<engine::Rect>();
-  const engine::Rect* around = rect ? rect->above() : nullptr;
-  if (!around || rect->anchorMin().y > 0) return 0;
-  return sheet.transform().localPosition().y + rect->box().high.y - around->box().low.y + kSpareHeight;
+  const engine::Rect* parent = rect ? rect->above() : nullptr;
+  if (!parent || rect->anchorMin().y > 0) return 0;
+  return sheet.transform().localPosition().y + rect->box().high.y - parent->box().low.y + kSpareHeight;
 }
 
 bool Arrives::slideInFromBelow() {
   constexpr float kUnmeasuredHeight = 900;  // of a sheet whose words are not laid out yet
-  const float way = wayOut(object());
-  if (way <= 0) return false;
+  const float distance = distanceBelowScreen(object());
+  if (distance <= 0) return false;
   auto& rect = object().need<engine::Rect>();
   restingPlace_ = rect.anchored();
-  rect.setAnchored(*restingPlace_ - vec3(0, std::max(way, kUnmeasuredHeight), 0));
+  rect.setAnchored(*restingPlace_ - vec3(0, std::max(distance, kUnmeasuredHeight), 0));
   moves_.emplace_back(std::make_unique<Sequence>())
       ->LocalMoveTo(object(), *restingPlace_, 0.25f, Ease::EaseOutCubic, delay);
   return true;
@@ -107,9 +107,9 @@ engine::Routine Arrives::cover(Ref<Arrives> self) {
 void Arrives::fallAndTremble() {
   constexpr float kFallHeight = 420, kFallSeconds = 0.23f, kTrembleSeconds = 0.15f, kTrembleDegrees = 2.5f;
   Sequence& move = begin(object(), glm::vec2(1), delay);
-  const vec3 place = object().transform().localPosition();
-  const auto fall = [self = Ref<SceneObject>(object()), place](float share) {
-    self->transform().setLocalPosition(place + vec3(0, kFallHeight * (1 - share * share), 0));
+  const vec3 position = object().transform().localPosition();
+  const auto fall = [self = Ref<SceneObject>(object()), position](float share) {
+    self->transform().setLocalPosition(position + vec3(0, kFallHeight * (1 - share * share), 0));
   };
   fall(0);            // it becomes visible one frame before it moves
   fade(0, 1, 0.08f);  // on tall screens it starts below the upper edge
@@ -124,9 +124,9 @@ void Arrives::fallAndTremble() {
 
 static void hideClosedChest(const SceneObject& opened) {
   if (!opened.parent()) return;
-  for (SceneObject* beside : opened.parent()->children()) {
-    const auto* piece = beside->get<Arrives>();
-    if (piece && piece->how == Arrives::How::Chest) beside->getOrAdd<engine::OpacityGroup>().alpha = 0;
+  for (SceneObject* sibling : opened.parent()->children()) {
+    const auto* piece = sibling->get<Arrives>();
+    if (piece && piece->how == Arrives::How::Chest) sibling->getOrAdd<engine::OpacityGroup>().alpha = 0;
   }
 }
 
@@ -219,11 +219,11 @@ void Arrives::Leave(float seconds) {
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
   // A figure behind a sheet sinks with it: shrinking, it would float over the city.
   const bool sinks = how == How::Dialog || how == How::Cover || (how == How::Hop && !isLeaving_);
-  const float way = sinks ? wayOut(object()) : 0;
-  if (way > 0) {
+  const float distance = sinks ? distanceBelowScreen(object()) : 0;
+  if (distance > 0) {
     const vec3 from = object().need<engine::Rect>().anchored();
     if (!restingPlace_) restingPlace_ = from;
-    return move.LocalMoveTo(object(), from - vec3(0, way, 0), seconds, Ease::EaseInQuad);
+    return move.LocalMoveTo(object(), from - vec3(0, distance, 0), seconds, Ease::EaseInQuad);
   }
   if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseenScale), seconds, Ease::EaseInQuad);
   for (SceneObject* part : object().children())
@@ -245,10 +245,10 @@ void Arrives::Show(bool on) {
   moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
 }
 
-void PlayExits(SceneObject& above, float seconds) {
-  if (auto* piece = above.get<Arrives>()) return piece->Leave(seconds);
-  for (SceneObject* below : above.children()) {
-    if (below->active()) PlayExits(*below, seconds);
+void PlayExits(SceneObject& object, float seconds) {
+  if (auto* piece = object.get<Arrives>()) return piece->Leave(seconds);
+  for (SceneObject* child : object.children()) {
+    if (child->active()) PlayExits(*child, seconds);
   }
 }
 
@@ -267,7 +267,8 @@ void Arrives::onDisabled() {
   }
   homes_.clear();
   auto* rect = object().get<engine::Rect>();
-  if (const auto place = std::exchange(restingPlace_, {}); place && rect) rect->setAnchored(*place);
+  if (const auto restingPlace = std::exchange(restingPlace_, {}); restingPlace && rect)
+    rect->setAnchored(*restingPlace);
   if (how != How::Parts) setSize(object(), glm::vec2(1));
   if (auto* group = how == How::Light ? object().get<engine::OpacityGroup>() : nullptr) group->alpha = 1;
 }
@@ -301,8 +302,8 @@ void UICountBinder::OnBind() {
   run_.Reset();
   if (first || duration <= 0 || !object().active()) return show(to);
   run_.Custom(object(), duration, {}, [this, from = shown_, to](float share) {
-    const double way = Eased(Ease::EaseOutQuad, 0, 1, share);
-    show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * way));
+    const double progress = Eased(Ease::EaseOutQuad, 0, 1, share);
+    show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * progress));
   });
 }
 

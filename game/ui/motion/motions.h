@@ -40,13 +40,13 @@ class Arrives final : public engine::Component, public IShowAnimation {
 
  private:
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
-  void grow(float from, float over, float seconds);
+  void grow(float from, float peak, float seconds);
   void stamp();
   bool slideInFromBelow();  // false if it is not at the lower edge
   static engine::Routine cover(engine::Ref<Arrives> self);
   void fallAndTremble();
   void fade(float from, float to, float seconds);
-  void rise(engine::SceneObject& object, float by, float after);
+  void rise(engine::SceneObject& object, float height, float after);
   struct Home {  // where a piece rests
     engine::Ref<engine::SceneObject> object;
     glm::vec3 place, size;
@@ -60,7 +60,7 @@ class Arrives final : public engine::Component, public IShowAnimation {
 };
 
 // Makes all pieces below leave that have an `Arrives`.
-void PlayExits(engine::SceneObject& above, float seconds);
+void PlayExits(engine::SceneObject& object, float seconds);
 
 // A counter that grows for a moment when it gets something.
 class Swells final : public engine::Component {

@@ -58,10 +58,10 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
 static engine::Box visibleArea(const SceneObject& icon) {
   constexpr float kIconMargin = 40;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
-  const SceneObject* around = icon.parent();
-  if (!camera || !around) return {glm::vec2(-INFINITY), glm::vec2(INFINITY)};
+  const SceneObject* parent = icon.parent();
+  if (!camera || !parent) return {glm::vec2(-INFINITY), glm::vec2(INFINITY)};
   const auto local = [&](const vec3& corner) {
-    return glm::vec2(around->transform().toLocal(camera->viewportToWorld(corner)));
+    return glm::vec2(parent->transform().toLocal(camera->viewportToWorld(corner)));
   };
   return {local({0, 0, 0}) + kIconMargin, local({1, 1, 0}) - kIconMargin};
 }
@@ -72,11 +72,11 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
   landed_ = std::move(landed);
   if (params_.StartTarget) transform().setPosition(PositionOnInterface(*params_.StartTarget));
   const vec3 start = transform().localPosition();
-  glm::vec2 beside(start + patternOffset(params_, index));
-  const engine::Box seen = visibleArea(object());
-  const bool startsVisible = glm::clamp(glm::vec2(start), seen.low, seen.high) == glm::vec2(start);
-  if (startsVisible) beside = glm::clamp(beside, seen.low, seen.high);
-  transform().setLocalPosition({beside, start.z});
+  glm::vec2 position(start + patternOffset(params_, index));
+  const engine::Box area = visibleArea(object());
+  const bool startsVisible = glm::clamp(glm::vec2(start), area.low, area.high) == glm::vec2(start);
+  if (startsVisible) position = glm::clamp(position, area.low, area.high);
+  transform().setLocalPosition({position, start.z});
   if (params_.Duration() <= 0) return arrive();
   flight_.Reset();
   flight_.Custom(
@@ -89,8 +89,8 @@ static vec3 endControlPoint(const vec3& end, const vec3& next, PushType push) {
   if (push == PushType::NONE) return end + away;
   const bool isSideways = push == PushType::X || (push == PushType::NATURAL && std::abs(away.x) > std::abs(away.y));
   const float length = 2 * glm::length(away);
-  const float way = (isSideways ? away.x : away.y) > 0 ? length : -length;
-  return end + (isSideways ? vec3(way, 0, 0) : vec3(0, way, 0));
+  const float offset = (isSideways ? away.x : away.y) > 0 ? length : -length;
+  return end + (isSideways ? vec3(offset, 0, 0) : vec3(0, offset, 0));
 }
 
 vec3 UIDoober::endPosition() {
@@ -105,14 +105,14 @@ void UIDoober::begin() {
   const vec3 from = transform().localPosition(), to = params_.EndTarget ? endPosition() : vec3(0);
   end_ = to;
   moved_ = vec3(0);
-  const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
+  const vec3 direction = to - from, side(-direction.y / 2, direction.x / 2, 0);
   std::vector<vec3> points{vec3(0), from};
-  const engine::Box seen = visibleArea(object());
+  const engine::Box area = visibleArea(object());
   for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints) {
-    const vec3 along = from + way * base::random().between(point.MinDistance, point.MaxDistance),
+    const vec3 along = from + direction * base::random().between(point.MinDistance, point.MaxDistance),
                beside = side * base::random().between(point.MinMagnitude, point.MaxMagnitude);
-    const bool leavesScreen = glm::any(glm::lessThan(glm::vec2(along + beside), seen.low)) ||
-                              glm::any(glm::greaterThan(glm::vec2(along + beside), seen.high));
+    const bool leavesScreen = glm::any(glm::lessThan(glm::vec2(along + beside), area.low)) ||
+                              glm::any(glm::greaterThan(glm::vec2(along + beside), area.high));
     points.push_back(leavesScreen ? along - beside : along + beside);  // there is more room on the other side
   }
   points.push_back(to);
@@ -125,16 +125,16 @@ void UIDoober::begin() {
 
 // Each curve is stretched over the whole flight.
 void UIDoober::move(float share) {
-  const auto at = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
-  const float way = std::clamp(at(params_.DooberMotion->PositionCurve), 0.0f, 1.0f);
+  const auto sample = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
+  const float way = std::clamp(sample(params_.DooberMotion->PositionCurve), 0.0f, 1.0f);
   if (params_.EndTarget) moved_ = endPosition() - end_;  // a button or counter may still be sliding in
   transform().setLocalPosition(path_->Interp(way) + moved_ * way);
   if (params_.DooberMotion->ScaleCurve.keys().size() > 1) {
-    const float size = at(params_.DooberMotion->ScaleCurve);
+    const float size = sample(params_.DooberMotion->ScaleCurve);
     transform().setLocalScale({size, size, transform().localScale().z});
   }
   if (params_.DooberMotion->AlphaCurve.keys().size() > 1) {
-    const float alpha = at(params_.DooberMotion->AlphaCurve);
+    const float alpha = sample(params_.DooberMotion->AlphaCurve);
     if (auto* graphic = object().get<engine::Graphic>()) graphic->setAlpha(alpha);
     if (auto* group = object().get<engine::OpacityGroup>()) group->alpha = alpha;
   }
@@ -155,36 +155,36 @@ void UIDoober::arrive() {
 
 void UIDoober::onDestroyed() { reportLanding(); }
 
-engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how) {
+engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers options) {
   const auto shared = std::make_shared<const DooberParams>(std::move(params));
-  const auto original = how.prefab ? how.prefab : engine::load<SceneObject>(shared->PrefabPath);
-  const int32_t all = shared->NumDoobersToSpawn;
-  for (int32_t spawned = 0; original && spawned < all;) {
-    const int32_t batch = std::min(all - spawned, shared->DoobersPerSpawn);
+  const auto original = options.prefab ? options.prefab : engine::load<SceneObject>(shared->PrefabPath);
+  const int32_t total = shared->NumDoobersToSpawn;
+  for (int32_t spawned = 0; original && spawned < total;) {
+    const int32_t batch = std::min(total - spawned, shared->DoobersPerSpawn);
     if (batch <= 0) co_return;
     for (int32_t i = 0; i < batch; ++i) {
       const int32_t index = spawned * batch + i;
       SceneObject& icon = engine::copy(*original, UIContext::Instance().DooberRoot.get(), engine::Attach::Fresh);
       icon.setLayers(UIContext::Instance().DooberRoot->layer());
-      if (how.beforeSpawn) how.beforeSpawn(icon, *shared, index);
-      ControlDoober(*shared, icon, index, [shared, index, reached = how.reached] {
+      if (options.beforeSpawn) options.beforeSpawn(icon, *shared, index);
+      ControlDoober(*shared, icon, index, [shared, index, reached = options.reached] {
         if (reached) reached(*shared, index);
       });
     }
     spawned += batch;
-    if (spawned < all) co_yield engine::Seconds{shared->DelayBetweenSpawns};
+    if (spawned < total) co_yield engine::Seconds{shared->DelayBetweenSpawns};
   }
   if (original && shared->Duration() > 0) co_yield engine::Seconds{shared->Duration()};
 }
 
-engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers how) {
+engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers options) {
   float left = 0;  // seconds until the last icon started so far arrives
   for (size_t i = 0; i < kinds.size(); ++i) {
     if (i > 0 && secondsBetween > 0) {
       co_yield engine::Seconds{secondsBetween};
       left = std::max(0.0f, left - secondsBetween);
     }
-    UIContext::Instance().DooberRoot->root().start(SpawnDoobers(kinds[i], how));
+    UIContext::Instance().DooberRoot->root().start(SpawnDoobers(kinds[i], options));
     left = std::max(left, kinds[i].Duration());
   }
   if (left > 0) co_yield engine::Seconds{left};

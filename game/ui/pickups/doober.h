@@ -84,9 +84,9 @@ struct SpawnedDoobers {
   std::function<void(const DooberParams&, int32_t index)> reached = {};
   std::function<void(engine::SceneObject& icon, const DooberParams&, int32_t index)> beforeSpawn = {};
 };
-engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how = {});
+engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers options = {});
 // Several kinds, one after the other, or all at once if `secondsBetween` is 0.
-engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers how = {});
+engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers options = {});
 
 // Makes an existing object fly.
 void ControlDoober(const DooberParams& params, engine::SceneObject& object, int32_t index = 0,

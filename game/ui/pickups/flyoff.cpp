@@ -29,38 +29,38 @@ void Flyoff::show(float share) {
   constexpr float kAsideRate = 8;  // share of the remaining way per second
   keepClear(std::min(1.0f, kAsideRate * static_cast<float>(engine::frameTime().delta)));
   if (nextInLine_) placeBefore(*nextInLine_);
-  engine::Transform& place = transform();
-  if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
-  place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
-  if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
-  glm::vec2 seen(place.position());
-  if (keepsInside) seen = clampToScreen(seen);
+  engine::Transform& ownTransform = transform();
+  if (!riseCurve.empty()) ownTransform.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
+  ownTransform.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
+  if (!rotateCurve.empty()) ownTransform.setEuler({0, 0, rotateCurve.at(share)});
+  glm::vec2 position(ownTransform.position());
+  if (keepsInside) position = clampToScreen(position);
   if (follower_) {  // the camera may move, and others may appear
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
     const glm::vec2 reach = halfSize_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
-    const glm::vec2 rises(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
-    const glm::vec2 aside = overCity_.MoveAside(kind, {rests - reach, rests + reach + rises});
-    seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, halfSize_) + aside, halfSize_);
+    const glm::vec2 rise(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
+    const glm::vec2 aside = overCity_.MoveAside(kind, {rests - reach, rests + reach + rise});
+    position = FreeRoom::Nearest(FreeRoom::Nearest(position, halfSize_) + aside, halfSize_);
     // A bubble may be where the words start: it gives way to news, while a sum starts above it.
-    const glm::vec2 there = rests + aside, from = there - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
+    const glm::vec2 to = rests + aside, from = to - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
     if (kind == OverCity::News)
-      overCity_.Take(kind, {from - reach, there + reach});
-    else if (!overCity_.IsFree(kind, {from - halfSize_, there + halfSize_}))
-      seen.y = std::max(seen.y, there.y);
+      overCity_.Take(kind, {from - reach, to + reach});
+    else if (!overCity_.IsFree(kind, {from - halfSize_, to + halfSize_}))
+      position.y = std::max(position.y, to.y);
   }
-  place.setPosition({seen, place.position().z});
+  ownTransform.setPosition({position, ownTransform.position().z});
   constexpr float kAppearSeconds = 0.06f;
   alpha_ = (alphaCurve.empty() ? 1 : alphaCurve.at(share)) * std::min(share * durationSeconds / kAppearSeconds, 1.0f);
   alphaChanged();
 }
 
-glm::vec2 Flyoff::clampToScreen(const glm::vec2& place) const {
+glm::vec2 Flyoff::clampToScreen(const glm::vec2& position) const {
   constexpr float kMargin = 16;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
-  if (!camera) return place;
+  if (!camera) return position;
   const glm::vec2 half = halfSize_ + kMargin, low(camera->viewportToWorld({0, 0, 0})),
                   high(camera->viewportToWorld({1, 1, 0}));
-  return glm::clamp(place, low + half, glm::max(low + half, high - half));
+  return glm::clamp(position, low + half, glm::max(low + half, high - half));
 }
 
 // The size of the words; their rectangle has room for longer ones.
@@ -79,8 +79,8 @@ glm::vec2 Flyoff::size() const {
 
 // The area that the words cover halfway up.
 engine::Box Flyoff::restingPlace() const {
-  const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
-  glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at);
+  const glm::vec3 position = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
+  glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(position) : position);
   if (keepsInside) centre = clampToScreen(centre);
   return {centre - halfSize_, centre + halfSize_};
 }
@@ -96,15 +96,15 @@ void Flyoff::keepClear(float moveShare) {
   halfSize_ = size() * 0.5f;
   from_ = roof_;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
-  glm::vec2 place = FreeRoom::Nearest(highest, halfSize_);
+  glm::vec2 position = FreeRoom::Nearest(highest, halfSize_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
-    const float aside = FreeRoom::AsideOfHouse(highest.y - place.y, halfSize_.x);
+    const float aside = FreeRoom::AsideOfHouse(highest.y - position.y, halfSize_.x);
     if (moveShare >= 1)
-      isLeftOfHouse_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
-    place.x += isLeftOfHouse_ ? -aside : aside;
-    place = FreeRoom::Nearest(place, halfSize_);
+      isLeftOfHouse_ = position.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
+    position.x += isLeftOfHouse_ ? -aside : aside;
+    position = FreeRoom::Nearest(position, halfSize_);
   }
-  aside_ += (place - highest - aside_) * moveShare;
+  aside_ += (position - highest - aside_) * moveShare;
   from_ += glm::vec3(aside_, 0);
 }
 
@@ -116,8 +116,8 @@ void Flyoff::placeBefore(const Flyoff& next) {
 
 // Dialogs fade everything that flies, as it would shine through their words.
 bool Flyoff::isCovered() {
-  const auto& all = UIContext::Instance().FlyoffRoot;
-  const auto* group = all ? all->get<engine::OpacityGroup>() : nullptr;
+  const auto& root = UIContext::Instance().FlyoffRoot;
+  const auto* group = root ? root->get<engine::OpacityGroup>() : nullptr;
   return group && group->alpha < 1;
 }
 
@@ -131,22 +131,22 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     self->from_ = self->transform().localPosition();
     self->roof_ = self->from_;
     self->keepClear(1);
-    std::erase_if(visible_, [](const auto& one) { return !one; });
+    std::erase_if(visible_, [](const auto& flyoff) { return !flyoff; });
     visible_.emplace_back(self);
     // Bubbles and older words leave the place before these words appear. Other kinds start without waiting.
     constexpr float kBubblesLeaveSeconds = 0.2f;
-    float waited = 0;
-    while (self && self->follower_ && self->waitsForEyes && waited < kBubblesLeaveSeconds) {
+    float waitedSeconds = 0;
+    while (self && self->follower_ && self->waitsForEyes && waitedSeconds < kBubblesLeaveSeconds) {
       const glm::vec2 reach = self->halfSize_ + kWordsMargin,
                       rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
-      const engine::Box place{rests - reach, rests + reach};
-      if (waited > 0 && self->overCity_.IsFree(OverCity::Sum, place)) break;
-      self->overCity_.Take(OverCity::News, place);
+      const engine::Box area{rests - reach, rests + reach};
+      if (waitedSeconds > 0 && self->overCity_.IsFree(OverCity::Sum, area)) break;
+      self->overCity_.Take(OverCity::News, area);
       co_yield engine::NextFrame{};
-      waited += static_cast<float>(engine::frameTime().delta);
+      waitedSeconds += static_cast<float>(engine::frameTime().delta);
     }
     const float timeFactor =
-        self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesLeaveSeconds) : 1;
+        self ? self->durationSeconds / std::max(self->durationSeconds - waitedSeconds, kBubblesLeaveSeconds) : 1;
     constexpr float kOutdatedSeconds = 10;  // seconds covered by a dialog, after which it is dropped
     for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOutdatedSeconds;) {
       self->updateAt(time);

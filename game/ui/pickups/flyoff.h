@@ -52,7 +52,7 @@ class Flyoff : public ViewModelBase {
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
   void show(float share);
-  glm::vec2 clampToScreen(const glm::vec2& place) const;
+  glm::vec2 clampToScreen(const glm::vec2& position) const;
   glm::vec2 size() const;
   engine::Box restingPlace() const;
   void keepClear(float moveShare);
@@ -133,13 +133,13 @@ class FlyOffProgressBar final : public Flyoff {
 
 // Appears over an object of the city and follows it when the camera moves.
 template <class F>
-F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
+F& SpawnFlyoff(std::string_view path, engine::SceneObject& target) {
   const auto original = engine::load<engine::SceneObject>(path);
   if (!original) throw base::NotFound("The template " + std::string(path) + " is missing.");
   engine::SceneObject& holder = engine::makeObject("Flyoff", UIContext::Instance().FlyoffRoot.get());
   holder.setLayer(UIContext::Instance().FlyoffRoot->layer());
   auto& follower = holder.add<ViewportFollower>();
-  follower.target = over;
+  follower.target = target;
   engine::SceneObject& instance = engine::copy(*original, &holder, engine::Attach::Fresh);
   instance.setLayers(holder.layer());
   F* flyoff = instance.below<F>(engine::Search::All);

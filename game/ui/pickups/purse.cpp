@@ -40,10 +40,10 @@ std::string GiftTextKey(const ModelRoot& root, int32_t coins) {
   return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarnedPrefix + kCoin;
 }
 
-void ShowEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
+void ShowEarned(engine::SceneObject& target, const std::string& words, int32_t amount) {
   const bool isEarned = words.starts_with(kEarnedPrefix);
   if (isEarned || !Flyoff::IsShowing(words))
-    SpawnFlyoff<FlyoffTextSimple>(isEarned ? "ui/flyoff" : "ui/refusal", over).Initialize(words, amount);
+    SpawnFlyoff<FlyoffTextSimple>(isEarned ? "ui/flyoff" : "ui/refusal", target).Initialize(words, amount);
 }
 
 }  // namespace game

@@ -21,6 +21,6 @@ std::string EarnedTextKey(const ModelRoot& root, const std::string& item);
 // The same for coins whose surplus waits on a roof; says so even if only some don't fit.
 std::string GiftTextKey(const ModelRoot& root, int32_t coins);
 // Shows the words. A refusal that is still visible is not repeated.
-void ShowEarned(engine::SceneObject& over, const std::string& words, int32_t amount);
+void ShowEarned(engine::SceneObject& target, const std::string& words, int32_t amount);
 
 }  // namespace game

@@ -27,13 +27,13 @@ namespace {
 
 // In the order of the counters: what the city earns, then the player's own yellow stars.
 const std::vector<const char*>& itemsInCounterOrder() {
-  static const std::vector<const char*> all = [] {
+  static const std::vector<const char*> items = [] {
     std::vector<const char*> ids;
-    for (const Currency& one : kCurrencies) ids.push_back(one.id);
+    for (const Currency& currency : kCurrencies) ids.push_back(currency.id);
     ids.push_back("Rep");
     return ids;
   }();
-  return all;
+  return items;
 }
 constexpr int32_t kUncappedAmount = 10000, kMaxIconsInRow = 50, kMaxIconsAtOnce = 10, kMinIconsInRow = 8,
                   kAmountPerIcon = 5;
@@ -49,10 +49,10 @@ int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
 int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item) {
   const base::OptText& id = root.GameboardModel->DynamicQuestId.Value();
   const auto* quest = id ? root.ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
-  int32_t most = 0;
-  if (quest && quest->goal1 && quest->goal1->item == item) most = std::max(most, quest->goal1->amount);
-  if (quest && quest->goal2 && quest->goal2->item == item) most = std::max(most, quest->goal2->amount);
-  return most;
+  int32_t cap = 0;
+  if (quest && quest->goal1 && quest->goal1->item == item) cap = std::max(cap, quest->goal1->amount);
+  if (quest && quest->goal2 && quest->goal2->item == item) cap = std::max(cap, quest->goal2->amount);
+  return cap;
 }
 
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
@@ -126,10 +126,10 @@ int32_t DooberWorker::Arrived(const std::string& id) const {
 
 // To the counters of the currencies, and also to the button of a quest that needs them.
 std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
-  std::vector<Stream> all;
+  std::vector<Stream> allStreams;
   const UIContext& context = *root_.UIContext;
   const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
-  if (!container) return all;
+  if (!container) return allStreams;
   for (const char* id : itemsInCounterOrder()) {
     if (!kinds_.count(id)) continue;
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
@@ -137,9 +137,9 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     const int32_t amount = *winnings_.find(id);
     // The largest prize takes two seconds, smaller ones less. Only as many icons are used as can start one by one
     // within that time; all at once they would fly as one lump.
-    const float most = 2 - authored->Duration();
+    const float longestTime = 2 - authored->Duration();
     const float time = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value()) - authored->Duration();
-    const int32_t fit = most > 0 ? static_cast<int32_t>(kMaxIconsInRow * time / most) : 0;
+    const int32_t fit = longestTime > 0 ? static_cast<int32_t>(kMaxIconsInRow * time / longestTime) : 0;
     const int32_t enough =
         atOnce ? std::max(kMaxIconsAtOnce / static_cast<int32_t>(kinds_.size()), 1) : std::max(fit, kMinIconsInRow);
     const int32_t icons = std::min(enough, (amount + kAmountPerIcon - 1) / kAmountPerIcon);
@@ -155,12 +155,12 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     const bool wanted = GetDynamicQuestItemCap(root_, id) >= 1 && context.DynamicQuestButton;
     if (wanted) stream.expected *= 2;
     expected_ += stream.expected;
-    all.push_back(stream);
+    allStreams.push_back(stream);
     if (!wanted) continue;
     stream.params.EndTarget = context.DynamicQuestButton;
-    all.push_back(stream);
+    allStreams.push_back(stream);
   }
-  return all;
+  return allStreams;
 }
 
 void DooberWorker::begin() {
@@ -180,21 +180,21 @@ engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> sel
   }
 }
 
-void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done) {
-  std::vector<Stream> all = streams(anchor, pauses.atOnce);
+void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> onDone) {
+  std::vector<Stream> allStreams = streams(anchor, pauses.atOnce);
   begin();
-  root_.UIContext->DooberRoot->root().start(run(shared_from_this(), std::move(all), pauses, std::move(done)));
+  root_.UIContext->DooberRoot->root().start(run(shared_from_this(), std::move(allStreams), pauses, std::move(onDone)));
 }
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   raisesCounters_ = false;
-  const std::vector<Stream> all = streams(anchor, false);
+  const std::vector<Stream> allStreams = streams(anchor, false);
   begin();
-  for (const Stream& stream : all) root_.UIContext->DooberRoot->root().start(spawn(shared_from_this(), stream));
+  for (const Stream& stream : allStreams) root_.UIContext->DooberRoot->root().start(spawn(shared_from_this(), stream));
 }
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
-                                  std::function<void()> done) {
+                                  std::function<void()> onDone) {
   base::Hold frozen = self->root_.GameboardModel->FreezeInventory(self->winnings_.keys());
   if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
   SceneObject& host = UIContext::Instance().DooberRoot->root();
@@ -211,7 +211,7 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
   // The counters already show what the city earned meanwhile; without this they would drop by it.
   if (ModelRoot::Current() == &self->root_) self->root_.GameboardModel->Banking.raise();
-  if (done) done();
+  if (onDone) onDone();
 }
 
 engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream stream) {
@@ -251,9 +251,9 @@ static void playLandingSound(bool isLast) {
     int32_t notes = 0;
   };
   static base::PerRun<Rung> last;
-  const double passed = engine::frameTime().now - last->at;
-  if (!isLast && passed < kBetweenNotesSeconds) return;
-  if (passed > kRowEndsSeconds) last->notes = 0;
+  const double secondsPassed = engine::frameTime().now - last->at;
+  if (!isLast && secondsPassed < kBetweenNotesSeconds) return;
+  if (secondsPassed > kRowEndsSeconds) last->notes = 0;
   last->at = engine::frameTime().now;
   isLast ? RaiseAudio("LastLands") : RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
 }
@@ -266,10 +266,10 @@ void DooberWorker::landed(const Stream& stream) {
   playLandingSound(kind.landed == stream.expected);
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
-  const int32_t more = std::max(0, share - kind.awarded);
-  kind.awarded += more;
-  if (more > 0 && raisesCounters_ && ModelRoot::Current() == &root_)
-    root_.GameboardModel->ChangeShownAmount(stream.id, more);
+  const int32_t increase = std::max(0, share - kind.awarded);
+  kind.awarded += increase;
+  if (increase > 0 && raisesCounters_ && ModelRoot::Current() == &root_)
+    root_.GameboardModel->ChangeShownAmount(stream.id, increase);
 }
 
 }  // namespace game

@@ -29,7 +29,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
     float between = 0;                       // seconds from one kind to the next
     bool atOnce = false;                     // no stream over two seconds: the icons start right after each other
   };
-  void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
+  void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> onDone);
   // For amounts that the counters already show: icons fly, but no number changes.
   void OnlyFly(const Anchor& anchor);
 
@@ -55,7 +55,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
     std::unique_ptr<Observable<float>> shareToStart = std::make_unique<Observable<float>>(1.0f);
   };
   static engine::Routine run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
-                             std::function<void()> done);
+                             std::function<void()> onDone);
   static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
   static engine::Routine giveWayToDialogs(std::shared_ptr<DooberWorker> self);
   void begin();

@@ -45,7 +45,7 @@ void DialogSimple::Hide(Callback hidden) {
     if (hidden) hidden();
   };
   if (OutSeconds <= 0 || !object().active()) return end();
-  object().each<Unfolds>([](Unfolds& rest) { rest.DropWaiting(); });
+  object().each<Unfolds>([](Unfolds& unfolding) { unfolding.DropWaiting(); });
   PlayExits(object(), OutSeconds);
   leaving_.Reset();
   leaving_.WaitFor(object(), OutSeconds, end);

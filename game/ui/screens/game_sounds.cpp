@@ -26,8 +26,8 @@ GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, Loading
   following_ += backButton.Pressed.on(engine::safely(sound(&GameAudioSettings::buttonBackClick)));
   following_ += engine::Button::anyClicked().on(engine::safely(sound(&GameAudioSettings::buttonClick)));
   following_ += loading.Showing.Changed.on(engine::safely([this, &loading] {
-    const TransitionArgs* shown = loading.Showing.Value() ? loading.Current() : nullptr;
-    loading_ = shown ? PlayWaitingMusic(shown->keepMusic) : base::Hold();
+    const TransitionArgs* transition = loading.Showing.Value() ? loading.Current() : nullptr;
+    loading_ = transition ? PlayWaitingMusic(transition->keepMusic) : base::Hold();
   }));
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // all other sounds stay muted until the game is ready
 }
@@ -76,19 +76,19 @@ void GameSounds::setWaiting(bool waiting) {
   if (sounds_.Song() == ids().waitingMusic) RaiseAudio(interruptedSong_);  // unless another song was started meanwhile
 }
 
-void GameSounds::SetMusicMuted(bool mute, const std::string& where) {
+void GameSounds::SetMusicMuted(bool mute, const std::string& dialogName) {
   if (mute == !MusicOn()) return;
   PlayerPrefsManager::MuteMusic.Set(mute);
   Apply();
-  TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "music_off" : "music_on"});
+  TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = mute ? "music_off" : "music_on"});
   RaiseAudio(ids().buttonClick);
 }
 
-void GameSounds::SetSFXMuted(bool mute, const std::string& where) {
+void GameSounds::SetSFXMuted(bool mute, const std::string& dialogName) {
   if (mute == !EffectsOn()) return;
   PlayerPrefsManager::MuteSFX.Set(mute);
   Apply();
-  TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "sound_off" : "sound_on"});
+  TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = mute ? "sound_off" : "sound_on"});
   RaiseAudio(ids().buttonClick);
 }
 

@@ -16,8 +16,8 @@ class GameSounds {
   // As the player left them; on by default.
   bool MusicOn() const;
   bool EffectsOn() const;
-  void SetMusicMuted(bool mute, const std::string& where);
-  void SetSFXMuted(bool mute, const std::string& where);
+  void SetMusicMuted(bool mute, const std::string& dialogName);
+  void SetSFXMuted(bool mute, const std::string& dialogName);
   void Begin();              // the game is ready: effects may sound
   void Apply();              // after the switches may have changed
   void SetZoom(float zoom);  // 0: above the whole city; 1: in a street, with steps and cups

@@ -15,7 +15,7 @@ void call(const std::function<void(Args...)>& action, const std::type_identity_t
   if (action) action(args...);
 }
 
-engine::Routine load(SceneTransition change, std::function<void()> done) {
+engine::Routine load(SceneTransition change, std::function<void()> onDone) {
   call(change.Before);
   const auto loaded = engine::App::current().scenes().load(change.Scene, change.Mode);
   co_yield loaded;
@@ -23,10 +23,10 @@ engine::Routine load(SceneTransition change, std::function<void()> done) {
   call(change.After, loaded->scene());
   co_yield engine::NextFrame{};
   co_yield engine::NextFrame{};
-  call(done);
+  call(onDone);
 }
 
-engine::Routine unload(SceneTransition change, std::function<void(const engine::Scene&)> done) {
+engine::Routine unload(SceneTransition change, std::function<void(const engine::Scene&)> onDone) {
   engine::Scenes& scenes = engine::App::current().scenes();
   if (!scenes.find(change.Scene).isLoaded()) {
     JXCrashReportingManager::LeaveBreadcrumb("USC bad scene " + change.Scene);
@@ -35,11 +35,11 @@ engine::Routine unload(SceneTransition change, std::function<void(const engine::
   call(change.Before);
   const auto unloaded = scenes.unload(change.Scene);
   co_yield unloaded;
-  done(unloaded->scene());
+  onDone(unloaded->scene());
   co_yield engine::NextFrame{};
 }
 
-engine::Routine reload(SceneTransition change, std::function<void()> done) {
+engine::Routine reload(SceneTransition change, std::function<void()> onDone) {
   call(change.Before);
   engine::Scenes& scenes = engine::App::current().scenes();
   co_yield scenes.unload(change.Scene);
@@ -47,7 +47,7 @@ engine::Routine reload(SceneTransition change, std::function<void()> done) {
   co_yield loaded;
   co_yield engine::NextFrame{};
   call(change.After, loaded->scene());
-  call(done);
+  call(onDone);
 }
 
 }  // namespace
@@ -69,8 +69,8 @@ void LoadingScreenSystem::startNext() {
 void LoadingScreenSystem::HideLoadingScreen() {
   if (!running_) return;
   fade(0, [this] {
-    const Transition ended = std::move(transitions_.front());
-    call(ended.after);
+    const Transition transition = std::move(transitions_.front());
+    call(transition.after);
     transitions_.pop_front();
     running_ = false;
     startNext();
@@ -78,12 +78,12 @@ void LoadingScreenSystem::HideLoadingScreen() {
 }
 
 // Starts from the current value: a cover that is half closed only closes the other half.
-void LoadingScreenSystem::fade(float to, std::function<void()> ended) {
+void LoadingScreenSystem::fade(float to, std::function<void()> onDone) {
   TargetRatio.SetValue(to);
   fade_.Reset();
   fade_.Number(
       host_, Ratio.Value(), to, protoDB_.SettingAsFloat("LoadingScreenDuration"), Ease::EaseInOutCubic,
-      [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(ended));
+      [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(onDone));
 }
 
 void SceneTransitionHelper::transition(const SceneTransition& change, Work work) {
@@ -100,7 +100,7 @@ void SceneTransitionHelper::LoadScene(SceneTransition change) {
     updateAnyScene();
     call(before);
   };
-  transition(change, [change](std::function<void()> done) { return load(change, std::move(done)); });
+  transition(change, [change](std::function<void()> onDone) { return load(change, std::move(onDone)); });
 }
 
 void SceneTransitionHelper::UnloadScene(SceneTransition change) {
@@ -109,19 +109,19 @@ void SceneTransitionHelper::UnloadScene(SceneTransition change) {
   } else if (std::find(LoadedScenes.begin(), LoadedScenes.end(), change.Scene) == LoadedScenes.end()) {
     JXCrashReportingManager::LeaveBreadcrumb("UnloadScene, sceneName is unknown: " + change.Scene);
   }
-  transition(change, [this, change](std::function<void()> done) {
-    return unload(change, [this, change, done = std::move(done)](const engine::Scene& scene) {
+  transition(change, [this, change](std::function<void()> onDone) {
+    return unload(change, [this, change, onDone = std::move(onDone)](const engine::Scene& scene) {
       const auto found = std::find(LoadedScenes.begin(), LoadedScenes.end(), change.Scene);
       if (found != LoadedScenes.end()) LoadedScenes.erase(found);
       call(change.After, scene);
-      call(done);
+      call(onDone);
       updateAnyScene();
     });
   });
 }
 
 void SceneTransitionHelper::ReloadScene(SceneTransition change) {
-  transition(change, [change](std::function<void()> done) { return reload(change, std::move(done)); });
+  transition(change, [change](std::function<void()> onDone) { return reload(change, std::move(onDone)); });
 }
 
 }  // namespace game

@@ -35,7 +35,7 @@ class LoadingScreenSystem {
     TransitionArgs args;
   };
   void startNext();
-  void fade(float to, std::function<void()> ended);
+  void fade(float to, std::function<void()> onDone);
 
   engine::SceneObject& host_;
   const IProtoDatabase& protoDB_;
@@ -69,7 +69,7 @@ class SceneTransitionHelper {
   void ReloadScene(SceneTransition change);
 
  private:
-  using Work = std::function<engine::Routine(std::function<void()> done)>;
+  using Work = std::function<engine::Routine(std::function<void()> onDone)>;
   void transition(const SceneTransition& change, Work work);
   void updateAnyScene() { AnyScene.SetValue(!LoadedScenes.empty()); }
 

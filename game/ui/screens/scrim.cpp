@@ -31,9 +31,9 @@ engine::Routine DialogScrimSystem::fade() {
       co_yield engine::NextFrame{};
       continue;
     }
-    const auto passed = static_cast<float>(engine::frameTime().delta);
+    const auto secondsPassed = static_cast<float>(engine::frameTime().delta);
     const float seconds = db_.SettingAsFloat("DialogScrimDuration");
-    const float step = seconds > 0 ? std::clamp(passed / seconds, 0.0f, 1.0f) : 1;
+    const float step = seconds > 0 ? std::clamp(secondsPassed / seconds, 0.0f, 1.0f) : 1;
     ScrimRatio.SetValue(ScrimRatio.Value() + std::clamp(target_ - ScrimRatio.Value(), -step, step));
     co_yield engine::NextFrame{};
   }
@@ -42,9 +42,9 @@ engine::Routine DialogScrimSystem::fade() {
   ScrimState.SetValue(target_ > 0 ? State::Dialogs : State::NoDialogs);
 }
 
-void DesaturateCity(DarkBehind what, float share) {
+void DesaturateCity(DarkBehind reason, float share) {
   static base::PerRun<std::array<float, 3>> shares;
-  (*shares)[static_cast<size_t>(what)] = share;
+  (*shares)[static_cast<size_t>(reason)] = share;
   engine::globalValues().set(engine::propertyId("_BehindScreen"), std::ranges::max(*shares));
 }
 

@@ -11,7 +11,7 @@ namespace game {
 
 // The city also loses colour while it is darkened: darkness alone would turn lawns brown.
 enum class DarkBehind { Dialog, Lesson, Diagram };
-void DesaturateCity(DarkBehind what, float share);
+void DesaturateCity(DarkBehind reason, float share);
 
 class DialogScrimSystem {
  public:

@@ -50,14 +50,14 @@ namespace game {
 
 void ShowDialog(SimpleDialog dialog) {
   ScreenOptions screen{.id = "GenericDialog", .priority = dialog.Priority, .afterLessons = dialog.AfterLessons};
-  const auto begun = std::make_shared<bool>(false);
+  const auto hasBegun = std::make_shared<bool>(false);
   if (dialog.CannotBegin) {
-    screen.closed = [begun, otherwise = dialog.CannotBegin] {
-      if (!*begun) otherwise();
+    screen.closed = [hasBegun, otherwise = dialog.CannotBegin] {
+      if (!*hasBegun) otherwise();
     };
   }
-  ShowScreen<GenericDialogViewModel>(std::move(screen), [begun, dialog = std::move(dialog)](auto& model) {
-    *begun = true;
+  ShowScreen<GenericDialogViewModel>(std::move(screen), [hasBegun, dialog = std::move(dialog)](auto& model) {
+    *hasBegun = true;
     model.dialog = dialog;
     if (dialog.Begins) dialog.Begins();
   });

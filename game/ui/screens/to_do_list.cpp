@@ -23,9 +23,9 @@ ToDoList::~ToDoList() {
   starting_.stop();
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
-    for (const Pointer& one : *list) {
-      one->list_ = nullptr;  // a dialog that is still sliding out may keep it alive
-      one->roomHold_.release();
+    for (const Pointer& controller : *list) {
+      controller->list_ = nullptr;  // a dialog that is still sliding out may keep it alive
+      controller->roomHold_.release();
     }
   }
   setTop(nullptr);
@@ -39,7 +39,7 @@ void ToDoList::endController(const Pointer& controller) {
 }
 
 bool ToDoList::Contains(std::string_view name) const {
-  const auto named = [&](const Pointer& one) { return one->Name() == name; };
+  const auto named = [&](const Pointer& controller) { return controller->Name() == name; };
   return (top_ && named(top_)) || std::ranges::any_of(suspended_, named) || std::ranges::any_of(pending_, named);
 }
 
@@ -50,9 +50,9 @@ void ToDoList::setTop(Pointer top) {
 
 void ToDoList::Add(Pointer controller) {
   const int32_t priority = controller->GetPriority();
-  const auto place = std::find_if(pending_.begin(), pending_.end(),
-                                  [&](const Pointer& other) { return other->GetPriority() < priority; });
-  const auto index = place - pending_.begin();
+  const auto it = std::find_if(pending_.begin(), pending_.end(),
+                               [&](const Pointer& other) { return other->GetPriority() < priority; });
+  const auto index = it - pending_.begin();
   controller->list_ = this;
   pending_.insert(pending_.begin() + index, std::move(controller));
   startIfReady();
@@ -122,15 +122,15 @@ void ToDoList::enter(const Pointer& next) {
 }
 
 void ToDoList::Continue(GameController& finished) {
-  const Pointer kept = finished.shared_from_this();
-  kept->list_ = nullptr;  // the next controller may call its `Exit` once more
-  if (kept == top_) {
+  const Pointer controller = finished.shared_from_this();
+  controller->list_ = nullptr;  // the next controller may call its `Exit` once more
+  if (controller == top_) {
     handBack();
   } else {
-    std::erase(suspended_, kept);
-    std::erase(pending_, kept);
+    std::erase(suspended_, controller);
+    std::erase(pending_, controller);
   }
-  endController(kept);
+  endController(controller);
 }
 
 // The controller that was interrupted last resumes. Without one, those that wait may start.

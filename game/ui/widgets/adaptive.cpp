@@ -73,15 +73,15 @@ void AdaptiveDirectionReorderer::onUpdate() {
   if (!LayoutGroup || shown_ == LayoutGroup->IsVertical()) return;
   shown_ = LayoutGroup->IsVertical();
   const auto& chosen = *shown_ ? VerticalChildren : HorizontalChildren;
-  int place = 0;
+  int index = 0;
   for (const auto& child : chosen) {
     if (!child) continue;
     if (child->parent() != &object()) child->setParent(&object());
-    child->setSiblingIndex(place++);
+    child->setSiblingIndex(index++);
     child->setActive(true);
   }
   const auto children = object().children();
-  for (size_t i = static_cast<size_t>(place); i < children.size(); ++i) children[i]->setActive(false);
+  for (size_t i = static_cast<size_t>(index); i < children.size(); ++i) children[i]->setActive(false);
 }
 
 void AdaptiveSliderDirection::onResized() {

@@ -17,13 +17,13 @@ BasicSlider::Track BasicSlider::track() const {
 }
 
 float BasicSlider::ValueToPosition() const {
-  const Track way = track();
-  return way.from + (way.to - way.from) * std::clamp(Value.Value(), 0.0f, 1.0f);
+  const Track range = track();
+  return range.from + (range.to - range.from) * std::clamp(Value.Value(), 0.0f, 1.0f);
 }
 
 float BasicSlider::PositionToValue(float position) const {
-  const Track way = track();
-  return way.to == way.from ? 0 : std::clamp((position - way.from) / (way.to - way.from), 0.0f, 1.0f);
+  const Track range = track();
+  return range.to == range.from ? 0 : std::clamp((position - range.from) / (range.to - range.from), 0.0f, 1.0f);
 }
 
 void BasicSlider::place() {

@@ -16,8 +16,8 @@ using engine::Picture;
 void MainLayout::SetGameOrthoCamera(Camera* camera) {
   constexpr float kPhoneMarginTiles = 0.15f, kTabletMarginTiles = 0.7f;  // on each side
   const glm::vec2 screen(engine::screenSize());
-  const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTabletMarginTiles : kPhoneMarginTiles);
-  ScreenHeightInTiles = screen.y > screen.x ? across * screen.y / screen.x : across;
+  const float tilesAcross = ScreenWidthInTiles + 2 * (IsTablet() ? kTabletMarginTiles : kPhoneMarginTiles);
+  ScreenHeightInTiles = screen.y > screen.x ? tilesAcross * screen.y / screen.x : tilesAcross;
   TileSize = screen.y / ScreenHeightInTiles;
   if (camera) camera->parallel = true, camera->height = ScreenHeightInTiles * ViewScaleForBoard;
 }
@@ -28,12 +28,12 @@ void CityMap::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!picture || !root || !root->GameboardModel || !UIContext::Instance().CityCamera) return;
   const CityDimensions& city = root->GameboardModel->CityDimensions;
-  engine::SceneObject& above = engine::makeObject("Above");
-  camera_ = engine::Ref<engine::SceneObject>(&above);
-  above.transform().setPosition({static_cast<float>(city.MinX + city.MaxX + 1) / 2, kCameraHeight,
-                                 static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
-  above.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
-  auto& camera = above.add<Camera>();
+  engine::SceneObject& cameraObject = engine::makeObject("Above");
+  camera_ = engine::Ref<engine::SceneObject>(&cameraObject);
+  cameraObject.transform().setPosition({static_cast<float>(city.MinX + city.MaxX + 1) / 2, kCameraHeight,
+                                        static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
+  cameraObject.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
+  auto& camera = cameraObject.add<Camera>();
   camera.setEnabled(false);
   camera.mask = UIContext::Instance().CityCamera->mask;
   camera.background = UIContext::Instance().CityCamera->background;

@@ -20,17 +20,17 @@ void RectTo3DTransformScaler::onResized() {
 void RectToFullScreenImage::onLateUpdate() {
   const auto* picture = object().get<engine::Picture>();
   const engine::Sprite* sprite = picture ? picture->shown() : nullptr;
-  auto* own = object().get<engine::Rect>();
-  if (!ViewportRect || !sprite || !own || sprite->size.x <= 0) return;
+  auto* rect = object().get<engine::Rect>();
+  if (!ViewportRect || !sprite || !rect || sprite->size.x <= 0) return;
   glm::vec2 size = ViewportRect->size();
   const float heightPerWidth = sprite->size.y / sprite->size.x;
   if (heightPerWidth > size.y / std::max(size.x, 1.0f))
     size.y = heightPerWidth * size.x;
   else
     size.x = size.y / heightPerWidth;
-  if (own->size() == size) return;
-  own->setSize(0, size.x);
-  own->setSize(1, size.y);
+  if (rect->size() == size) return;
+  rect->setSize(0, size.x);
+  rect->setSize(1, size.y);
 }
 
 void RectToCameraViewport::onLateUpdate() {

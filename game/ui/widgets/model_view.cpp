@@ -87,19 +87,19 @@ void ModelView::onUpdate() {
 void ModelView::fit() {
   const auto* rect = object().get<engine::Rect>();
   if (!rect || !pivot_) return;
-  engine::Transform& place = pivot_->transform();
-  place.setLocalPosition({0, 0, 0});
-  place.setLocalScale(glm::vec3(1));
-  place.setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
+  engine::Transform& pivot = pivot_->transform();
+  pivot.setLocalPosition({0, 0, 0});
+  pivot.setLocalScale(glm::vec3(1));
+  pivot.setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
   glm::vec3 low(1e9f), high(-1e9f);
   pivot_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     if (!part.mesh()) return;
     const engine::Bounds& box = part.mesh()->bounds();
     for (int corner = 0; corner < 8; ++corner) {
-      const glm::vec3 at(corner & 1 ? box.high.x : box.low.x, corner & 2 ? box.high.y : box.low.y,
-                         corner & 4 ? box.high.z : box.low.z);
-      const glm::vec3 seen = transform().toLocal(part.transform().toWorld(at));
-      low = glm::min(low, seen), high = glm::max(high, seen);
+      const glm::vec3 point(corner & 1 ? box.high.x : box.low.x, corner & 2 ? box.high.y : box.low.y,
+                            corner & 4 ? box.high.z : box.low.z);
+      const glm::vec3 localPoint = transform().toLocal(part.transform().toWorld(point));
+      low = glm::min(low, localPoint), high = glm::max(high, localPoint);
     }
   });
   const glm::vec3 size = high - low;
@@ -107,8 +107,8 @@ void ModelView::fit() {
   const glm::vec2 room = rect->size();
   const float scale = std::max(0.0f, std::min(room.x / size.x, room.y / size.y)) * share;
   const glm::vec2 middle = (rect->box().low + rect->box().high) * 0.5f;
-  place.setLocalScale(glm::vec3(scale));
-  place.setLocalPosition(glm::vec3(middle, 0) - (low + high) * 0.5f * scale);
+  pivot.setLocalScale(glm::vec3(scale));
+  pivot.setLocalPosition(glm::vec3(middle, 0) - (low + high) * 0.5f * scale);
 }
 
 void UIModelBinder::OnBind() {
@@ -116,8 +116,8 @@ void UIModelBinder::OnBind() {
   if (!view) return;
   const std::string id = text(bindProperty), palette = text(paletteProperty);
   const auto luck = value<int32_t>(luckProperty);
-  const std::string all = id + '|' + palette + (luck ? '|' + std::to_string(*luck) : "");
-  if (std::exchange(shown_, all) == all) return;
+  const std::string key = id + '|' + palette + (luck ? '|' + std::to_string(*luck) : "");
+  if (std::exchange(shown_, key) == key) return;
   view->Show(id, palette, luck);
   if (luck) view->SetCitizenLook(static_cast<uint64_t>(*luck));
 }

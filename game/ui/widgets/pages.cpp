@@ -36,19 +36,21 @@ bool CustomScrollRect::findPages() {
 int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
   size_t nearest = 0;
   for (size_t i = 1; i < points_.size(); ++i) {
-    const auto far = [&](size_t at) { return glm::dot(points_[at] - contentPlace, points_[at] - contentPlace); };
-    if (far(i) < far(nearest)) nearest = i;
+    const auto squaredDistance = [&](size_t index) {
+      return glm::dot(points_[index] - contentPlace, points_[index] - contentPlace);
+    };
+    if (squaredDistance(i) < squaredDistance(nearest)) nearest = i;
   }
   return static_cast<int>(nearest);
 }
 
 void CustomScrollRect::fade() const {
   constexpr float kOpaqueShare = 0.7f;  // the outermost visible page stays opaque for this share of the way to the next
-  const float way = points_.size() > 1 ? glm::distance(points_[0], points_[1]) : 0;
-  const float apart = way > 0 ? way : 1;  // without a grid, all pages are in the same place
+  const float distance = points_.size() > 1 ? glm::distance(points_[0], points_[1]) : 0;
+  const float spacing = distance > 0 ? distance : 1;  // without a grid, all pages are in the same place
   for (size_t i = 0; i < groups_.size(); ++i) {
     if (!groups_[i]) continue;
-    const float away = glm::distance(points_[i], glm::vec2(m_Content->anchored())) / apart;
+    const float away = glm::distance(points_[i], glm::vec2(m_Content->anchored())) / spacing;
     groups_[i]->alpha = std::clamp((1 + static_cast<float>(visibleNeighbours) - away) / (1 - kOpaqueShare), 0.0f, 1.0f);
     groups_[i]->takesTouches = groups_[i]->alpha > 0;
   }
@@ -69,11 +71,11 @@ void CustomScrollRect::FocusOnPoint(int page) {
   focusing_ = true;
 }
 
-void CustomScrollRect::place(glm::vec2 place) {
+void CustomScrollRect::place(glm::vec2 position) {
   const glm::vec2 now = m_Content->anchored();
-  if (!m_Horizontal) place.x = now.x;
-  if (!m_Vertical) place.y = now.y;
-  if (place != now) m_Content->setAnchored(place);
+  if (!m_Horizontal) position.x = now.x;
+  if (!m_Vertical) position.y = now.y;
+  if (position != now) m_Content->setAnchored(position);
   fade();
 }
 
@@ -84,7 +86,7 @@ glm::vec2 CustomScrollRect::overshootCorrection(const glm::vec2& by) const {
   const auto corners = m_Content->corners();
   glm::vec2 low = glm::vec2(window.transform().toLocal(corners[0])),
             high = glm::vec2(window.transform().toLocal(corners[2]));
-  glm::vec2 back(0);
+  glm::vec2 correction(0);
   for (int axis = 0; axis < 2; ++axis) {
     const float excess = room.size()[axis] - (high[axis] - low[axis]);
     if (excess > 0) {  // a small content counts as filling the view, placed by its pivot
@@ -92,17 +94,17 @@ glm::vec2 CustomScrollRect::overshootCorrection(const glm::vec2& by) const {
       high[axis] += excess * (1 - m_Content->pivot()[axis]);
     }
     const float before = room.low[axis] - low[axis] - by[axis], after = room.high[axis] - high[axis] - by[axis];
-    if (before < -0.001f) back[axis] = before;
-    if (after > 0.001f && (axis == 1 || back[axis] == 0)) back[axis] = after;
+    if (before < -0.001f) correction[axis] = before;
+    if (after > 0.001f && (axis == 1 || correction[axis] == 0)) correction[axis] = after;
   }
-  return back;
+  return correction;
 }
 
 void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
-  const auto at = engine::screenToRect(view(), event.position);
-  if (event.button != engine::PointerEvent::Button::Primary || !active() || !m_Content || !at) return;
+  const auto position = engine::screenToRect(view(), event.position);
+  if (event.button != engine::PointerEvent::Button::Primary || !active() || !m_Content || !position) return;
   focusing_ = false;
-  grip_ = *at;
+  grip_ = *position;
   start_ = m_Content->anchored();
   dragStart_ = engine::frameTime().realNow;
   dragging_ = true;
@@ -110,13 +112,13 @@ void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
 }
 
 void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
-  const auto at = engine::screenToRect(view(), event.position);
-  if (!dragging_ || !at) return;
-  glm::vec2 to = start_ + *at - grip_;
-  const glm::vec2 back = overshootCorrection(to - glm::vec2(m_Content->anchored()));
-  to += back;
+  const auto position = engine::screenToRect(view(), event.position);
+  if (!dragging_ || !position) return;
+  glm::vec2 to = start_ + *position - grip_;
+  const glm::vec2 correction = overshootCorrection(to - glm::vec2(m_Content->anchored()));
+  to += correction;
   for (int axis = 0; axis < 2 && m_MovementRestriction == MovementRestriction::Elastic; ++axis) {
-    if (back[axis] != 0) to[axis] -= RubberDelta(back[axis], view().size()[axis]);
+    if (correction[axis] != 0) to[axis] -= RubberDelta(correction[axis], view().size()[axis]);
   }
   place(to);
 }
@@ -125,11 +127,11 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty())
     return;
   const glm::vec2 now = m_Content->anchored();
-  const float moved = m_Horizontal ? engine::readingDirection() * (start_.x - now.x) : now.y - start_.y;
+  const float movement = m_Horizontal ? engine::readingDirection() * (start_.x - now.x) : now.y - start_.y;
   const bool swipe =
-      engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(moved) > m_SwipeToNextDistance;
+      engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
   const int page =
-      swipe ? std::clamp(GetNearestFocus(start_) + (moved > 0 ? 1 : -1), 0, static_cast<int>(points_.size()) - 1)
+      swipe ? std::clamp(GetNearestFocus(start_) + (movement > 0 ? 1 : -1), 0, static_cast<int>(points_.size()) - 1)
             : GetNearestFocus(now);
   if (page == CurrentFocus) {
     OnFocusTargetVisible.raise(page, Direction::Cancel);

@@ -46,7 +46,7 @@ class CustomScrollRect final : public engine::Component,
   bool findPages();
   const engine::Rect& view() const { return m_Viewport ? *m_Viewport : *object().get<engine::Rect>(); }
   glm::vec2 overshootCorrection(const glm::vec2& by) const;  // the correction needed after moving `by`
-  void place(glm::vec2 place);
+  void place(glm::vec2 position);
   void fade() const;
 
   std::vector<glm::vec2> points_;  // the content's place for each page in the middle

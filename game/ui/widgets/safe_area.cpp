@@ -41,8 +41,8 @@ void FitsScreen::refit() {
 
 glm::vec4 FitsScreen::remainingMargins() const {
   const engine::SceneObject* parent = object().parent();
-  const auto* around = parent ? parent->above<FitsScreen>() : nullptr;
-  return UnsafeMargins(object()) * (around ? around->OpenMargins() : 1);
+  const auto* outer = parent ? parent->above<FitsScreen>() : nullptr;
+  return UnsafeMargins(object()) * (outer ? outer->OpenMargins() : 1);
 }
 
 // ---- within the margins --------------------------------------------------------------------------------------------
@@ -56,13 +56,13 @@ void UISafeArea::fit(engine::Rect& rect) {
 }
 
 UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
-  const auto& own = object().need<engine::Rect>();
+  const auto& rect = object().need<engine::Rect>();
   const auto height = [](const engine::Ref<engine::Rect>& bar) { return bar ? bar->size().y : 0; };
   const float upper = mode == Mode::HideTop ? 0 : height(UpperArea);
   const float lower = mode == Mode::HideBottom ? 0 : height(LowerArea);
   const glm::vec4 margins = remainingMargins() * OpenMargins();
-  return {own.size() - glm::vec2(margins.x + margins.z, upper + lower),
-          glm::vec2(own.anchored()) + glm::vec2(0, (lower - upper) / 2)};
+  return {rect.size() - glm::vec2(margins.x + margins.z, upper + lower),
+          glm::vec2(rect.anchored()) + glm::vec2(0, (lower - upper) / 2)};
 }
 
 void ResolutionToHUD::findArea() {
@@ -77,19 +77,19 @@ void ResolutionToHUD::findArea() {
 void ResolutionToHUD::fit(engine::Rect& rect) {
   if (!area_) findArea();
   if (!area_) return;
-  const UISafeArea::Place place = area_->GetSafeArea(Mode);
+  const UISafeArea::Place safeArea = area_->GetSafeArea(Mode);
   rect.setAnchorMin(glm::vec2(0.5f));
   rect.setAnchorMax(glm::vec2(0.5f));
-  rect.setSizeDelta(place.size);
-  rect.setAnchored(place.middle);
+  rect.setSizeDelta(safeArea.size);
+  rect.setAnchored(safeArea.middle);
 }
 
 // ---- over them -----------------------------------------------------------------------------------------------------
 
 void ResolutionToRect::fit(engine::Rect& rect) {
   const auto* canvas = object().above<engine::Canvas>();
-  const engine::Rect* around = rect.above();
-  if (!canvas || !around) return;
+  const engine::Rect* parent = rect.above();
+  if (!canvas || !parent) return;
   glm::vec2 size = canvas->object().need<engine::Rect>().size(), middle(0);
   if (SizeMode == Mode::MatchResolutionExactly) size = engine::screen().size();
   if (SizeMode == Mode::MatchMinSizeSafeArea) {
@@ -100,9 +100,9 @@ void ResolutionToRect::fit(engine::Rect& rect) {
   rect.setAnchorMin(glm::vec2(0.5f));
   rect.setAnchorMax(glm::vec2(0.5f));
   rect.setSizeDelta(size);
-  const engine::Box box = around->box();
-  const glm::vec3 there = canvas->transform().toWorld(glm::vec3(middle, 0));
-  rect.setAnchored(glm::vec2(around->transform().toLocal(there)) - (box.low + box.high) * 0.5f);
+  const engine::Box box = parent->box();
+  const glm::vec3 position = canvas->transform().toWorld(glm::vec3(middle, 0));
+  rect.setAnchored(glm::vec2(parent->transform().toLocal(position)) - (box.low + box.high) * 0.5f);
 }
 
 void SafeAreaToHudBackgroundRect::fit(engine::Rect& rect) {

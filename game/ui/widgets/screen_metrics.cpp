@@ -38,7 +38,7 @@ constexpr Shape kShapes[] = {{"4_3", 4 / 3.0f, 0.01f}, {"3_2", 1.5f, 0.01f},    
 }  // namespace
 
 bool IsAspectRatio(std::string_view shape, float ratio) {
-  return std::ranges::any_of(kShapes, [&](const Shape& one) { return one.key == shape && one.fits(ratio); });
+  return std::ranges::any_of(kShapes, [&](const Shape& entry) { return entry.key == shape && entry.fits(ratio); });
 }
 
 std::string_view KeyNameForAspectRatio(float ratio) {
@@ -50,8 +50,8 @@ std::string_view KeyNameForAspectRatio(float ratio) {
 }
 
 bool IsLatin(std::string_view text) {
-  for (size_t at = 0; at < text.size();) {
-    if (base::nextCode(text, at) > 0xFF) return false;
+  for (size_t index = 0; index < text.size();) {
+    if (base::nextCode(text, index) > 0xFF) return false;
   }
   return true;
 }

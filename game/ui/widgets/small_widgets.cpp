@@ -40,12 +40,12 @@ void DisableChildrenWhenDisabled::onDisabled() {
 }
 
 void RectTransformFollower::onLateUpdate() {
-  auto* own = object().get<engine::Rect>();
-  if (!Source || !own) return;
-  own->setPivot(Source->pivot());
-  own->setAnchorMin(Source->anchorMin());
-  own->setAnchorMax(Source->anchorMax());
-  own->setOffsets(Source->offsetMin(), Source->offsetMax());
+  auto* rect = object().get<engine::Rect>();
+  if (!Source || !rect) return;
+  rect->setPivot(Source->pivot());
+  rect->setAnchorMin(Source->anchorMin());
+  rect->setAnchorMax(Source->anchorMax());
+  rect->setOffsets(Source->offsetMin(), Source->offsetMax());
   transform().setRotation(Source->transform().rotation());
   transform().setLocalScale(Source->transform().localScale());
 }
@@ -61,20 +61,20 @@ void UIGrid::Reposition() {
 void LetterCells::onUpdate() {
   if (!field) return;
   const std::string& text = field->text();
-  size_t at = 0;
+  size_t index = 0;
   bool typing = field->selected();
   const auto cells = object().children();
   size_t letters = 0;
   for (size_t next = 0; next < text.size(); ++letters) base::nextCode(text, next);
-  const size_t each = letters > cells.size() ? (letters - 1) / cells.size() + 1 : 1;
+  const size_t perCell = letters > cells.size() ? (letters - 1) / cells.size() + 1 : 1;
   for (size_t i = 0; i < cells.size(); ++i) {
     // Digits run from left to right in every language.
     const engine::SceneObject* cell = cells[engine::interfaceMirrored() ? cells.size() - 1 - i : i];
-    const size_t from = at;
-    for (size_t count = 0; count < each && at < text.size(); ++count) base::nextCode(text, at);
-    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, at - from));
-    cell->child("Next").setActive(typing && at == from);
-    typing = typing && at > from;
+    const size_t from = index;
+    for (size_t count = 0; count < perCell && index < text.size(); ++count) base::nextCode(text, index);
+    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, index - from));
+    cell->child("Next").setActive(typing && index == from);
+    typing = typing && index > from;
   }
 }
 

@@ -119,8 +119,8 @@ TooltipPositioner::Aim TooltipPositioner::aim(float tipAngle, float anchorAngleD
 void TooltipPositioner::onLateUpdate() {
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   if (!camera || !anchor90 || !anchor45) return;
-  const glm::vec3 seen = camera->worldToViewport(transform().position());
-  const float angle = -glm::degrees(std::atan2(seen.y - 0.5f + ybias, 0.5f - seen.x));
+  const glm::vec3 viewportPoint = camera->worldToViewport(transform().position());
+  const float angle = -glm::degrees(std::atan2(viewportPoint.y - 0.5f + ybias, 0.5f - viewportPoint.x));
   const Aim to = aim(angle, anchorAngleDelta);
   for (const auto& piece : tip) {
     if (!piece) continue;

@@ -102,7 +102,7 @@ static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&
     std::swap(order[i - 1], order[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(i)))]);
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, AccentPiece*>::first);
   std::vector<AccentPiece*> found;
-  for (const auto& [place, piece] : order) found.push_back(piece);
+  for (const auto& [rank, piece] : order) found.push_back(piece);
   return found;
 }
 
@@ -118,10 +118,10 @@ void AccentSpawner::SpawnAccents(const Pieces& pieces, float duration, float del
 void AccentSpawner::DespawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
                                    bool activeAtEnd) {
   const Pieces order = inOrder(pieces, [](int32_t priority) { return -priority; });
-  const auto stay = static_cast<size_t>(std::ranges::count_if(
+  const auto stayingCount = static_cast<size_t>(std::ranges::count_if(
       order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
-  for (size_t i = stay; i < order.size(); ++i) {
-    const float share = static_cast<float>(i - stay) / static_cast<float>(order.size());
+  for (size_t i = stayingCount; i < order.size(); ++i) {
+    const float share = static_cast<float>(i - stayingCount) / static_cast<float>(order.size());
     order[i]->ScheduleAnimateInOut(false, delay + duration * share, activeAtStart, activeAtEnd);
   }
 }

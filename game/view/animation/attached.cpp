@@ -15,12 +15,12 @@ using engine::SceneObject;
 namespace {
 constexpr float kUnsetOpacity = 0.001f;  // an opacity of 0 counts as not set
 
-void apply(const ParticleOverride& wanted, ParticleSystem& system) {
-  if (wanted.StartDelayOverride) system.startDelay = wanted.StartDelay;
-  if (wanted.StartColorOverride)
-    system.startColor = wanted.StartColor.a < kUnsetOpacity ? wanted.StartColor.withAlpha(1) : wanted.StartColor;
-  if (!wanted.ColorOverLifetimeOverride) return;
-  system.colorOverLife = wanted.Gradient;
+void apply(const ParticleOverride& changes, ParticleSystem& system) {
+  if (changes.StartDelayOverride) system.startDelay = changes.StartDelay;
+  if (changes.StartColorOverride)
+    system.startColor = changes.StartColor.a < kUnsetOpacity ? changes.StartColor.withAlpha(1) : changes.StartColor;
+  if (!changes.ColorOverLifetimeOverride) return;
+  system.colorOverLife = changes.Gradient;
   auto& alphas = system.colorOverLife.alphas;
   if (std::ranges::all_of(alphas, [](const auto& key) { return key.alpha < kUnsetOpacity; })) alphas.clear();
 }
@@ -45,9 +45,9 @@ void AttachParticle::onEnabled() {
 void AttachParticle::adapt(SceneObject& effect) const {
   effect.each<ParticleSystem>(
       [this](ParticleSystem& system) {
-        for (const ParticleOverride& wanted : Overrides) {
-          if (base::lowerInvariant(wanted.ObjName) == base::lowerInvariant(system.object().name()))
-            apply(wanted, system);
+        for (const ParticleOverride& changes : Overrides) {
+          if (base::lowerInvariant(changes.ObjName) == base::lowerInvariant(system.object().name()))
+            apply(changes, system);
         }
       },
       engine::Search::All);

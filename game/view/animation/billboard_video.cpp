@@ -16,10 +16,10 @@ void BillboardVideo::onEnabled() {
     player->loop = true;
   }
   player_ = player;
-  const base::OptText place = _videoPath.empty() || !FindVideo ? std::nullopt : FindVideo(_videoPath);
-  if (!place) return FinishedPlaying.raise(true);
+  const base::OptText path = _videoPath.empty() || !FindVideo ? std::nullopt : FindVideo(_videoPath);
+  if (!path) return FinishedPlaying.raise(true);
   if (player->isPrepared()) return show();
-  player->path = *place;
+  player->path = *path;
   prepared_ = player->prepared().on(engine::safely([this] { show(); }));
   player->prepare();
 }

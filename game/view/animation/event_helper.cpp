@@ -51,9 +51,11 @@ void AnimationEventHelper::SendAnimationSetFloat(const Event& event) {
 }
 
 void AnimationEventHelper::MatchAnimatorBoolParameter(const Event& event) {
-  auto* own = object().get<Animator>();
-  if (!own || !own->hasParameter(event.stringParameter) || TargetAnimators.empty() || !TargetAnimators.front()) return;
-  own->setBool(event.stringParameter, TargetAnimators.front()->getBool(event.stringParameter));
+  auto* animator = object().get<Animator>();
+  if (!animator || !animator->hasParameter(event.stringParameter) || TargetAnimators.empty() ||
+      !TargetAnimators.front())
+    return;
+  animator->setBool(event.stringParameter, TargetAnimators.front()->getBool(event.stringParameter));
 }
 
 void AnimationEventHelper::AnimationHelperEnableAllTargets() {
@@ -65,11 +67,11 @@ void AnimationEventHelper::AnimationHelperEnableAllTargets() {
 void AnimationEventHelper::AnimationHelperDisableSelf() { object().setActive(false); }
 
 void AnimationEventHelper::AnimationHelperDestroySelf() {
-  auto* own = object().get<Animator>();
-  if (!own) return;
+  auto* animator = object().get<Animator>();
+  if (!animator) return;
   for (const auto& target : std::vector(TargetAnimators)) {  // a copy, as the loop may change this list
     auto* other = target ? target->object().get<AnimationEventHelper>() : nullptr;
-    if (other) std::erase(other->TargetAnimators, engine::Ref<Animator>(own));
+    if (other) std::erase(other->TargetAnimators, engine::Ref<Animator>(animator));
   }
   engine::destroy(engine::Ref<SceneObject>(object()));
 }

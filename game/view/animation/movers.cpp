@@ -9,16 +9,16 @@ namespace game {
 static float delta() { return static_cast<float>(engine::frameTime().delta); }
 
 // Changes only the selected axes.
-static void write(engine::Transform& place, ControllerType type, const glm::vec3& value, const bool (&axes)[3]) {
+static void write(engine::Transform& transform, ControllerType type, const glm::vec3& value, const bool (&axes)[3]) {
   const auto changed = [&](glm::vec3 now) {
     for (int axis = 0; axis < 3; ++axis) {
       if (axes[axis]) now[axis] = value[axis];
     }
     return now;
   };
-  if (type == ControllerType::TRANSLATION) place.setLocalPosition(changed(place.localPosition()));
-  if (type == ControllerType::ROTATION) place.setLocalEuler(changed(place.localEuler()));
-  if (type == ControllerType::SCALE) place.setLocalScale(changed(place.localScale()));
+  if (type == ControllerType::TRANSLATION) transform.setLocalPosition(changed(transform.localPosition()));
+  if (type == ControllerType::ROTATION) transform.setLocalEuler(changed(transform.localEuler()));
+  if (type == ControllerType::SCALE) transform.setLocalScale(changed(transform.localScale()));
 }
 
 // ---- waves ---------------------------------------------------------------------------------------------------------
@@ -61,8 +61,8 @@ void CycleController::onStarted() {
 void CycleController::onUpdate() {
   share_ += delta() / seconds_;
   if (share_ > 1) share_ -= std::ceil(share_) - 1;
-  const float at = std::clamp(positionAt(share_), 0.0f, 1.0f);
-  write(transform(), controllerType, StartValue + (StopValue - StartValue) * at, {true, true, true});
+  const float progress = std::clamp(positionAt(share_), 0.0f, 1.0f);
+  write(transform(), controllerType, StartValue + (StopValue - StartValue) * progress, {true, true, true});
 }
 
 // ---- coins, shaking, the end ---------------------------------------------------------------------------------------

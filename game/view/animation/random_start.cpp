@@ -17,11 +17,11 @@ static const GameboardModel* shownCity() {
   return root && root->GameboardModel && root->GameboardModel->City() ? root->GameboardModel : nullptr;
 }
 
-std::optional<GameboardRandom> RandomAt(const glm::vec3& place, RandomType type) {
+std::optional<GameboardRandom> RandomAt(const glm::vec3& position, RandomType type) {
   const GameboardModel* board = shownCity();
   if (!board || type == RandomType::RANDOM) return std::nullopt;
   const auto index = [&](float scale) {
-    return TileCoordinates::Index(static_cast<int32_t>(place.x * scale), static_cast<int32_t>(place.z * scale));
+    return TileCoordinates::Index(static_cast<int32_t>(position.x * scale), static_cast<int32_t>(position.z * scale));
   };
   return board->GetRNG(type == RandomType::WORLD_COORD ? index(1) + std::abs(index(1000)) : index(1));
 }
@@ -80,9 +80,10 @@ void ShowShopIcon(engine::SceneObject& shop, int32_t icon) {
 void ShopIconRandomizer::onStarted() {
   const GameboardModel* board = shownCity();
   auto* sign = object().get<engine::MeshRenderer>();
-  const glm::vec3 at = transform().position();
-  const TileCoordinates place(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z)));
-  const TilePtr tile = board && sign ? board->Get(place) : nullptr;
+  const glm::vec3 position = transform().position();
+  const TileCoordinates coordinates(static_cast<int32_t>(std::floor(position.x)),
+                                    static_cast<int32_t>(std::floor(position.z)));
+  const TilePtr tile = board && sign ? board->Get(coordinates) : nullptr;
   if (!tile) return;
   GameboardRandom numbers = board->GetRNG(tile->Seed);
   for (int slot = 0; slot < static_cast<int>(sign->materials().size()); ++slot)

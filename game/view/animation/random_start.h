@@ -14,7 +14,7 @@ class GameboardModel;
 class TileData;
 
 // Random numbers for a place in the city, by its tile or by its exact position; null on a stage without a city.
-std::optional<GameboardRandom> RandomAt(const glm::vec3& place, TileCoordinates::RandomType type);
+std::optional<GameboardRandom> RandomAt(const glm::vec3& position, TileCoordinates::RandomType type);
 
 class RandomStartingTransform final : public engine::Component {
  public:

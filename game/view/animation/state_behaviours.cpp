@@ -67,8 +67,8 @@ void PlaySoundBehavior::onEnded() {
 }
 
 void SendAnimationEventBehavior::act(Animator& animator, const AnimatorState&) {
-  const auto& [function, text, whole, number] = messageParams;
-  engine::sendEvent(animator.object(), {function, text, whole, number});
+  const auto& [function, text, integer, number] = messageParams;
+  engine::sendEvent(animator.object(), {function, text, integer, number});
 }
 
 void SetIntegerBehavior::act(Animator& animator, const AnimatorState&) { animator.setInteger(ParameterName, Value); }

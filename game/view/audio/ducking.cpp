@@ -17,9 +17,9 @@ float SoundDuckHelper::DuckInfo::target() const {
 }
 
 // Keeps the lowest factor requested by each group until it is reset.
-void SoundDuckHelper::setFactor(Group group, Group by, float factor, float seconds, std::function<void()> done) {
+void SoundDuckHelper::setFactor(Group group, Group cause, float factor, float seconds, std::function<void()> onDone) {
   DuckInfo& info = infos_[indexOf(group)];
-  std::optional<float>& lowest = info.factors[indexOf(by)];
+  std::optional<float>& lowest = info.factors[indexOf(cause)];
   if (factor >= 1) {
     lowest.reset();
   } else if (!lowest || factor < *lowest) {
@@ -27,10 +27,10 @@ void SoundDuckHelper::setFactor(Group group, Group by, float factor, float secon
   }
   info.fadeSeconds = seconds;
   info.passedSeconds = 0;
-  if (by == group) info.done = std::move(done);  // only new music cancels a fade-out
+  if (cause == group) info.done = std::move(onDone);  // only new music cancels a fade-out
 }
 
-void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, float seconds) {
+void SoundDuckHelper::duck(Group group, Group cause, const std::string& factor, float seconds) {
   if (factor.empty()) return;
   float share = 1;
   if (base::parse(factor, share) != base::Parse::Ok) {
@@ -39,13 +39,13 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
   }
   // Relative to the volume without this group's own factor, so that a second fanfare does not lower the music further.
   for (const Group other : {Group::fanfare, Group::vo}) {
-    if (other != by) share *= infos_[indexOf(Group::music)].factors[indexOf(other)].value_or(1);
+    if (other != cause) share *= infos_[indexOf(Group::music)].factors[indexOf(other)].value_or(1);
   }
-  setFactor(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kNoFadeSeconds);
+  setFactor(group, cause, std::min(1.0f, share), seconds > 0 ? seconds : kNoFadeSeconds);
 }
 
-void SoundDuckHelper::restore(Group group, Group by, float seconds) {
-  setFactor(group, by, 1, seconds > 0 ? seconds : kUsualFadeSeconds);
+void SoundDuckHelper::restore(Group group, Group cause, float seconds) {
+  setFactor(group, cause, 1, seconds > 0 ? seconds : kUsualFadeSeconds);
 }
 
 void SoundDuckHelper::FanfareStarted(const ProtoSound& sound) {
@@ -70,8 +70,8 @@ void SoundDuckHelper::VOEnded(const ProtoSound& sound) {
   for (const Group group : {Group::music, Group::fanfare, Group::fx}) restore(group, Group::vo, sound.restoretime);
 }
 
-void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> done) {
-  setFactor(Group::music, Group::music, 0, std::max(seconds, kNoFadeSeconds), std::move(done));
+void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> onDone) {
+  setFactor(Group::music, Group::music, 0, std::max(seconds, kNoFadeSeconds), std::move(onDone));
 }
 
 void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualFadeSeconds); }
@@ -90,7 +90,7 @@ void SoundDuckHelper::UpdateDucking(float seconds) {
     groups_[i]->SetVolume(now + (info.target() - now) * share);
     if (share < 1) continue;
     info.fadeSeconds = 0;
-    if (const auto done = std::exchange(info.done, nullptr)) done();
+    if (const auto onDone = std::exchange(info.done, nullptr)) onDone();
   }
 }
 

@@ -18,7 +18,7 @@ class SoundDuckHelper {
   void FanfareEnded(const ProtoSound& sound);
   void VOStarted(const ProtoSound& sound);
   void VOEnded(const ProtoSound& sound);
-  void FadeOutMusic(float seconds, std::function<void()> done);
+  void FadeOutMusic(float seconds, std::function<void()> onDone);
   void MusicStarted();  // cancels a fade-out
   void UpdateDucking(float seconds);
   float GetDuckedVolumeForGroup(ProtoSoundGroup group) const;  // the target volume during a change
@@ -31,9 +31,9 @@ class SoundDuckHelper {
     std::function<void()> done;
     float target() const;
   };
-  void duck(Group group, Group by, const std::string& factor, float seconds);
-  void restore(Group group, Group by, float seconds);
-  void setFactor(Group group, Group by, float factor, float seconds, std::function<void()> done = {});
+  void duck(Group group, Group cause, const std::string& factor, float seconds);
+  void restore(Group group, Group cause, float seconds);
+  void setFactor(Group group, Group cause, float factor, float seconds, std::function<void()> onDone = {});
 
   std::array<SoundGroup*, 4> groups_;
   std::array<DuckInfo, 4> infos_;

@@ -79,11 +79,11 @@ const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
   return files[last];
 }
 
-SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const PlayOptions& how) {
+SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const PlayOptions& options) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
-  const std::string& file = how.anyFile ? pickFile(sound) : sound.soundFiles.front();
-  auto clip = how.usesVersionInF ? GetAudioClip(file + kSuffixInF) : nullptr;
+  const std::string& file = options.anyFile ? pickFile(sound) : sound.soundFiles.front();
+  auto clip = options.usesVersionInF ? GetAudioClip(file + kSuffixInF) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");
@@ -91,16 +91,16 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   }
   Stop(voice);
   voice = {.source = voice.source, .sound = &sound, .startedInFrame = engine::frameTime().frame};
-  const float drawn = base::random().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax));
-  voice.ownVolume = std::clamp(how.volume < 0 ? drawn : how.volume, 0.0f, 1.0f);
+  const float randomVolume = base::random().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax));
+  voice.ownVolume = std::clamp(options.volume < 0 ? randomVolume : options.volume, 0.0f, 1.0f);
   voice.source->clip = clip;
-  voice.source->loop = sound.loop && how.loops;
-  voice.source->pitch = how.pitch;
-  voice.source->outlet = how.outlet;
+  voice.source->loop = sound.loop && options.loops;
+  voice.source->pitch = options.pitch;
+  voice.source->outlet = options.outlet;
   voice.source->mute = mute_;
-  if (how.fadeIn > 0) {
+  if (options.fadeIn > 0) {
     voice.level = 0;
-    Fade(voice, 1, how.fadeIn);
+    Fade(voice, 1, options.fadeIn);
   }
   apply(voice);
   voice.source->play();
@@ -113,12 +113,12 @@ void SoundGroup::apply(Voice& voice) const {
     voice.source->volume = voice.sound && voice.sound->is3D ? 0 : voice.ownVolume * volume_ * voice.level;
 }
 
-void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback done) {
+void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback onFaded) {
   voice.from = voice.level;
   voice.to = level;
   voice.fadeTime = std::max(seconds, 1e-6f);  // 0: in the next frame
   voice.fadePassed = 0;
-  voice.onFaded = std::move(done);
+  voice.onFaded = std::move(onFaded);
 }
 
 void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
@@ -165,7 +165,7 @@ void SoundGroup::Update(float seconds) {
     apply(voice);
     if (share < 1) continue;
     voice.fadeTime = 0;
-    if (const auto done = std::exchange(voice.onFaded, nullptr)) done();
+    if (const auto onFaded = std::exchange(voice.onFaded, nullptr)) onFaded();
   }
 }
 

@@ -49,8 +49,8 @@ class SoundGroup {
   bool MakeRoom(const ProtoSound& sound);
   Voice* ChooseVoice(const ProtoSound& sound);  // null if all voices play more important sounds
   // Null if it does not play: by chance, or because its file is missing.
-  Voice* Start(Voice& voice, const ProtoSound& sound, const PlayOptions& how);
-  static void Fade(Voice& voice, float level, float seconds, Callback done = {});
+  Voice* Start(Voice& voice, const ProtoSound& sound, const PlayOptions& options);
+  static void Fade(Voice& voice, float level, float seconds, Callback onFaded = {});
   static void Stop(Voice& voice, float fadeSeconds = 0);
   bool Stop(const ProtoSound& sound, float fadeSeconds);  // stops one voice with this sound
 

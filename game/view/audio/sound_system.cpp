@@ -35,7 +35,8 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
   for (SoundGroup& group : groups_) group.SetMute(true);
   // The last session may have left a quiet snapshot.
   if (mixer_ && !mixer_->snapshots.empty()) mixer_->transitionTo(mixer_->snapshots.front().name, 0);
-  raised_ = AudioRaised().on(engine::safely([this](const AudioRequest& request) { OnAudioEvent(request); }));
+  requestSubscription_ =
+      AudioRaised().on(engine::safely([this](const AudioRequest& request) { OnAudioEvent(request); }));
 }
 
 SoundSystem::~SoundSystem() {
@@ -48,7 +49,7 @@ SoundSystem::~SoundSystem() {
 }
 
 void SoundSystem::fallSilent() {
-  raised_.end();
+  requestSubscription_.end();
   life_ = std::make_shared<bool>(true);  // cancels delayed calls
   loops_.StopAll();
   queues_.clear();
@@ -121,8 +122,8 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   if (!group.MakeRoom(sound)) return;
   if (sound.group == Group::music) {
     if (group.IsPlaying(sound.id, false)) return;
-    std::erase_if(queues_, [&](const Queue& one) {
-      const ProtoSound* after = find(one.after);
+    std::erase_if(queues_, [&](const Queue& queue) {
+      const ProtoSound* after = find(queue.after);
       return after && after->group == Group::music;
     });
     playlist_.clear();
@@ -200,9 +201,9 @@ float SoundSystem::secondsUntilBeat() const {
   const engine::AudioSource* const song = audibleSong();
   if (!song) return 0;
   const engine::SoundFormat& music = song->clip->format();
-  const float at = std::fmod(song->time(), music.beat), half = music.beat / 2 + music.swing;
-  if (at < kOnBeatSeconds || std::abs(at - half) < kOnBeatSeconds) return 0;
-  const float wait = (at < half ? half : music.beat) - at;
+  const float sinceBeat = std::fmod(song->time(), music.beat), half = music.beat / 2 + music.swing;
+  if (sinceBeat < kOnBeatSeconds || std::abs(sinceBeat - half) < kOnBeatSeconds) return 0;
+  const float wait = (sinceBeat < half ? half : music.beat) - sinceBeat;
   return wait > kLongestWaitSeconds ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
 }
 
@@ -213,15 +214,15 @@ bool SoundSystem::fitsBetterInF() const {
   if (!song) return false;
   const engine::SoundFormat& music = song->clip->format();
   int beats = 0, inF = 0;
-  for (float at = song->time(); at < song->time() + kHeardSeconds; at += music.beat, ++beats)
-    inF += music.beatsInF[static_cast<size_t>(at / music.beat) % music.beatsInF.size()];
+  for (float time = song->time(); time < song->time() + kHeardSeconds; time += music.beat, ++beats)
+    inF += music.beatsInF[static_cast<size_t>(time / music.beat) % music.beatsInF.size()];
   return 2 * inF > beats;
 }
 
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
-  const SoundGroup::PlayOptions how{
+  const SoundGroup::PlayOptions options{
       .fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .usesVersionInF = fitsBetterInF()};
-  const SoundGroup::Voice* voice = groupOf(Group::fanfare).Start(crossFade(groupOf(Group::fanfare)), sound, how);
+  const SoundGroup::Voice* voice = groupOf(Group::fanfare).Start(crossFade(groupOf(Group::fanfare)), sound, options);
   if (!voice) return ducking_.FanfareEnded(sound);  // the music may have been lowered while the fanfare waited
   ducking_.FanfareStarted(sound);
   fanfare_ = {&sound, secondsUntilRestore(*voice)};
@@ -318,9 +319,9 @@ void SoundSystem::QueueSound(const std::string& after, const std::string& id, fl
 
 // Starts one sound at a time; the next ones wait for its end.
 void SoundSystem::playNextQueued() {
-  for (Queue& one : queues_) one.hasStarted |= IsSoundEventPlaying(one.after);
-  const auto next = std::find_if(queues_.begin(), queues_.end(), [this](const Queue& one) {
-    return one.hasStarted && !IsSoundEventPlaying(one.after);
+  for (Queue& queue : queues_) queue.hasStarted |= IsSoundEventPlaying(queue.after);
+  const auto next = std::find_if(queues_.begin(), queues_.end(), [this](const Queue& queue) {
+    return queue.hasStarted && !IsSoundEventPlaying(queue.after);
   });
   if (next == queues_.end()) return;
   const Queue::Item first = std::move(next->items.front());

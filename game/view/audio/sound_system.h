@@ -102,7 +102,7 @@ class SoundSystem {
   std::string lastSong_;
   LoopingSounds loops_;
   std::shared_ptr<bool> life_ = std::make_shared<bool>(true);  // replaced to cancel delayed calls
-  base::Subscription raised_;
+  base::Subscription requestSubscription_;
 };
 
 }  // namespace game

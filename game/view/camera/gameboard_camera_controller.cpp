@@ -42,7 +42,7 @@ void GameboardCameraController::onCreated() {
   ModelRoot* session = ModelRoot::Current();
   system_ = session ? session->GameboardCameraSystem : nullptr;
   if (!system_) system_ = (ownSystem_ = std::make_unique<GameboardCameraSystem>()).get();
-  system_->ClampFocusPoint = [this](const glm::vec2& at) { return overLand(at, kLandBelowShare); };
+  system_->ClampFocusPoint = [this](const glm::vec2& focus) { return clampToLand(focus, kLandBelowShare); };
   system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };
   system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
   system_->ZoomToSee = [this](float zoom, float times) {
@@ -92,8 +92,8 @@ void GameboardCameraController::onDestroyed() {
 
 glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float zoom) const {
   const float distance = settings() ? settings()->GetDistance(zoom) : 100;
-  const glm::vec2 at = focus + (settings() ? settings()->TowardsShore(zoom) : glm::vec2(0));
-  return glm::vec3(at.x, 0, at.y) - transform().forward() * distance;
+  const glm::vec2 target = focus + (settings() ? settings()->TowardsShore(zoom) : glm::vec2(0));
+  return glm::vec3(target.x, 0, target.y) - transform().forward() * distance;
 }
 
 void GameboardCameraController::placeCamera() {
@@ -112,8 +112,8 @@ void GameboardCameraController::placeCamera() {
 }
 
 float GameboardCameraController::pitch() const {
-  const float all = std::max(system_->Pitch.Value() + system_->ExtraPitch.Value(), system_->LeastPitch.Value());
-  return settings() ? std::min(all, settings()->maxPitch) : all;
+  const float total = std::max(system_->Pitch.Value() + system_->ExtraPitch.Value(), system_->LeastPitch.Value());
+  return settings() ? std::min(total, settings()->maxPitch) : total;
 }
 
 void GameboardCameraController::updateRotation() {
@@ -125,14 +125,14 @@ void GameboardCameraController::updateRotation() {
 float GameboardCameraController::tiltByZoom() {
   const engine::Curve& curve = settings()->pitchByZoom;
   const float zoom = system_->Zoom.Value(), extra = system_->ExtraZoom.Value();
-  const glm::vec2 way(system_->ExtraZoomStart(), system_->ExtraZoomTarget());
-  if (extra == way.y || way.x == way.y) {
+  const glm::vec2 range(system_->ExtraZoomStart(), system_->ExtraZoomTarget());
+  if (extra == range.y || range.x == range.y) {
     gameZoom_ = {};
     return curve.at(zoom + extra);
   }
-  if (gameZoom_.way != way) gameZoom_ = {way, zoomTilt_.value_or(curve.at(zoom + extra))};
-  const float share = std::clamp((extra - way.x) / (way.y - way.x), 0.0f, 1.0f);
-  return gameZoom_.from + (curve.at(zoom + way.y) - gameZoom_.from) * share;
+  if (gameZoom_.way != range) gameZoom_ = {range, zoomTilt_.value_or(curve.at(zoom + extra))};
+  const float share = std::clamp((extra - range.x) / (range.y - range.x), 0.0f, 1.0f);
+  return gameZoom_.from + (curve.at(zoom + range.y) - gameZoom_.from) * share;
 }
 
 // Close to the streets the camera tilts up until the sky is visible; the player's own tilt is added to that.
@@ -147,15 +147,15 @@ void GameboardCameraController::updateZoom() {
                                glm::vec4(begins, begins + kHazeDepth, kHazeOpacity, 0));
   }
   if (settings() && !settings()->pitchByZoom.empty()) {
-    const float own = zoomTilt_ ? system_->Pitch.Value() - *zoomTilt_ : 0;
+    const float ownTilt = zoomTilt_ ? system_->Pitch.Value() - *zoomTilt_ : 0;
     zoomTilt_ = tiltByZoom();
-    system_->Pitch.SetValue(std::clamp(*zoomTilt_ + own, settings()->minPitch, settings()->maxPitch));
+    system_->Pitch.SetValue(std::clamp(*zoomTilt_ + ownTilt, settings()->minPitch, settings()->maxPitch));
   }
   placeCamera();
 }
 
 // The more land is visible, the closer the camera stays to the centre, as there is nothing beyond the border.
-glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus, float belowShare) const {
+glm::vec2 GameboardCameraController::clampToLand(const glm::vec2& focus, float belowShare) const {
   if (!settings()) return focus;
   const float zoom = system_->Zoom.Value(), distance = settings()->GetDistance(zoom);
   const float half = glm::radians(settings()->GetFOV(zoom)) / 2, down = glm::radians(pitch());
@@ -167,8 +167,8 @@ glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus, float belo
   const glm::vec2 inside = settings()->ClampFocusPoint(focus - ahead, beside) + ahead;
   // Although the view has moved towards the shore, the city's other end can still be reached.
   const glm::vec2 back = -settings()->TowardsShore(zoom), beyond = focus - inside;
-  const float way = glm::dot(back, back);
-  return way > 0 ? inside + back * std::clamp(glm::dot(beyond, back) / way, 0.0f, 1.0f) : inside;
+  const float squaredLength = glm::dot(back, back);
+  return squaredLength > 0 ? inside + back * std::clamp(glm::dot(beyond, back) / squaredLength, 0.0f, 1.0f) : inside;
 }
 
 std::optional<glm::vec3> GameboardCameraController::GroundAt(const glm::vec2& screenPoint, float height) const {
@@ -189,26 +189,26 @@ glm::vec2 GameboardCameraController::boardPointAt(const glm::vec2& point) const 
   const float half = std::tan(glm::radians(camera->fieldOfView) / 2);
   const float above = std::tan(glm::radians(pitch() - kFlatDegrees)) / half;  // relative to the picture's centre
   const float highest = (above + 1) / 2 * static_cast<float>(engine::screenSize().y);
-  const auto at = [this](float x, float y) {
+  const auto groundPoint = [this](float x, float y) {
     const auto ground = GroundAt({x, y});
     return ground ? glm::vec2(ground->x, ground->z) : glm::vec2(0);
   };
-  if (point.y <= highest) return at(point.x, point.y);
-  const glm::vec2 last = at(point.x, highest);
-  return last + (last - at(point.x, highest - 1)) * (point.y - highest);
+  if (point.y <= highest) return groundPoint(point.x, point.y);
+  const glm::vec2 last = groundPoint(point.x, highest);
+  return last + (last - groundPoint(point.x, highest - 1)) * (point.y - highest);
 }
 
 // Pulling at a camera locked by the tutorial moves it slightly, and it returns, so that the player feels the lock.
-void GameboardCameraController::pullLockedCamera(const glm::vec3& wanted) {
+void GameboardCameraController::pullLockedCamera(const glm::vec3& pull) {
   isPulled_ = true;
-  const glm::vec3 offset = wanted * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(wanted)));
+  const glm::vec3 offset = pull * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(pull)));
   if (std::exchange(pullOffset_, offset) != offset) placeCamera();
 }
 
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = boardPointAt(pressPosition);
-  pressedAway_ = glm::distance(focus, overLand(focus, kLandBelowShare));
+  pressedAway_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
   system_->Press();
   if (!isCameraLocked()) system_->Drag(focus);
 }
@@ -216,22 +216,22 @@ void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) 
 void GameboardCameraController::HandleDrag(PointerEvent& event) {
   if (system_->IsCameraLockedForFTUE()) {
     if (isCameraLocked()) return;  // the touch is drawing
-    const glm::vec2 way = pressPoint_ - (boardPointAt(event.position) - glm::vec2(pullOffset_.x, pullOffset_.z));
-    return pullLockedCamera({way.x, 0, way.y});
+    const glm::vec2 pull = pressPoint_ - (boardPointAt(event.position) - glm::vec2(pullOffset_.x, pullOffset_.z));
+    return pullLockedCamera({pull.x, 0, pull.y});
   }
   if (!isCameraLocked()) {
     if (glm::dot(event.delta, event.delta) > 1) {
       // Ignore most of a pressing finger's small movements.
-      const glm::vec2 way = event.pressPosition - event.position;
-      const float share = std::min(1.0f, glm::dot(way, way) / kSoftStartSquare);
-      const glm::vec2 wanted =
-          system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - way * share) - pressPoint_);
+      const glm::vec2 movement = event.pressPosition - event.position;
+      const float share = std::min(1.0f, glm::dot(movement, movement) / kSoftStartSquare);
+      const glm::vec2 focus =
+          system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - movement * share) - pressPoint_);
       // Beyond the border the resistance grows; back to the starting point there is none.
-      const glm::vec2 inside = overLand(wanted, kLandBelowShare), beyond = wanted - inside;
+      const glm::vec2 inside = clampToLand(focus, kLandBelowShare), beyond = focus - inside;
       const float away = glm::length(beyond), more = away - pressedAway_;
       system_->Drag(
           more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more)) / away)
-                   : wanted);
+                   : focus);
     } else {
       system_->Damp();
     }
@@ -256,21 +256,21 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   const glm::vec2 pull = magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale *
                          (static_cast<float>(engine::frameTime().delta) * 60);
   const glm::vec3 right = transform().right();
-  const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
-  const glm::vec3 move = right * pull.x + ahead * pull.y;
+  const glm::vec3 forward = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
+  const glm::vec3 move = right * pull.x + forward * pull.y;
   // Stop at the border, however long the finger stays there.
-  system_->Drag(overLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z), kLandBelowShare));
+  system_->Drag(clampToLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z), kLandBelowShare));
 }
 
 void GameboardCameraController::OnBeginTiltPeek() { peekTilt_ = 0; }
 
 void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
   if (system_->IsCameraLockedForFTUE() || !settings()) return;
-  const float moved = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
-                      static_cast<float>(engine::screenSize().y);
+  const float tilt = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
+                     static_cast<float>(engine::screenSize().y);
   // Apply only the change, as the same touches also zoom, which tilts too. Clamp it, so that turning back at the limit
   // works at once.
-  system_->SetPitch(std::clamp(system_->GetPitchPercent() + moved - std::exchange(peekTilt_, moved), 0.0f, 1.0f));
+  system_->SetPitch(std::clamp(system_->GetPitchPercent() + tilt - std::exchange(peekTilt_, tilt), 0.0f, 1.0f));
 }
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
@@ -297,9 +297,9 @@ void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
   if (!settings() || !system_->IsFree() || system_->ExtraZoomTarget() != 0) return;  // the game leads the camera
   constexpr float kApproachPower = 4;  // 1: what was there keeps its place on the screen
   const float left = std::pow(std::min(settings()->GetSpan(zoom) / settings()->GetSpan(before), 1.0f), kApproachPower);
-  const glm::vec2 wanted = overLand(place, kLandBelowNearerShare);
+  const glm::vec2 focus = clampToLand(place, kLandBelowNearerShare);
   system_->Press();
-  system_->Drag(glm::mix(wanted, system_->FocusPoint.Value(), left));
+  system_->Drag(glm::mix(focus, system_->FocusPoint.Value(), left));
   system_->Kill();  // glides back over the land
 }
 
@@ -307,21 +307,21 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
   if (system_->IsCameraLockedForFTUE() || isCameraLocked() || system_->zoomFrozen) return;
   const float zoom =
       std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForFullZoom, -1.0f, 1.0f), 0.0f, 1.0f);
-  const auto shown = GroundAt(position);
+  const auto ground = GroundAt(position);
   if (!system_->IsTaken()) {
     // While the wheel turns, the same place stays the target, although the pointer then shows another one.
     constexpr double kRestSeconds = 0.5;
     const double now = engine::frameTime().now;
     if (wheel_.pointer != position || now > wheel_.turnedAt + kRestSeconds)
-      wheel_.place = shown ? glm::vec2(shown->x, shown->z) : system_->FocusPoint.Value();
+      wheel_.place = ground ? glm::vec2(ground->x, ground->z) : system_->FocusPoint.Value();
     wheel_.pointer = position;
     wheel_.turnedAt = now;
     approach(wheel_.place, zoom);
     return;
   }
   system_->Zoom.SetValue(zoom);
-  const auto after = shown ? GroundAt(position, shown->y) : std::nullopt;
-  if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - shown->x, after->z - shown->z));
+  const auto after = ground ? GroundAt(position, ground->y) : std::nullopt;
+  if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - ground->x, after->z - ground->z));
 }
 
 void RegisterCameraTypes() { engine::registerComponents<GameboardCameraSettings, GameboardCameraController>(); }

@@ -38,10 +38,10 @@ class GameboardCameraController final : public engine::Component {
 
  private:
   glm::vec2 boardPointAt(const glm::vec2& point) const;
-  glm::vec2 overLand(const glm::vec2& focus, float belowShare) const;
+  glm::vec2 clampToLand(const glm::vec2& focus, float belowShare) const;
   const GameboardCameraSettings* settings() const;
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
-  void pullLockedCamera(const glm::vec3& wanted);
+  void pullLockedCamera(const glm::vec3& pull);
   void placeCamera();
   float pitch() const;  // the current pitch of the view
   void updateRotation();

@@ -38,8 +38,8 @@ float GameboardCameraSettings::GetSpan(float zoom) const {
 
 float GameboardCameraSettings::ZoomToSee(float zoom, float times) const {
   constexpr float kZoomStep = 0.005f;
-  const float wanted = GetSpan(zoom) / times, nearest = std::max(1.0f, distanceCurve.lastTime());
-  while (zoom < nearest && GetSpan(zoom) > wanted) zoom += kZoomStep;
+  const float wantedSpan = GetSpan(zoom) / times, nearest = std::max(1.0f, distanceCurve.lastTime());
+  while (zoom < nearest && GetSpan(zoom) > wantedSpan) zoom += kZoomStep;
   return zoom;
 }
 

@@ -41,7 +41,7 @@ CameraMove CameraMove::Glide(const glm::vec2& from, const glm::vec2& to, const g
 
 // Clears the callback first, as it may start the next move.
 void GameboardCameraSystem::finish(Callback& callback) {
-  if (const Callback done = std::exchange(callback, {})) done();
+  if (const Callback onDone = std::exchange(callback, {})) onDone();
 }
 
 bool GameboardCameraSystem::IsPresenting() const { return engine::frameTime().now < PresentingUntil; }
@@ -104,9 +104,9 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   const glm::vec2 off = target - shownPlace_;
   const bool stays = glm::dot(off, off) <= kStillDistance && Zoom.Value() == shownZoom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
-  const glm::vec2 way = target - newPoint;
+  const glm::vec2 offset = target - newPoint;
   target_ = target;
-  if (damp || glm::dot(way, way) > kStillDistance) {
+  if (damp || glm::dot(offset, offset) > kStillDistance) {
     focus_ = CameraMove::Glide(newPoint, target, velocity_, kGlideSeconds);
   } else {
     focus_ = {.from = newPoint};
@@ -151,11 +151,11 @@ void GameboardCameraSystem::EndExtraZoom(float duration) {
 }
 
 void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
-  const float all = Zoom.Value() + ExtraZoom.Value(), own = std::clamp(all, 0.0f, 1.0f);
-  zoom_ = {all - own, 0, 0, duration};
+  const float total = Zoom.Value() + ExtraZoom.Value(), own = std::clamp(total, 0.0f, 1.0f);
+  zoom_ = {total - own, 0, 0, duration};
   zoomFrozen = false;
   Zoom.SetValue(own);
-  ExtraZoom.SetValue(all - own);
+  ExtraZoom.SetValue(total - own);
 }
 
 void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
@@ -166,9 +166,9 @@ void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
 
 static constexpr float kCloseUpZoom = 0.56f;
 
-void GameboardCameraSystem::ShowCloseUp(const glm::vec3& place) {
+void GameboardCameraSystem::ShowCloseUp(const glm::vec3& position) {
   ZoomInTo(kCloseUpZoom, kCloseUpSeconds);
-  LookAtMe({place.x, place.z}, kCloseUpSeconds);
+  LookAtMe({position.x, position.z}, kCloseUpSeconds);
 }
 
 void GameboardCameraSystem::ShowCloseUp(engine::SceneObject& moving) {
@@ -221,13 +221,13 @@ void GameboardCameraSystem::moveFocus(float seconds) {
 
 void GameboardCameraSystem::moveYaw(float seconds) {
   if (std::exchange(drivingYaw_, false)) return;
-  const float wanted = SnapYaw(dragYaw_);
+  const float snappedYaw = SnapYaw(dragYaw_);
   if (yawSeconds_ < recenterSeconds_) {
     yawSeconds_ = std::min(yawSeconds_ + seconds, recenterSeconds_);
-    return Yaw.SetValue(dragYaw_ + (wanted - dragYaw_) * Eased(yawSeconds_ / recenterSeconds_));
+    return Yaw.SetValue(dragYaw_ + (snappedYaw - dragYaw_) * Eased(yawSeconds_ / recenterSeconds_));
   }
-  dragYaw_ = wanted;
-  Yaw.SetValue(wanted);
+  dragYaw_ = snappedYaw;
+  Yaw.SetValue(snappedYaw);
 }
 
 void GameboardCameraSystem::moveZoom(float seconds) {

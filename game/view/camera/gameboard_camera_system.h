@@ -93,7 +93,7 @@ class GameboardCameraSystem {
   void ZoomInTo(float zoom, float duration);
   // Goes to a place, or along with a moving object, near enough to tell one car from another.
   static constexpr float kCloseUpSeconds = 0.6f;
-  void ShowCloseUp(const glm::vec3& place);
+  void ShowCloseUp(const glm::vec3& position);
   void ShowCloseUp(engine::SceneObject& moving);
 
  private:

@@ -33,10 +33,10 @@ int32_t Blip::FlyingCount() { return flyingNow; }
 void Blip::onEnabled() { ++flyingNow; }
 void Blip::onDisabled() { --flyingNow; }
 
-float Blip::ScaleAt(const glm::vec3& place) {
+float Blip::ScaleAt(const glm::vec3& position) {
   constexpr float kFullSizeTiles = 6.5f;  // from the camera
   const engine::Camera* camera = engine::Camera::main();
-  return camera ? std::min(glm::distance(camera->transform().position(), place) / kFullSizeTiles, 1.0f) : 1;
+  return camera ? std::min(glm::distance(camera->transform().position(), position) / kFullSizeTiles, 1.0f) : 1;
 }
 
 BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(); }
@@ -74,8 +74,8 @@ void BlipQueue::show(const Batch& batch) {
     disableShadows(piece);
     piece.transform().setPosition(from);
     if (camera) {
-      const glm::vec3 ahead = camera->transform().forward();
-      piece.transform().setEuler({0, glm::degrees(std::atan2(ahead.x, ahead.z)), 0});
+      const glm::vec3 forward = camera->transform().forward();
+      piece.transform().setEuler({0, glm::degrees(std::atan2(forward.x, forward.z)), 0});
     }
     piece.add<Blip>().SetBend(i, batch.amount, kBatchWidthTiles, kBatchSeconds);
   }
@@ -95,9 +95,9 @@ void Blip::onUpdate() {
   const float share = std::clamp((time_ - delay) / kBlipSeconds, 0.0f, 1.0f);
   if (share >= 1) return engine::destroy(engine::Ref<SceneObject>(&object()));
   const engine::Camera* camera = engine::Camera::main();
-  const glm::vec3 aside = camera ? camera->transform().right() : glm::vec3(1, 0, 0);
+  const glm::vec3 right = camera ? camera->transform().right() : glm::vec3(1, 0, 0);
   const float left = 1 - share;
-  transform().setPosition(from_ + aside * (share * bend) + glm::vec3(0, kBlipRise * (1 - left * left), 0));
+  transform().setPosition(from_ + right * (share * bend) + glm::vec3(0, kBlipRise * (1 - left * left), 0));
   const float size = share < 0.15f   ? 1.15f * share / 0.15f
                      : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f)
                      : share < 0.8f  ? 1

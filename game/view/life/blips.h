@@ -42,7 +42,7 @@ class Blip final : public engine::Component {
   void onUpdate() override;
   static int32_t FlyingCount();  // number in the whole scene
   // The scale of what floats there. Close to the camera it would be as large as a truck in the street behind it.
-  static float ScaleAt(const glm::vec3& place);
+  static float ScaleAt(const glm::vec3& position);
   void onEnabled() override;
   void onDisabled() override;
 

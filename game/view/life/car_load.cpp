@@ -11,9 +11,9 @@ void CarLoad::Show(bool taken, float opacityOfCar) {
   fadeAmount_ = taken ? 1 - opacityOfCar * (1 - kFadeOnceTaken) : 1 - opacityOfCar;
   if (sparkle) sparkle->rate = GetSparkleEmissionRate();
   if (!coins || fadeAmount_ == before) return;
-  MaterialMapper& looks = MaterialMapper::Instance();
-  if (fadeAmount_ <= 0) return looks.RestoreMaterials(*coins, MaterialMapType::FADE);
-  if (before <= 0) looks.RemapMaterials(*coins, MaterialMapType::FADE);
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  if (fadeAmount_ <= 0) return mapper.RestoreMaterials(*coins, MaterialMapType::FADE);
+  if (before <= 0) mapper.RemapMaterials(*coins, MaterialMapType::FADE);
   engine::setValue(*coins, "_Fade", 1 - fadeAmount_);
 }
 

@@ -28,8 +28,8 @@ engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds
        time += static_cast<float>(engine::frameTime().delta)) {
     const float share = time / seconds;
     const glm::vec3 car = car_->transform().position();
-    const glm::vec3 place = toCar ? glm::mix(building, car, share) : glm::mix(car, building, share);
-    ball->transform().setPosition(place + glm::vec3(0, kArcHeight * 4 * share * (1 - share), 0));
+    const glm::vec3 position = toCar ? glm::mix(building, car, share) : glm::mix(car, building, share);
+    ball->transform().setPosition(position + glm::vec3(0, kArcHeight * 4 * share * (1 - share), 0));
     co_yield engine::NextFrame{};
   }
   engine::destroy(object());

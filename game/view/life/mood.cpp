@@ -27,9 +27,9 @@ bool HappinessSettings::At(QualityLevel level) const {
 }
 
 void Mood::Furnish(engine::SceneObject& building, int32_t happiness) {
-  const auto things = engine::load<engine::SceneObject>("board/mood");
-  if (!things || building.below<Mood>(engine::Search::All)) return;
-  engine::SceneObject& instance = engine::copy(*things, &building, engine::Attach::Fresh);
+  const auto original = engine::load<engine::SceneObject>("board/mood");
+  if (!original || building.below<Mood>(engine::Search::All)) return;
+  engine::SceneObject& instance = engine::copy(*original, &building, engine::Attach::Fresh);
   if (auto* mood = instance.get<Mood>()) mood->SetHappiness(happiness, 0, false);
 }
 

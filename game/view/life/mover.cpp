@@ -42,7 +42,7 @@ void Mover::ChooseLook(uint64_t seed) {
   isPlaced_ = wasFullyHidden_ = false;
   HideBeyondGate({}, false);
   leaning_ = 0, touchedSeconds_ = -1, jumpScale_ = 1;
-  greetSeconds_ = facing_ = standSeconds_ = 0;
+  greetSeconds_ = facingShare_ = standSeconds_ = 0;
   wayOffset_ = {0, 0};
   answerEffect_ = nullptr;
   stride_ = base::random().between(0.0f, 1.0f);
@@ -97,9 +97,9 @@ void Mover::Fold(float height) {
 void Mover::setFade(float amount) {
   const float before = std::exchange(fadeAmount_, amount);
   if (!look_ || before == amount) return;
-  MaterialMapper& looks = MaterialMapper::Instance();
-  if (amount <= 0) return looks.RestoreMaterials(*look_, MaterialMapType::FADE);
-  if (before <= 0) looks.RemapMaterials(*look_, MaterialMapType::FADE);
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  if (amount <= 0) return mapper.RestoreMaterials(*look_, MaterialMapType::FADE);
+  if (before <= 0) mapper.RemapMaterials(*look_, MaterialMapType::FADE);
   setValue(*look_, "_Fade", 1 - amount);
 }
 
@@ -120,8 +120,8 @@ void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
   const float yaw = glm::degrees(std::atan2(heading.x, heading.y));
   if (isPlaced_ && seconds > 0) {
     const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
-    const float wanted = std::clamp(turning / kFastestTurn, -1.0f, 1.0f) * lean;
-    leaning_ += (wanted - leaning_) * std::min(kSettleRate * seconds, 1.0f);
+    const float targetLean = std::clamp(turning / kFastestTurn, -1.0f, 1.0f) * lean;
+    leaning_ += (targetLean - leaning_) * std::min(kSettleRate * seconds, 1.0f);
   }
   yaw_ = yaw;
   const glm::vec3 before = transform().localPosition();
@@ -138,8 +138,8 @@ glm::vec2 Mover::updateOffset(const glm::vec2& onItsWay, float seconds) {
   constexpr float kCatchUpSpeed = 0.6f;  // tiles per second, in addition to its own speed
   const glm::vec2 before = std::exchange(lastOnWay_, onItsWay);
   if ((standSeconds_ -= seconds) > 0) return wayOffset_ += before - onItsWay;
-  const float far = glm::length(wayOffset_);
-  return wayOffset_ *= far > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / far) : 0;
+  const float distance = glm::length(wayOffset_);
+  return wayOffset_ *= distance > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / distance) : 0;
 }
 
 void Mover::keepAnswerOverHead() const {
@@ -153,11 +153,11 @@ void Mover::keepAnswerOverHead() const {
 float Mover::yawTowardsPlayer(float yaw, float seconds) {
   greetSeconds_ -= seconds;
   const bool greets = greetSeconds_ > 0 && steps > 0;
-  facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurnRate * seconds, 1.0f);
-  const engine::Camera* camera = facing_ > 0.01f ? engine::Camera::main() : nullptr;
+  facingShare_ += ((greets ? 1.0f : 0.0f) - facingShare_) * std::min(kTurnRate * seconds, 1.0f);
+  const engine::Camera* camera = facingShare_ > 0.01f ? engine::Camera::main() : nullptr;
   if (!camera) return yaw;
   const glm::vec3 to = camera->transform().position() - transform().position();
-  return yaw + facing_ * std::remainder(glm::degrees(std::atan2(to.x, to.z)) - yaw, 360.0f);
+  return yaw + facingShare_ * std::remainder(glm::degrees(std::atan2(to.x, to.z)) - yaw, 360.0f);
 }
 
 // Somebody who stops finishes the current step.
@@ -182,7 +182,7 @@ void Mover::Touch(const std::string& ownSound, bool stops) {
   greetSeconds_ = kGreetingSeconds;
   if (stops && wayOffset_ == glm::vec2(0))
     standSeconds_ = kGreetingSeconds;  // many touches must not keep it from its way
-  if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
+  if (const std::string& soundId = ownSound.empty() ? sound : ownSound; !soundId.empty()) RaiseAudio(soundId);
   if (!answer) return;
   answerEffect_ = &engine::copy(*answer, object().parent());
   keepAnswerOverHead();

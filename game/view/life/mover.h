@@ -55,7 +55,7 @@ class Mover final : public engine::Component {
   float stride_ = 0;                       // progress of the current step, 0 to 1
   float touchedSeconds_ = -1;              // since the touch; negative: none
   float greetSeconds_ = 0;                 // left to look at the player
-  float facing_ = 0;                       // 1: at the player, 0: ahead
+  float facingShare_ = 0;                  // 1: at the player, 0: ahead
   float standSeconds_ = 0;                 // left to stand still
   glm::vec2 lastOnWay_{0}, wayOffset_{0};  // its place on its way in the last frame, and how far it is shown from there
   engine::Ref<engine::SceneObject> answerEffect_;

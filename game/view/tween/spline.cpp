@@ -13,11 +13,11 @@ CRSpline CRSpline::Through(const std::vector<glm::vec3>& path) {
 }
 
 glm::vec3 CRSpline::Interp(float t) const {
-  const int stretches = static_cast<int>(pts_.size()) - 3;
+  const int stretches = static_cast<int>(points_.size()) - 3;
   if (stretches < 1 || !(t >= 0)) throw base::OutOfRange("The position is outside the path.");
-  const int at = std::min(static_cast<int>(t * static_cast<float>(stretches)), stretches - 1);
-  const float u = t * static_cast<float>(stretches) - static_cast<float>(at), u2 = u * u, u3 = u2 * u;
-  const glm::vec3* p = &pts_[static_cast<size_t>(at)];
+  const int index = std::min(static_cast<int>(t * static_cast<float>(stretches)), stretches - 1);
+  const float u = t * static_cast<float>(stretches) - static_cast<float>(index), u2 = u * u, u3 = u2 * u;
+  const glm::vec3* p = &points_[static_cast<size_t>(index)];
   return p[0] * (u2 - 0.5f * u3 - 0.5f * u) + p[1] * (1.5f * u3 - 2.5f * u2 + 1) +
          p[2] * (0.5f * u + 2 * u2 - 1.5f * u3) + p[3] * (0.5f * u3 - 0.5f * u2);
 }

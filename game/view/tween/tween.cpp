@@ -88,14 +88,14 @@ static void report(TweenLog::LogLevel level, const std::string& text, std::excep
 // The current call stack without this file's functions.
 static std::string creatorNow() {
   if (!messages().traces) return {};
-  std::string theirs;
+  std::string stack;
   for (const std::string& line : base::split(base::currentStack(), "\n")) {
     const bool ours = std::ranges::any_of(std::array{"game::detail::", "game::TweenMaker::", "game::TweenCollection::",
                                                      "game::Sequence::", "game::Group::"},
                                           [&](const char* name) { return line.find(name) != std::string::npos; });
-    if (!ours) theirs += line + '\n';
+    if (!ours) stack += line + '\n';
   }
-  return theirs;
+  return stack;
 }
 
 static std::string creatorOf(const TweenCollection& collection) {
@@ -108,7 +108,7 @@ static int callbacks = 0;  // that are on the call stack
 template <class F>
 static bool tryCall(std::string creator, F&& work) {
   ++callbacks;
-  const base::Hold done([] { --callbacks; });
+  const base::Hold cleanup([] { --callbacks; });
   try {
     work();
     return true;
@@ -234,7 +234,7 @@ static const Property& localOf(const SceneObject* object) {
   return object && object->get<engine::Rect>() ? detail::kAnchoredPosition : detail::kLocalPosition;
 }
 vec3 LocalPlace(const SceneObject& object) { return localOf(&object).get(object); }
-void SetLocalPlace(SceneObject& object, const vec3& place) { localOf(&object).set(object, place); }
+void SetLocalPlace(SceneObject& object, const vec3& position) { localOf(&object).set(object, position); }
 
 #define GAME_MOTION(name, property_, axes_)                                                                      \
   void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
@@ -328,10 +328,10 @@ void TweenCollection::addTween(Tween& tween) {
 
 template <class C>
 C& TweenCollection::addInner() {
-  auto made = std::make_unique<C>(false);
-  C& inner = *made;
+  auto collection = std::make_unique<C>(false);
+  C& inner = *collection;
   inner.parent_ = this;
-  add({nullptr, std::move(made)});
+  add({nullptr, std::move(collection)});
   return inner;
 }
 Sequence& TweenCollection::AddSequence() { return addInner<Sequence>(); }
@@ -370,11 +370,12 @@ bool TweenCollection::Start() {
 
 // A callback may reset or destroy any of the collections, also those around its own.
 void TweenCollection::interrupt() {
-  for (TweenCollection* at = this;; at = at->parent_) {
-    const std::weak_ptr life = at->life_;
-    if (auto call = std::exchange(at->onInterrupt_, nullptr)) detail::tryCall(detail::creatorOf(*at), call);
+  for (TweenCollection* collection = this;; collection = collection->parent_) {
+    const std::weak_ptr life = collection->life_;
+    if (auto call = std::exchange(collection->onInterrupt_, nullptr))
+      detail::tryCall(detail::creatorOf(*collection), call);
     if (life.expired()) return;
-    if (!at->parent_) return at->Reset();
+    if (!collection->parent_) return collection->Reset();
   }
 }
 
@@ -430,9 +431,9 @@ bool Group::begin() {
   return true;
 }
 
-void Group::stepEnded(const Tween* ended) {
+void Group::stepEnded(const Tween* tween) {
   for (Step& step : steps_) {
-    if (ended && step.tween == ended) step.tween = nullptr;
+    if (tween && step.tween == tween) step.tween = nullptr;
   }
   if (--unfinishedSteps_ > 0) return;
   forget(steps_);  // first, as a callback may start it again

@@ -145,7 +145,7 @@ class QTween final : public engine::Component {
 
 // The place that `LocalMoveTo` changes.
 glm::vec3 LocalPlace(const engine::SceneObject& object);
-void SetLocalPlace(engine::SceneObject& object, const glm::vec3& place);
+void SetLocalPlace(engine::SceneObject& object, const glm::vec3& position);
 
 // The equivalent of `to` that is closest to `from`, in degrees.
 float ClosestRot(float from, float to);

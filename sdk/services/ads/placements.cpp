@@ -21,23 +21,23 @@ const Methods& methodsOf(Kind kind) { return kMethods[static_cast<size_t>(kind)]
 template <class T>
 std::shared_ptr<T> sharedInstance(const NativeObjectPtr& object, int32_t hash) {
   static const auto none = std::make_shared<T>(Handle());
-  static std::map<int32_t, std::weak_ptr<T>> known;
-  std::erase_if(known, [](const auto& one) { return one.second.expired(); });
-  if (const auto found = known.find(hash); found != known.end()) {
-    if (auto one = found->second.lock(); !one->IsDisposed()) return one;
+  static std::map<int32_t, std::weak_ptr<T>> instances;
+  std::erase_if(instances, [](const auto& entry) { return entry.second.expired(); });
+  if (const auto found = instances.find(hash); found != instances.end()) {
+    if (auto instance = found->second.lock(); !instance->IsDisposed()) return instance;
   }
   if (!object) return none;
-  const auto one = std::make_shared<T>(Handle(object, hash));
-  known[hash] = one;
-  return one;
+  const auto instance = std::make_shared<T>(Handle(object, hash));
+  instances[hash] = instance;
+  return instance;
 }
 
 Handle make(Kind kind, const base::OptText& slot) {
   if (!slot || !library()) return {};
-  NativeObjectPtr place = NativePlugins::Current().CurrentActivity();
+  NativeObjectPtr context = NativePlugins::Current().CurrentActivity();
   // A rewarded ad may outlive the screen.
-  if (kind == Kind::Rewarded && !(place = callNative<NativeObjectPtr>(place, "getApplicationContext"))) return {};
-  return {callNative<NativeObjectPtr>(library(), methodsOf(kind).create, {place, *slot}), methodsOf(kind).destroy};
+  if (kind == Kind::Rewarded && !(context = callNative<NativeObjectPtr>(context, "getApplicationContext"))) return {};
+  return {callNative<NativeObjectPtr>(library(), methodsOf(kind).create, {context, *slot}), methodsOf(kind).destroy};
 }
 
 }  // namespace

@@ -115,8 +115,8 @@ struct CustomContent {
   std::string LineItemId, SlotName, Json;
   std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // shared by all copies
   void TrackDisplayed() const { callNative(library(), "trackDisplayedCustomContent", {LineItemId}); }
-  void TrackFailedToDisplay(const std::string& why) const {
-    callNative(library(), "trackFailedToDisplayCustomContent", {LineItemId, why});
+  void TrackFailedToDisplay(const std::string& reason) const {
+    callNative(library(), "trackFailedToDisplayCustomContent", {LineItemId, reason});
   }
   void TrackClicked(const std::string& url) const {
     callNative(library(), "trackClickedCustomContent", {LineItemId, url});

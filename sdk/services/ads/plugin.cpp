@@ -31,10 +31,10 @@ Handle& Handle::operator=(Handle&& other) noexcept {
   return *this;
 }
 
-void Handle::CallOnScreen(const char* method, const NativeArguments& more) const {
+void Handle::CallOnScreen(const char* method, const NativeArguments& extraArguments) const {
   if (!object_) return;
   NativeArguments arguments{NativePlugins::Current().CurrentActivity(), object_};
-  arguments.insert(arguments.end(), more.begin(), more.end());
+  arguments.insert(arguments.end(), extraArguments.begin(), extraArguments.end());
   callNative(library(), method, arguments);
 }
 
@@ -46,16 +46,17 @@ using Fields = std::vector<std::string>;
 
 Fields fieldsOf(const std::string& payload, char separator) {
   Fields fields;
-  for (size_t at = 0;;) {
-    const size_t end = payload.find(separator, at);
-    fields.push_back(payload.substr(at, end - at));
+  for (size_t start = 0;;) {
+    const size_t end = payload.find(separator, start);
+    fields.push_back(payload.substr(start, end - start));
     if (end == std::string::npos) return fields;
-    at = end + 1;
+    start = end + 1;
   }
 }
-std::optional<int32_t> hashIn(const Fields& fields, size_t at = 0) {
+std::optional<int32_t> hashIn(const Fields& fields, size_t index = 0) {
   int32_t hash = 0;
-  return at < fields.size() && base::parse(fields[at], hash) == base::Parse::Ok ? std::optional(hash) : std::nullopt;
+  return index < fields.size() && base::parse(fields[index], hash) == base::Parse::Ok ? std::optional(hash)
+                                                                                      : std::nullopt;
 }
 
 void handleRunnerMessage(const std::string& event, const Fields& fields) {
@@ -140,10 +141,10 @@ void receive(const std::string& name, const std::string& payload) try {
         if (bad) bad(hasReason ? words[0] : "Unknown", hasReason ? words[1] : "System error");
       }
     } else if (!waiting.calls.empty()) {
-      const RewardPtr given =
+      const RewardPtr earnedReward =
           Reward::Of(callNative<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
       for (const auto& [good, _] : waiting.calls) {
-        if (good) good(given);
+        if (good) good(earnedReward);
       }
     }
     return;
@@ -157,8 +158,8 @@ void receive(const std::string& name, const std::string& payload) try {
 }
 
 std::function<void()>& receiverFactory() {
-  static std::function<void()> make;
-  return make;
+  static std::function<void()> factory;
+  return factory;
 }
 
 }  // namespace sdk::ads

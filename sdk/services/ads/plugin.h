@@ -36,14 +36,14 @@ class Handle {
 
   // Calls a method of the library with this object.
   template <class T = std::monostate>
-  T Call(const char* method, const NativeArguments& more = {}) const {
+  T Call(const char* method, const NativeArguments& extraArguments = {}) const {
     if (!object_) return T();
     NativeArguments arguments{object_};
-    arguments.insert(arguments.end(), more.begin(), more.end());
+    arguments.insert(arguments.end(), extraArguments.begin(), extraArguments.end());
     return callNative<T>(library(), method, arguments);
   }
   // The same, with the current screen.
-  void CallOnScreen(const char* method, const NativeArguments& more = {}) const;
+  void CallOnScreen(const char* method, const NativeArguments& extraArguments = {}) const;
   void Destroy(const char* method) {
     Call(method);
     object_ = nullptr;
@@ -63,9 +63,9 @@ class Handle {
 template <class T>
 class MessageReceiver {
  public:
-  explicit MessageReceiver(T& one, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
+  explicit MessageReceiver(T& listener, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
     listens_ = static_cast<bool>(handle);
-    if (listens_ && !all().emplace(key_, &one).second)
+    if (listens_ && !all().emplace(key_, &listener).second)
       throw base::BadArgument("There is already an ad with the number " + std::to_string(handle.Hash()) + ".");
   }
   ~MessageReceiver() { End(); }

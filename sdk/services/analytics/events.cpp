@@ -15,7 +15,7 @@ base::OptText parameterAt(const Parameters& parameters, size_t index) {
 }
 
 bool isCurrency(const std::string& code) {
-  static constexpr std::string_view all =
+  static constexpr std::string_view currencies =
       "AED AFN ALL AMD ANG AOA ARS AUD AWG AZN BAM BBD BDT BGN BHD BIF BMD BND BOB BOV BRL BSD BTN BWP BYR BZD CAD CDF "
       "CHE CHF CHW CLF CLP CNY COP COU CRC CUC CUP CVE CZK DJF DKK DOP DZD EGP ERN ETB EUR FJD FKP GBP GEL GHS GIP GMD "
       "GNF GTQ GYD HKD HNL HRK HTG HUF IDR ILS INR IQD IRR ISK JMD JOD JPY KES KGS KHR KMF KPW KRW KWD KYD KZT LAK LBP "
@@ -23,7 +23,7 @@ bool isCurrency(const std::string& code) {
       "PGK PHP PKR PLN PYG QAR RON RSD RUB RWF SAR SBD SCR SDG SEK SGD SHP SLL SOS SRD SSP STD SYP SZL THB TJS TMT TND "
       "TOP TRY TTD TWD TZS UAH UGX USD USN USS UYI UYU UZS VEF VND VUV WST XAF XAG XAU XBA XBB XBC XBD XCD XDR XFU XOF "
       "XPD XPF XPT XSU XTS XUA XXX YER ZAR ZMW CNH CNT GGP JEP IMP KID SLS PRB TVD BTC XBT";
-  return code.size() == 3 && code.find(' ') == std::string::npos && all.find(code) % 4 == 0;
+  return code.size() == 3 && code.find(' ') == std::string::npos && currencies.find(code) % 4 == 0;
 }
 
 int64_t toWholeNumber(double value) { return static_cast<int64_t>(std::min(std::max(value, -9e18), 9e18)); }
@@ -41,8 +41,8 @@ std::optional<track::Taxonomy> levelsOf(std::string_view path) {
       {category.empty(), "Non empty category should be provided."},
       {category.find('\\') != std::string_view::npos, "Category should be using '/' and not '\\'."},
       {!top, "Non empty top category should be provided."}};
-  for (const auto& [wrong, what] : faults) {
-    if (!Preconditions::False(wrong, what)) return std::nullopt;
+  for (const auto& [wrong, message] : faults) {
+    if (!Preconditions::False(wrong, message)) return std::nullopt;
   }
   return track::Taxonomy{
       top, parameterAt(parts, 1), parameterAt(parts, 2), parameterAt(parts, 3),
@@ -68,8 +68,8 @@ bool Service::Count(const CountedEvent& what) try {
 }
 
 Result<track::EventError> Service::LogEvent(const track::EventPtr& event) {
-  const auto dropped = [](track::DropCause cause, const char* why) {
-    return Result<track::EventError>::Error({}, why, std::make_shared<ErrorInfo<>>(base::Any(cause)));
+  const auto dropped = [](track::DropCause cause, const char* reason) {
+    return Result<track::EventError>::Error({}, reason, std::make_shared<ErrorInfo<>>(base::Any(cause)));
   };
   try {
     const bool taken = Preconditions::NotNull(event, "trackEvent") && needs_.Tracker->Add(event);

@@ -19,8 +19,8 @@ void FrameTimes::Begin(base::Date now) {
 }
 
 auto FrameTimes::histogramOf(GamePhase phase, const std::string& userData) -> Histogram& {
-  for (Histogram& one : all_) {
-    if (one.phase == phase && one.userData == userData) return one;
+  for (Histogram& histogram : all_) {
+    if (histogram.phase == phase && histogram.userData == userData) return histogram;
   }
   return all_.emplace_back(
       Histogram{phase, userData, std::vector<uint16_t>(static_cast<size_t>(settings_->MaxFrameTimeStored))});
@@ -31,7 +31,7 @@ void FrameTimes::Add(GamePhase phase, const std::string& userData, double millis
   Histogram& histogram = histogramOf(phase, userData);
   uint16_t& bucket = histogram.buckets[frameBucket(milliseconds, histogram.buckets.size())];
   if (bucket == std::numeric_limits<uint16_t>::max()) {
-    for (uint16_t& one : histogram.buckets) one /= 2;
+    for (uint16_t& count : histogram.buckets) count /= 2;
   }
   ++bucket;
   histogram.longest = std::max(histogram.longest, static_cast<float>(milliseconds));
@@ -41,7 +41,7 @@ void FrameTimes::Add(GamePhase phase, const std::string& userData, double millis
       totalMilliseconds_ / static_cast<double>(frames_) >= static_cast<double>(settings_->LowFrameRateInMs);
   const base::TimeSpan wait = slow ? settings_->SendFpsForLowFrameRates : settings_->SendFpsForHighFrameRates;
   if (static_cast<double>((now - reportedAt_).ticks) < static_cast<double>(wait.ticks) * limiter_) return;
-  for (Histogram& one : all_) report(one, log);
+  for (Histogram& entry : all_) report(entry, log);
   frames_ = 0;
   totalMilliseconds_ = 0;
   limiter_ *= settings_->FrameRateLimiterMultiplier;

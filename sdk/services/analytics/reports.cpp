@@ -35,9 +35,9 @@ bool Service::OnUserAuthenticated(Snid network) try {
 
 void Service::reportInstall(Snid network) {
   if (needs_.Preferences->GetInt(keys_.installed) != 0) return;
-  const base::Date at = storedDate(keys_.installedAt);
+  const base::Date installDate = storedDate(keys_.installedAt);
   if (needs_.Tracker->Log(track::Install{.Channel = base::nameOf(network)},
-                          at.ticks == 0 ? std::nullopt : std::optional(at)))
+                          installDate.ticks == 0 ? std::nullopt : std::optional(installDate)))
     needs_.Preferences->SetInt(keys_.installed, 1);
 }
 

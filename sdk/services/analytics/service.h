@@ -81,17 +81,17 @@ class Service {
   }
   base::Date storedDate(const std::string& key) const;
   void storeDate(const std::string& key, base::Date date);
-  bool isDue(const std::string& key, base::TimeSpan every) const;
+  bool isDue(const std::string& key, base::TimeSpan interval) const;
 
   bool checkStarted(const char* operation) const;
   bool sendCount(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
-                 std::optional<base::Date> at = {});
+                 std::optional<base::Date> date = {});
   static bool logFailure(const char* operation);  // only inside a `catch`
 
   std::optional<Session> storedSession() const;
-  void beginSession(const char* how);
+  void beginSession(const char* cause);
   // `player` is set if another player is logged in by now.
-  void endSession(const Session& session, const char* how, std::optional<Pid> player = {});
+  void endSession(const Session& session, const char* cause, std::optional<Pid> player = {});
   std::optional<Pid> loggedInPlayer() const;
   Session sessionUntil(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
   void recordPossibleEnd(bool save);

@@ -60,8 +60,8 @@ base::Date Service::storedDate(const std::string& key) const {
 void Service::storeDate(const std::string& key, base::Date date) {
   needs_.Preferences->SetInt(key, date.ticks == 0 ? 0 : static_cast<int32_t>(TimeUtil::DateTimeToTimestamp(date)));
 }
-bool Service::isDue(const std::string& key, base::TimeSpan every) const {
-  return TimeUtil::HasPassed(storedDate(key), now(), every);
+bool Service::isDue(const std::string& key, base::TimeSpan interval) const {
+  return TimeUtil::HasPassed(storedDate(key), now(), interval);
 }
 
 bool Service::checkStarted(const char* operation) const {
@@ -70,21 +70,21 @@ bool Service::checkStarted(const char* operation) const {
 }
 
 bool Service::sendCount(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
-                        std::optional<base::Date> at) {
+                        std::optional<base::Date> date) {
   return needs_.Tracker->Log(
       track::Count{.Counter = counter, .Value = value, .Levels = std::move(levels), .Attribute = std::move(attribute)},
-      at);
+      date);
 }
 
 // ---- sessions ----
 
-void Service::beginSession(const char* how) {
+void Service::beginSession(const char* cause) {
   session_.start = now();
   log_.SessionId = base::Guid::random().text();
-  sendCount("session", 1, {"started", how}, SessionId());
+  sendCount("session", 1, {"started", cause}, SessionId());
 }
 
-void Service::endSession(const Session& session, const char* how, std::optional<Pid> player) {
+void Service::endSession(const Session& session, const char* cause, std::optional<Pid> player) {
   MultiPreconditions checks;
   checks.True(session.start.ticks != 0, "startSessionUtc != ZeroUtcValue");
   checks.True(session.end.ticks != 0, "endSessionUtc != ZeroUtcValue");
@@ -97,7 +97,7 @@ void Service::endSession(const Session& session, const char* how, std::optional<
   };
   send(track::makeEvent(track::Count{.Counter = "session",
                                      .Value = wholeSeconds(session.end - session.start),
-                                     .Levels = {"ended", how},
+                                     .Levels = {"ended", cause},
                                      .Attribute = session.id},
                         session.end));
   send(track::makeEvent(
@@ -126,9 +126,9 @@ void Service::forgetPossibleEnd() {
     needs_.Preferences->DeleteKey(*key);
 }
 auto Service::storedSession() const -> std::optional<Session> {
-  Session stored{storedDate(keys_.start), storedDate(keys_.active), storedDate(keys_.end),
-                 needs_.Preferences->GetString(keys_.id)};
-  return stored.end.ticks == 0 || stored.id.empty() ? std::nullopt : std::optional(std::move(stored));
+  Session session{storedDate(keys_.start), storedDate(keys_.active), storedDate(keys_.end),
+                  needs_.Preferences->GetString(keys_.id)};
+  return session.end.ticks == 0 || session.id.empty() ? std::nullopt : std::optional(std::move(session));
 }
 
 // ---- life cycle of the app ----
@@ -143,15 +143,15 @@ bool Service::OnAppStarted() try {
     storeDate(keys_.installedAt, start);
     needs_.Preferences->Save();
   }
-  const std::optional<Session> stored = storedSession();
+  const std::optional<Session> lastSession = storedSession();
   forgetPossibleEnd();
-  const bool continues = stored && stored->start.ticks != 0 && stored->start < stored->end &&
-                         start - stored->end < settings_->NewSessionAfterInactivity;
+  const bool continues = lastSession && lastSession->start.ticks != 0 && lastSession->start < lastSession->end &&
+                         start - lastSession->end < settings_->NewSessionAfterInactivity;
   if (continues) {
-    session_ = *stored;
-    log_.SessionId = stored->id;
+    session_ = *lastSession;
+    log_.SessionId = lastSession->id;
   } else {
-    if (stored) endSession(*stored, "background");
+    if (lastSession) endSession(*lastSession, "background");
     session_ = {};
     beginSession("cold_start");
     reportVersions();
@@ -186,21 +186,22 @@ bool Service::OnAppShutdown() try {
 // If the device slept with the game open, that is only noticed afterwards: the session then counts up to the last
 // recorded activity.
 base::Date Service::playedUntil() const {
-  const base::Date at = now(), seen = std::max({storedDate(keys_.end), session_.start, session_.active, loadSince_});
-  return at - seen < settings_->NewSessionAfterInactivity ? at : seen;
+  const base::Date currentTime = now(),
+                   seen = std::max({storedDate(keys_.end), session_.start, session_.active, loadSince_});
+  return currentTime - seen < settings_->NewSessionAfterInactivity ? currentTime : seen;
 }
 
 bool Service::OnAppPaused() try {
   if (!started_) return false;
   if (paused_) return Log<Service>::Debug("OnAppPaused() has been called twice."), false;
-  const base::Date at = playedUntil();
-  if (load_ != Load::None) loadedSeconds_ += (at - loadSince_).totalSeconds();
-  telemetry_.OnAppPaused(now() - at);
+  const base::Date pausedAt = playedUntil();
+  if (load_ != Load::None) loadedSeconds_ += (pausedAt - loadSince_).totalSeconds();
+  telemetry_.OnAppPaused(now() - pausedAt);
   paused_ = true;
   state_ = GameState::PausedApp;
   recordPossibleEnd(true);
-  backgroundSince_ = at;
-  sendCount("session", wholeSeconds(at - foregroundSince_), {"backgrounded", "background"}, SessionId());
+  backgroundSince_ = pausedAt;
+  sendCount("session", wholeSeconds(pausedAt - foregroundSince_), {"backgrounded", "background"}, SessionId());
   needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
   Hooks::Raise("AppPaused", Hooks.AppPaused);
   if (needs_.SendImmediately) needs_.SendImmediately();
@@ -213,12 +214,12 @@ bool Service::OnAppPaused() try {
 bool Service::OnAppResumed() try {
   if (!started_) return false;
   if (!paused_) return Log<Service>::Debug("OnAppResumed() has been called, but OnAppPaused() was not called."), false;
-  const base::Date at = now();
-  foregroundSince_ = at;
-  sendCount("session", wholeSeconds(at - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
-  load_ == Load::None ? measureLoad(Load::AfterResume, 0) : void(loadSince_ = at);
+  const base::Date resumedAt = now();
+  foregroundSince_ = resumedAt;
+  sendCount("session", wholeSeconds(resumedAt - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
+  load_ == Load::None ? measureLoad(Load::AfterResume, 0) : void(loadSince_ = resumedAt);
   telemetry_.OnAppResumed();
-  if (at - backgroundSince_ >= settings_->NewSessionAfterInactivity) {
+  if (resumedAt - backgroundSince_ >= settings_->NewSessionAfterInactivity) {
     endSession(sessionUntil(backgroundSince_), "background");
     beginSession("warm_start");
   }
@@ -265,17 +266,17 @@ bool Service::OnStartInteractive(const std::string& userData) try {
     return false;
   }
   telemetry_.UserData = userData;
-  const base::Date at = now();
+  const base::Date currentTime = now();
   if (load_ != Load::None) {
     static constexpr const char* categories[] = {"", "cold_boot", "after_resume", "phase_transition"};
     log_.Phase = phaseText(telemetry_.Phase, userData);
-    log_.LogLoadTime(categories[static_cast<size_t>(load_)], loadedSeconds_ + (at - loadSince_).totalSeconds(),
+    log_.LogLoadTime(categories[static_cast<size_t>(load_)], loadedSeconds_ + (currentTime - loadSince_).totalSeconds(),
                      userData);
     load_ = Load::None;
   }
   state_ = GameState::StartedInteractive;
   interactive_ = true;
-  if (!std::exchange(everInteractive_, true)) session_.active = at;
+  if (!std::exchange(everInteractive_, true)) session_.active = currentTime;
   reportVisit();
   Hooks::Raise("StartInteractive", Hooks.StartInteractive, userData);
   needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);

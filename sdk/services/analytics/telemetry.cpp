@@ -89,9 +89,9 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
 }
 
 Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event) {
-  const base::OptText trouble = co_await base::within(life_, outcome);
+  const base::OptText failure = co_await base::within(life_, outcome);
   if (!IsActive) co_return;
-  trouble ? EndCodeFlowWithFailure(flow, trouble->empty() ? "unknown" : *trouble)
+  failure ? EndCodeFlowWithFailure(flow, failure->empty() ? "unknown" : *failure)
           : EndCodeFlowWithSuccess(flow, "success");
   if (events_.contains(event)) EndRecordedEvent(event);  // else it was given up long ago
 }
@@ -143,9 +143,9 @@ void Telemetry::OnAppResumed() {
 
 // ---- sums ----
 
-bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan every, double multiplier) {
+bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan interval, double multiplier) {
   const base::Date now = TimeUtil::CurrentDateTime();
-  if (static_cast<double>((now - sentAt).ticks) < static_cast<double>(every.ticks) * limiter) return false;
+  if (static_cast<double>((now - sentAt).ticks) < static_cast<double>(interval.ticks) * limiter) return false;
   limiter *= multiplier;
   sentAt = now;
   return true;
@@ -153,17 +153,17 @@ bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan every, double multip
 
 // The bucket limits grow by a constant factor.
 size_t Telemetry::bucketOf(double milliseconds) const {
-  const double most = settings_->MaxRecordedEventTime.totalSeconds() * 1000;
-  const double within = std::min(std::max(milliseconds, 1.0), std::max(most, 1.0));
+  const double longest = settings_->MaxRecordedEventTime.totalSeconds() * 1000;
+  const double within = std::min(std::max(milliseconds, 1.0), std::max(longest, 1.0));
   return settings_->RecordedEventTimePowerBase <= 1
              ? 0
              : static_cast<size_t>(std::log(within) / std::log(settings_->RecordedEventTimePowerBase));
 }
 
 void Telemetry::add(const Key& key, double milliseconds) {
-  const size_t most = settings_->TelemetryRecordEventLimit;
+  const size_t limit = settings_->TelemetryRecordEventLimit;
   if (!std::isfinite(milliseconds) ||
-      !Preconditions::True(samples_.size() < most, "The TelemetryRecordEventLimit of {0} has been reached", most))
+      !Preconditions::True(samples_.size() < limit, "The TelemetryRecordEventLimit of {0} has been reached", limit))
     return;
   Samples& samples = samples_[key];
   if (samples.buckets.empty()) {
@@ -172,21 +172,21 @@ void Telemetry::add(const Key& key, double milliseconds) {
     samples.totals.resize(buckets);
   }
   samples.longest = std::max(samples.longest, milliseconds);
-  const size_t at = bucketOf(milliseconds);
-  if (samples.buckets[at] == std::numeric_limits<uint16_t>::max()) {
-    for (uint16_t& one : samples.buckets) one /= 2;
-    for (float& one : samples.totals) one /= 2;
+  const size_t index = bucketOf(milliseconds);
+  if (samples.buckets[index] == std::numeric_limits<uint16_t>::max()) {
+    for (uint16_t& count : samples.buckets) count /= 2;
+    for (float& total : samples.totals) total /= 2;
   }
-  ++samples.buckets[at];
-  samples.totals[at] += static_cast<float>(milliseconds);
+  ++samples.buckets[index];
+  samples.totals[index] += static_cast<float>(milliseconds);
   if (!eventsSent_.beginIntervalIfDue(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier))
     return;
   // Sending a report is measured, too, so the samples must be complete before that.
-  for (auto& [name, one] : samples_) {
-    Samples reported = one;
-    std::fill(one.buckets.begin(), one.buckets.end(), uint16_t{0});
-    std::fill(one.totals.begin(), one.totals.end(), 0.0f);
-    one.longest = 0;
+  for (auto& [name, current] : samples_) {
+    Samples reported = current;
+    std::fill(current.buckets.begin(), current.buckets.end(), uint16_t{0});
+    std::fill(current.totals.begin(), current.totals.end(), 0.0f);
+    current.longest = 0;
     report(name, reported);
   }
 }
@@ -232,8 +232,9 @@ void Telemetry::send(const Key& key, const char* counter, int64_t samples, const
 }
 
 void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info, bool maySend) {
-  const size_t most = settings_->TelemetryCodeFlowLimit;
-  if (!Preconditions::True(outcomes_.size() < most, "The TelemetryCodeFlowLimit of {0} has been reached", most)) return;
+  const size_t limit = settings_->TelemetryCodeFlowLimit;
+  if (!Preconditions::True(outcomes_.size() < limit, "The TelemetryCodeFlowLimit of {0} has been reached", limit))
+    return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
   if (!maySend ||
       !flowsSent_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
@@ -246,8 +247,8 @@ void Telemetry::report(const Key& key, const Outcomes& outcomes) {
   for (const auto& [outcome, count] : outcomes) total += count;
   std::vector<Figure> figures;
   for (const auto& [outcome, count] : outcomes) {
-    const std::string shown = outcome.back() == '_' ? outcome.substr(0, outcome.size() - 1) : outcome;
-    figures.push_back({"codeFlow_" + key.name + "_" + outcome, static_cast<double>(count), key.levels(shown, total)});
+    const std::string label = outcome.back() == '_' ? outcome.substr(0, outcome.size() - 1) : outcome;
+    figures.push_back({"codeFlow_" + key.name + "_" + outcome, static_cast<double>(count), key.levels(label, total)});
   }
   send(key, "code_flow", total, figures);
 }

@@ -75,7 +75,7 @@ class Telemetry {
   struct Throttle {
     base::Date sentAt;
     double limiter = 0;
-    bool beginIntervalIfDue(base::TimeSpan every, double multiplier);
+    bool beginIntervalIfDue(base::TimeSpan interval, double multiplier);
   };
 
   template <class R>

@@ -24,9 +24,9 @@ bool Settings::AddCustomEvent(const std::string& name, const std::string& token)
 AdjustStrategy::AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker,
                                Settings settings)
     : sdk_(std::move(sdk)), tracker_(std::move(tracker)), settings_(std::move(settings)) {
-  const auto there = [](const auto& part) { return part ? "given" : "none"; };
+  const auto presenceOf = [](const auto& part) { return part ? "given" : "none"; };
   AdjustLog::Trace("AdjustTrackerStrategy instantiated with adjustSettings {0}, trackService {1}, adjustWrapper {2}.",
-                   settings_.EventTokens.size(), there(tracker_), there(sdk_));
+                   settings_.EventTokens.size(), presenceOf(tracker_), presenceOf(sdk_));
 }
 
 AdjustStrategy::~AdjustStrategy() {
@@ -58,8 +58,8 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
                                 .EventBuffering = settings_.EventBufferingEnabled,
                                 .SendInBackground = settings_.SendInBackground};
   const auto guarded = [alive = std::weak_ptr(alive_)](auto call) {
-    return [alive, call](const auto& what) {
-      if (!alive.expired()) call(what);
+    return [alive, call](const auto& argument) {
+      if (!alive.expired()) call(argument);
     };
   };
   config.Answered = guarded([this](const AttributionSdk::Answer& answer) { onAnswer(answer); });
@@ -100,8 +100,9 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   started_ = true;
   AdjustLog::Debug("Adjust initialized successfully.");
   if (!queuedEvents_.empty()) AdjustLog::Debug("Tracking events in untracked event queue.");
-  for (const QueuedEvent& one : std::exchange(queuedEvents_, {})) {
-    TrackEvent(one.name, one.parameters, one.revenue, one.currency, one.transaction ? &*one.transaction : nullptr);
+  for (const QueuedEvent& event : std::exchange(queuedEvents_, {})) {
+    TrackEvent(event.name, event.parameters, event.revenue, event.currency,
+               event.transaction ? &*event.transaction : nullptr);
   }
   AdjustLog::Trace("Tracking Install/DAU stat for Adjust and qTrack.");
   const std::string now = std::to_string(TimeUtil::CurrentTimestamp());
@@ -160,14 +161,14 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
 }
 
 AdjustStrategy::Answers& AdjustStrategy::SharedAnswers() {
-  static Answers heard;
-  return heard;
+  static Answers answers;
+  return answers;
 }
 
 void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
   AdjustLog::Trace("Attribution changed.");
-  for (Answers* heard : {&AnswerEvents, &SharedAnswers()})
-    EventsUtil::SafeInvoke(heard->OnAttributionChange, AdjustLog::Instance(), attribution);
+  for (Answers* answers : {&AnswerEvents, &SharedAnswers()})
+    EventsUtil::SafeInvoke(answers->OnAttributionChange, AdjustLog::Instance(), attribution);
 }
 
 void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {

@@ -3,8 +3,8 @@
 namespace sdk::attribution {
 
 void AttributionStandIn::AddSessionParameter(const std::string& key, const std::string& value) {
-  for (auto& [known, stored] : SessionParameters) {
-    if (known == key) return void(stored = value);
+  for (auto& [storedKey, storedValue] : SessionParameters) {
+    if (storedKey == key) return void(storedValue = value);
   }
   SessionParameters.emplace_back(key, value);
 }

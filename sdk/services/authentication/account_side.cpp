@@ -69,20 +69,20 @@ Task<VerifyResult> AuthenticationFlow::verifyAccount() {
   const std::string address = account_->UserAccount->Email->Id;
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Verify);
-  const auto sent = co_await requesting;
-  if (!sent.IsSuccessful()) {
-    const base::OptText message = sent.ErrorInfo()->Error.Message;
+  const auto answer = co_await requesting;
+  if (!answer.IsSuccessful()) {
+    const base::OptText message = answer.ErrorInfo()->Error.Message;
     track(TrackPromptAction::Fail, message);
     co_return unverified(VerifyError::ServiceError, message);
   }
-  track(TrackPromptAction::Success, base::nameOf(sent.SuccessValue()));
-  if (sent.SuccessValue() == VerificationMethod::Link) {
-    const auto telling = notifyOfLink(address, TrackEmailLinkReason::ManualVerification);
-    co_await telling;
+  track(TrackPromptAction::Success, base::nameOf(answer.SuccessValue()));
+  if (answer.SuccessValue() == VerificationMethod::Link) {
+    const auto notification = notifyOfLink(address, TrackEmailLinkReason::ManualVerification);
+    co_await notification;
     co_return VerifyResult::Success(*account_);
   }
-  const auto proving = proveAddress(address, AuthContext::Verify);
-  const std::optional<LoginResult> refreshed = co_await proving;
+  const auto proofTask = proveAddress(address, AuthContext::Verify);
+  const std::optional<LoginResult> refreshed = co_await proofTask;
   if (!refreshed) co_return unverified(VerifyError::ServiceError);
   if (refreshed->IsSuccessful()) co_return VerifyResult::Success(refreshed->SuccessValue());
   co_return unverified(VerifyError::ServiceError, refreshed->ErrorInfo()->ToString());
@@ -112,17 +112,17 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   if (!usable()) co_return R::Error(LogoutError::Preconditions);
   if (!account_) co_return R::Error(LogoutError::NotLoggedIn);
   if (ConfirmPlayerChange) {
-    const auto asking = ConfirmPlayerChange();
-    const bool mayLeave = co_await asking;
+    const auto confirmation = ConfirmPlayerChange();
+    const bool mayLeave = co_await confirmation;
     if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not release its player.");
   }
-  const AccountDetails leaving = *account_;
-  const auto networks = logOutOfNetworks([user = leaving.UserAccount.value_or(UserAccount())](const auto& channel) {
+  const AccountDetails account = *account_;
+  const auto networks = logOutOfNetworks([user = account.UserAccount.value_or(UserAccount())](const auto& channel) {
     const auto method = channel.AuthenticationMethod();
     return isEmail(method) ? user.Email.has_value() : method != AuthenticationMethod::Facebook || user.Facebook;
   });
   co_await networks;
-  clear(leaving, true);
+  clear(account, true);
   co_return R::Success();
 }
 
@@ -165,14 +165,14 @@ void AuthenticationFlow::deleteStoredAccountsOfPlayer(const AccountDetails& acco
 }
 
 void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) {
-  const auto same = [&](const AccountDetails& other) {
+  const auto isSame = [&](const AccountDetails& other) {
     return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
   };
   if (!keepOnlyKey) accountStore_->Delete(account.InstallCredentials->Identifier);
   if (account.CanBeRecovered()) deleteStoredAccountsOfPlayer(account);
   const auto token = tokenStore_->Get();
   if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
-  if (!account_ || !same(*account_)) return;
+  if (!account_ || !isSame(*account_)) return;
   client_->SetSession(nullptr);
   account_.reset();
   impersonating_ = false;
@@ -180,14 +180,15 @@ void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) 
 
 // The services no longer accept the account, so it cannot be opened again. A new player on this device must not find
 // the previous player's logins.
-Task<> AuthenticationFlow::forget(AccountDetails refused) {
+Task<> AuthenticationFlow::forget(AccountDetails refusedAccount) {
   const auto self = shared_from_this();
   Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}, so this device removes it.",
-                                refused.GameAccount ? refused.GameAccount->PlayerId.ToString() : "");
-  const bool another = account_ && account_->InstallCredentials->Identifier != refused.InstallCredentials->Identifier;
-  clear(refused, false);
+                                refusedAccount.GameAccount ? refusedAccount.GameAccount->PlayerId.ToString() : "");
+  const bool another =
+      account_ && account_->InstallCredentials->Identifier != refusedAccount.InstallCredentials->Identifier;
+  clear(refusedAccount, false);
   if (another) co_return;
-  if (refused.GameAccount) lostPlayer_ = refused.GameAccount->PlayerId;
+  if (refusedAccount.GameAccount) lostPlayer_ = refusedAccount.GameAccount->PlayerId;
   const auto networks = logOutOfNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;
 }

@@ -99,14 +99,14 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
   checks.False(disposed_, "isDisposed");
   if (!checks.IsSuccessful()) return;
   std::vector<AccountDetails> accounts = GetAccounts();
-  const auto stored = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& known) {
-    return isForDevice(known, account.InstallCredentials->Identifier);
+  const auto found = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& entry) {
+    return isForDevice(entry, account.InstallCredentials->Identifier);
   });
-  const bool isNew = stored == accounts.end();
+  const bool isNew = found == accounts.end();
   if (isNew) {
     accounts.push_back(account);
   } else {
-    *stored = account;
+    *found = account;
   }
   preferences_.SetLong(key_ + "_last", account.InstallCredentials->Identifier);
   storeAccounts(accounts, isNew ? base::Flush::Later : base::Flush::Never);  // most changes are only new tokens

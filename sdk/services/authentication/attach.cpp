@@ -81,8 +81,8 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   } else {
     LoginChannelBase* channel = channelOf(method);
     if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
-    const auto asking = awaitExternal(channel->Login());
-    const ChannelLoginResult login = co_await asking;
+    const auto loginTask = awaitExternal(channel->Login());
+    const ChannelLoginResult login = co_await loginTask;
     if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
     next = attach(login.SuccessValue());
   }
@@ -93,8 +93,8 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
 // An address that the player has typed. If it is already in use, it must be verified first.
 Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   const auto self = shared_from_this();
-  const auto asking = identity_->UserAccountExists(login);
-  const auto exists = co_await asking;
+  const auto lookup = identity_->UserAccountExists(login);
+  const auto exists = co_await lookup;
   if (!exists.IsSuccessful()) {
     const auto failure = exists.ErrorInfo();
     const Category category = failure->Error.Category;
@@ -109,15 +109,15 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
     next = createOrAttachEmail(login, act);
   } else {
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
-    const auto sent = co_await requesting;
-    if (!sent.IsSuccessful()) {
+    const auto answer = co_await requesting;
+    if (!answer.IsSuccessful()) {
       co_return failedAttach(
           LoginError::RequestAuthCodeError, login,
-          "Failed Server response on Account Verification Request: " + sent.ErrorInfo()->Error.Message.value_or(""));
+          "Failed Server response on Account Verification Request: " + answer.ErrorInfo()->Error.Message.value_or(""));
     }
-    if (sent.SuccessValue() != VerificationMethod::Code) {
+    if (answer.SuccessValue() != VerificationMethod::Code) {
       co_return failedAttach(LoginError::InvalidVerificationMethod, login,
-                             "Verification method not implemented yet: " + base::nameOf(sent.SuccessValue()));
+                             "Verification method not implemented yet: " + base::nameOf(answer.SuccessValue()));
     }
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
@@ -134,22 +134,22 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
   Task<AttachResult> acting;
   if ((account_ && account_->UserAccount) || !isEmail(login.Type)) {
     acting = act();
-    const AttachResult plain = co_await acting;
-    co_return plain;
+    const AttachResult attached = co_await acting;
+    co_return attached;
   }
   const std::string address = login.Identifier.value_or("");
   bool show = static_cast<bool>(consent_.SaveEmailContact);
   if (show && account_ && consent_.ShouldShowConsentPrompt) {
-    const auto asking = consent_.ShouldShowConsentPrompt(address);
-    const std::optional<bool> wanted = co_await asking;
-    show = wanted.value_or(true);
+    const auto promptTask = consent_.ShouldShowConsentPrompt(address);
+    const std::optional<bool> shouldShow = co_await promptTask;
+    show = shouldShow.value_or(true);
   }
-  const std::string shown = show ? "optin_requested" : "na";
-  tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, shown);
+  const std::string consentState = show ? "optin_requested" : "na";
+  tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, consentState);
   const auto confirming = awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show));
   const ConfirmCreateResult confirmed = co_await confirming;
   if (!confirmed.Confirmed) {
-    tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, shown);
+    tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, consentState);
     co_return failedAttach(LoginError::SecuringCanceledLogin, login);
   }
   const std::optional<bool> optIn = show ? confirmed.OptIn : std::nullopt;
@@ -176,8 +176,8 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
   for (;;) {
     if (!account_) co_return failedAttach(LoginError::Preconditions);
     const AccountDetails account = *account_;
-    const auto asking = identity_->Attach(*account.InstallCredentials, request(login, security));
-    const auto answer = co_await asking;
+    const auto attachTask = identity_->Attach(*account.InstallCredentials, request(login, security));
+    const auto answer = co_await attachTask;
     if (answer.IsSuccessful()) {
       FlowLog::Info("account secured: {0}", answer.SuccessValue());
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
@@ -190,8 +190,8 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
     if (category == Category::SecurityChallenge) {
-      const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
-      const auto proof = co_await proving;
+      const auto proofTask = ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proofTask;
       if (proof.IsSuccessful()) {
         security = proof.SuccessValue();
         continue;
@@ -216,8 +216,8 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
   }
   LoginChannelBase* channel = channelOf(login.Type);
   if (!result.IsSuccessful() && leavesChannel && channel) {
-    const auto leaving = channel->Logout();
-    const auto left = co_await leaving;
+    const auto logoutTask = channel->Logout();
+    const auto left = co_await logoutTask;
     left.DiscardErrors();
   }
   co_return result;
@@ -227,8 +227,8 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
 Task<AttachResult> AuthenticationFlow::alreadyAttached(LoginCredentials login) {
   const auto self = shared_from_this();
   if (account_ && account_->UserAccount) {
-    const auto asking = identity_->Info(login, settings_.CustomAttributes);
-    const auto info = co_await asking;
+    const auto infoTask = identity_->Info(login, settings_.CustomAttributes);
+    const auto info = co_await infoTask;
     if (info.IsSuccessful() && account_ && account_->UserAccount) {
       const auto& owner = info.SuccessValue().UserAccount;
       if (owner && owner->Id == account_->UserAccount->Id) co_return AttachResult::Success(*account_);

@@ -42,12 +42,12 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
     return current != Pid() && current != account.GameAccount->PlayerId;
   };
   if (ConfirmPlayerChange && isAnother()) {
-    const auto asking = ConfirmPlayerChange();
-    const bool mayLeave = co_await asking;
+    const auto confirmation = ConfirmPlayerChange();
+    const bool mayLeave = co_await confirmation;
     if (!mayLeave) co_return false;
   }
-  const auto leaving = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
-  co_await leaving;
+  const auto logoutTask = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
+  co_await logoutTask;
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
   if (account_ && isAnother() && !impersonating_ && account_->CanBeRecovered()) deleteStoredAccountsOfPlayer(*account_);
   account_ = std::move(account);
@@ -114,12 +114,12 @@ LoginResult flow::failed(const Reaction& reaction, const IdentityFailure& failur
 
 LoginResult flow::channelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info) {
   const auto& [failure, login] = info->Error;
-  const std::string who = "login " + base::nameOf(method);
+  const std::string prefix = "login " + base::nameOf(method);
   if (failure == LoginChannelFailure::Canceled)
-    return failed(LoginError::SecuringCanceledLogin, login, who + " canceled login");
+    return failed(LoginError::SecuringCanceledLogin, login, prefix + " canceled login");
   if (failure == LoginChannelFailure::NotSupported)
-    return failed(LoginError::ChannelNotSupported, login, who + " not supported");
-  return failed(LoginError::ChannelFailedLogin, login, who + " failed to login", info);
+    return failed(LoginError::ChannelNotSupported, login, prefix + " not supported");
+  return failed(LoginError::ChannelFailedLogin, login, prefix + " failed to login", info);
 }
 
 AttachResult flow::asAttach(const LoginResult& result) {
@@ -131,8 +131,9 @@ AttachResult flow::asAttach(const LoginResult& result) {
 LoginResult flow::asLogin(const AttachResult& result) {
   if (result.IsSuccessful()) return LoginResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
-  const auto* own = std::get_if<LoginErrorInfo>(&info->Error);
-  return LoginResult::Error(own ? *own : LoginErrorInfo{}, info->Message, info->InnerError, info->Exception);
+  const auto* loginError = std::get_if<LoginErrorInfo>(&info->Error);
+  return LoginResult::Error(loginError ? *loginError : LoginErrorInfo{}, info->Message, info->InnerError,
+                            info->Exception);
 }
 Task<AttachResult> flow::asAttach(Task<LoginResult> login) {
   const LoginResult result = co_await login.inlined();

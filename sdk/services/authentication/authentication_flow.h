@@ -43,7 +43,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<LoginResult> Login(bool frictionlessRecover);     // the last account of this device, else a new player
   Task<LoginResult> LoginNew(bool frictionlessRecover);  // first looks for logins already on the device
   Task<LoginResult> LoginExisting();
-  Task<LoginResult> Login(AccountDetails stored);
+  Task<LoginResult> Login(AccountDetails account);
   Task<LoginResult> Renew();  // a new token for the account that is current once all earlier calls have ended
   Task<LoginResult> Login(AuthenticationMethod method, bool createIfNotFound);
   Task<LoginResult> Login(SsoToken token, bool createIfNotFound);
@@ -102,7 +102,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<> waitForRefresh() const;
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
-  Task<> forget(AccountDetails refused);
+  Task<> forget(AccountDetails refusedAccount);
   Task<> logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen);
   // Only those kept for others: the player may still decide about a new login.
   Task<> logOutOfNetworksOfOthers(Pid player);

@@ -19,11 +19,11 @@ NativeCaptchaView NativeCaptchaView::OfPlatform(PluginCallbacks& callbacks) {
 }
 
 Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::string& url) {
-  const auto none = [] {
+  const auto notSupported = [] {
     CaptchaLog::Info("CaptchaViewControllerNoOp: GetCaptchaToken");
     return base::finished(CaptchaResult::Error(CaptchaChallengeFlowError::NotSupported));
   };
-  if (!view_.Display || !view_.Callbacks) return none();
+  if (!view_.Display || !view_.Callbacks) return notSupported();
   if (open_ && !open_->task().ended()) {
     CaptchaLog::Info("nativeTaskCompletionSource hasn't ran to completion, returning existing instance.");
     return open_->task();
@@ -48,7 +48,7 @@ Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::str
   if (view_.Display(id, page)) return answer;
   view_.Callbacks->UnregisterCallback(id);
   open_.reset();
-  return none();
+  return notSupported();
 }
 
 CaptchaResult CaptchaChallengeFlowHandler::ResultOf(const PluginCallbackResult& native) {

@@ -57,21 +57,21 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
   const auto choosing = awaitExternal(settings_.AuthFlowCallbacks->OnHandleSecurityChallenge(identifier, challenge));
   const SecurityMethodChoice choice = co_await choosing;
   tracking_->SecurityChallengePrompt(TrackPromptAction::Submit, choice);
-  Task<ProofResult> proving;
+  Task<ProofResult> proofTask;
   if (choice == SecurityMethodChoice::EmailAuth && challenge.EmailAuthId) {
-    proving = proveByMail(challenge);
+    proofTask = proveByMail(challenge);
   } else if (choice == SecurityMethodChoice::Captcha && challenge.Captcha) {
-    proving = proveByCaptcha(challenge, login);
+    proofTask = proveByCaptcha(challenge, login);
   } else {  // not offered by the services, or not supported here
     const bool known = base::isDeclared(choice);
     tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, known ? "not implemented" : "unknown");
-    const char* why = !known                                          ? "Unknown SecurityMethodChoice enum: "
-                      : choice == SecurityMethodChoice::Facebook      ? "Fb security challenge not implemented "
-                      : choice == SecurityMethodChoice::EmailPassword ? "Password not implemented enum: "
-                                                                      : "The services did not offer ";
-    co_return unproven(LoginError::NoLoginAvailable, {}, why + base::nameOf(choice) + ".");
+    const char* reason = !known                                          ? "Unknown SecurityMethodChoice enum: "
+                         : choice == SecurityMethodChoice::Facebook      ? "Fb security challenge not implemented "
+                         : choice == SecurityMethodChoice::EmailPassword ? "Password not implemented enum: "
+                                                                         : "The services did not offer ";
+    co_return unproven(LoginError::NoLoginAvailable, {}, reason + base::nameOf(choice) + ".");
   }
-  const ProofResult result = co_await proving;
+  const ProofResult result = co_await proofTask;
   co_return result;
 }
 
@@ -83,18 +83,18 @@ Task<ProofResult> AuthenticationFlow::proveByMail(SecurityChallengeInfo challeng
   const std::string address = challenge.EmailAuthId->Id;
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::SecurityChallenge);
-  const auto sent = co_await requesting;
-  if (!sent.IsSuccessful()) {
-    const auto failure = sent.ErrorInfo();
+  const auto answer = co_await requesting;
+  if (!answer.IsSuccessful()) {
+    const auto failure = answer.ErrorInfo();
     const std::string message = failure->Error.Message.value_or("");
     track(TrackPromptAction::Fail, message);
     if (failure->Error.Category == Category::RequestDenied)
       co_return unproven(LoginError::RequestDenied, {}, "Request auth code failed - " + message, failure);
     co_return unproven(LoginError::SecuringCanceledLogin, login, message);
   }
-  if (sent.SuccessValue() != VerificationMethod::Code) {
+  if (answer.SuccessValue() != VerificationMethod::Code) {
     const std::string message =
-        "Verification method not supported for security challenge: " + base::nameOf(sent.SuccessValue());
+        "Verification method not supported for security challenge: " + base::nameOf(answer.SuccessValue());
     track(TrackPromptAction::Fail, message);
     co_return unproven(LoginError::SecuringCanceledLogin, login, message);
   }
@@ -146,8 +146,8 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptAuthCode(std::str
 
 Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthContext context) {
   const auto self = shared_from_this();
-  const auto asking = identity_->Info(login, settings_.CustomAttributes);
-  const auto info = co_await asking;
+  const auto infoTask = identity_->Info(login, settings_.CustomAttributes);
+  const auto info = co_await infoTask;
   if (info.IsSuccessful()) {
     FlowLog::Trace("Successfully used auth token to get account info: {0}", info.SuccessValue());
     co_return CodeResult::Success();
@@ -155,9 +155,9 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
   const Category category = info.ErrorInfo()->Error.Category;
   if (category != Category::AuthMalformed && category != Category::MalformedRequest)
     co_return CodeResult::Error(secretError(category));
-  const auto again = identity_->RequestAuthCode(login, settings_.Locale, context);  // a new code has been sent
-  const auto sent = co_await again;
-  sent.DiscardErrors();
+  const auto newRequest = identity_->RequestAuthCode(login, settings_.Locale, context);  // a new code has been sent
+  const auto answer = co_await newRequest;
+  answer.DiscardErrors();
   co_return CodeResult::Error(AuthSecretError::Expired);
 }
 
@@ -165,12 +165,12 @@ Task<Result<IdentityServiceError>> AuthenticationFlow::sendCode(std::string addr
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailUnverified, std::move(address), {}};
   using R = Result<IdentityServiceError>;
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, context);
-  const auto sent = co_await requesting.inlined();
-  if (!sent.IsSuccessful()) co_return R::Error(sent.ErrorInfo());
-  if (sent.SuccessValue() == VerificationMethod::Code) co_return R::Success();
+  const auto answer = co_await requesting.inlined();
+  if (!answer.IsSuccessful()) co_return R::Error(answer.ErrorInfo());
+  if (answer.SuccessValue() == VerificationMethod::Code) co_return R::Success();
   co_return R::Error({400,
                       Category::InvalidAuthToken,
-                      "Wrong Verification method in response: " + base::nameOf(sent.SuccessValue()),
+                      "Wrong Verification method in response: " + base::nameOf(answer.SuccessValue()),
                       {}});
 }
 

@@ -55,11 +55,11 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
   };
   for (;;) {
     track(TrackPromptAction::Submit);
-    LoginRequest wanted = request(login, security);
-    if (!login) wanted.Locale = "en_US";
-    if (SendsDeviceIds) wanted.AdvertisementIdentifiers = advertisementIds();
-    const auto asking = identity_->Create(wanted);
-    const auto answer = co_await asking;
+    LoginRequest loginRequest = request(login, security);
+    if (!login) loginRequest.Locale = "en_US";
+    if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = advertisementIds();
+    const auto createTask = identity_->Create(loginRequest);
+    const auto answer = co_await createTask;
     if (answer.IsSuccessful()) {
       const AccountCreated& created = answer.SuccessValue();
       track(TrackPromptAction::Success);
@@ -80,8 +80,8 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       co_return failed(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
-    const auto proving = ResolveSecurityChallenge(failure->Error, login);
-    const auto proof = co_await proving;
+    const auto proofTask = ResolveSecurityChallenge(failure->Error, login);
+    const auto proof = co_await proofTask;
     if (!proof.IsSuccessful()) {
       if (login) co_return LoginResult::Error(proof.ErrorInfo());
       const LoginErrorInfo& error = proof.ErrorInfo()->Error;
@@ -98,12 +98,12 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
   if (login.Type != AuthenticationMethod::QorvaneEmailUnverified || !method) co_return LoginResult::Success(*account_);
   const std::string address = login.Identifier.value_or("");
   if (*method == VerificationMethod::Link) {
-    const auto telling = notifyOfLink(address, TrackEmailLinkReason::OptionalVerification);
-    co_await telling;
+    const auto notification = notifyOfLink(address, TrackEmailLinkReason::OptionalVerification);
+    co_await notification;
     co_return LoginResult::Success(*account_);
   }
-  const auto proving = proveAddress(address, AuthContext::Create);
-  const std::optional<LoginResult> refreshed = co_await proving;
+  const auto proofTask = proveAddress(address, AuthContext::Create);
+  const std::optional<LoginResult> refreshed = co_await proofTask;
   if (refreshed && (refreshed->IsSuccessful() || !account_)) co_return *refreshed;
   if (refreshed) FlowLog::Warn("The address stays unverified for now: {0}", refreshed->ErrorInfo()->Message);
   co_return LoginResult::Success(*account_);
@@ -112,8 +112,8 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
 Task<> AuthenticationFlow::notifyOfLink(std::string address, TrackEmailLinkReason reason) {
   const auto self = shared_from_this();
   tracking_->EmailLink(reason, TrackPromptAction::View);
-  const auto telling = awaitExternal(settings_.AuthFlowCallbacks->OnVerificationLinkSent(address));
-  co_await telling;
+  const auto notification = awaitExternal(settings_.AuthFlowCallbacks->OnVerificationLinkSent(address));
+  co_await notification;
   tracking_->EmailLink(reason, TrackPromptAction::Success);
 }
 
@@ -122,9 +122,9 @@ Task<std::optional<LoginResult>> AuthenticationFlow::proveAddress(std::string ad
   const auto entering = promptAuthCode(address, context);
   const MaybeLogin code = co_await entering;
   if (!code || !account_) co_return std::nullopt;
-  const auto proving =
+  const auto refreshTask =
       refresh(*account_, SecurityLoginCredentials{SecurityLoginType::QorvaneEmailAuth, address, code->Secret});
-  const LoginResult refreshed = co_await proving;
+  const LoginResult refreshed = co_await refreshTask;
   co_return refreshed;
 }
 
@@ -136,8 +136,8 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bo
   if (!createIfNotFound) {
     next = recover(login, false);
   } else {
-    const auto asking = identity_->GameAccountExists(login);
-    const auto exists = co_await asking;
+    const auto lookup = identity_->GameAccountExists(login);
+    const auto exists = co_await lookup;
     if (!exists.IsSuccessful()) {
       const auto failure = exists.ErrorInfo();
       co_return failed(flow::reactionTo(kExists, failure), failure, login);
@@ -164,15 +164,15 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
   };
   if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {  // the address must be verified first
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
-    const auto sent = co_await requesting;
-    if (!sent.IsSuccessful()) {
+    const auto answer = co_await requesting;
+    if (!answer.IsSuccessful()) {
       const std::string message =
-          "Failed Server response on Account Verification Request: " + sent.ErrorInfo()->Error.Message.value_or("");
+          "Failed Server response on Account Verification Request: " + answer.ErrorInfo()->Error.Message.value_or("");
       track(TrackPromptAction::Fail, message);
       co_return failed(LoginError::RequestAuthCodeError, login, message);
     }
-    if (sent.SuccessValue() != VerificationMethod::Code) {
-      const std::string message = "Verification method not implemented yet: " + base::nameOf(sent.SuccessValue());
+    if (answer.SuccessValue() != VerificationMethod::Code) {
+      const std::string message = "Verification method not implemented yet: " + base::nameOf(answer.SuccessValue());
       track(TrackPromptAction::Fail, message);
       co_return failed(LoginError::InvalidVerificationMethod, login, message);
     }
@@ -184,10 +184,10 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
   Security security;
   for (;;) {
     track(TrackPromptAction::Submit);
-    LoginRequest wanted = request(login, security);
-    if (SendsDeviceIds) wanted.AdvertisementIdentifiers = advertisementIds();
-    const auto asking = identity_->Recover(wanted);
-    const auto answer = co_await asking;
+    LoginRequest loginRequest = request(login, security);
+    if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = advertisementIds();
+    const auto recoverTask = identity_->Recover(loginRequest);
+    const auto answer = co_await recoverTask;
     if (answer.IsSuccessful()) {
       FlowLog::Info("account recovered: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
@@ -199,8 +199,8 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
     if (category == Category::SecurityChallenge) {
-      const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
-      const auto proof = co_await proving;
+      const auto proofTask = ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proofTask;
       if (!proof.IsSuccessful()) co_return LoginResult::Error(proof.ErrorInfo());
       track(TrackPromptAction::Cancel);
       security = proof.SuccessValue();

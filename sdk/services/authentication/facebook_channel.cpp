@@ -23,9 +23,9 @@ std::string LoginChannelErrorInfo::ToString() const {
 
 Task<ChannelLoginResult> LoginChannelFacebook::Login() {
   const auto self = shared_from_this();
-  const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-  co_await WaitForEnd(starting);
-  (void)starting.errors();
+  const auto initTask = facebook_->Init(settings_.FacebookAppId, std::nullopt);
+  co_await WaitForEnd(initTask);
+  (void)initTask.errors();
   const auto loggingIn = facebook_->Login(settings_.FacebookPermissions);
   const FacebookLoginResult result = co_await loggingIn;
   if (result.Error) {
@@ -46,9 +46,9 @@ Task<ChannelLoginResult> LoginChannelFacebook::Login() {
 
 Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
   const auto self = shared_from_this();
-  const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-  co_await WaitForEnd(starting);
-  (void)starting.errors();
+  const auto initTask = facebook_->Init(settings_.FacebookAppId, std::nullopt);
+  co_await WaitForEnd(initTask);
+  (void)initTask.errors();
   if (!IsAuthenticated()) co_return failed(LoginChannelFailure::Canceled, false);
   const auto loggingIn = Login();
   const ChannelLoginResult result = co_await loggingIn;
@@ -75,9 +75,9 @@ Task<ChannelLogoutResult> LoginChannelFacebook::logOutNow() {
   const auto self = shared_from_this();
   if (!facebook_->IsInitialized()) {
     ChannelLog::Trace("Not Initialized trying to init before logout");
-    const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-    co_await WaitForEnd(starting);
-    (void)starting.errors();
+    const auto initTask = facebook_->Init(settings_.FacebookAppId, std::nullopt);
+    co_await WaitForEnd(initTask);
+    (void)initTask.errors();
     if (!facebook_->IsInitialized()) {
       ChannelLog::Error("Failed to init Facebook plugin");
       co_return ChannelLogoutResult::Error(LoginChannelErrorInfo{});

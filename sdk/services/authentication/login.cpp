@@ -41,12 +41,12 @@ Task<LoginResult> AuthenticationFlow::LoginExisting() {
     return last ? refresh(*last) : base::finished(failed(LoginError::NoLoginAvailable));
   });
 }
-Task<LoginResult> AuthenticationFlow::Login(AccountDetails stored) {
-  return runAlone([this, stored = std::move(stored)] {
+Task<LoginResult> AuthenticationFlow::Login(AccountDetails account) {
+  return runAlone([this, account = std::move(account)] {
     MultiPreconditions checks;
-    checks.True(stored.InstallCredentials && stored.QisToken, "accountToLogin");
+    checks.True(account.InstallCredentials && account.QisToken, "accountToLogin");
     checks.False(disposed_, "isDisposed");
-    return checks.IsSuccessful() ? refresh(stored) : base::finished(unusable());
+    return checks.IsSuccessful() ? refresh(account) : base::finished(unusable());
   });
 }
 Task<LoginResult> AuthenticationFlow::Renew() {
@@ -93,17 +93,17 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
   };
   // The game may have been killed in the middle of a change of players. The services may not answer, so do it first.
   if (account.GameAccount) {
-    const auto leaving = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
-    co_await leaving;
+    const auto logoutTask = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
+    co_await logoutTask;
   }
   for (;;) {
     FlowLog::Trace("found previous account {0}, refresh token",
                    account.GameAccount ? account.GameAccount->PlayerId.ToString() : "");
     track(TrackPromptAction::Submit);
-    const auto asking = identity_->RefreshToken(
+    const auto refreshTask = identity_->RefreshToken(
         *account.InstallCredentials, account.QisToken->Token, security,
         account.SsoToken ? base::OptText(account.SsoToken->Token) : std::nullopt, settings_.CustomAttributes);
-    const auto answer = co_await asking;
+    const auto answer = co_await refreshTask;
     if (answer.IsSuccessful()) {
       FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
@@ -120,8 +120,8 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     }
     if (category == Category::SecurityChallenge) {
       track(TrackPromptAction::Cancel);
-      const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
-      const auto proof = co_await proving;
+      const auto proofTask = ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proofTask;
       if (!proof.IsSuccessful()) {
         co_return LoginResult::Error(proof.ErrorInfo()->Error, "Create account failed because of security challenge",
                                      proof.ErrorInfo());
@@ -171,8 +171,8 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
   }
   LoginChannelBase* channel = channelOf(method);
   if (!channel) co_return failed(LoginError::ChannelNotConfigured);
-  const auto asking = awaitExternal(channel->Login());
-  const ChannelLoginResult login = co_await asking;
+  const auto loginTask = awaitExternal(channel->Login());
+  const ChannelLoginResult login = co_await loginTask;
   if (!login.IsSuccessful()) co_return flow::channelFailed(method, login.ErrorInfo());
   const auto recovering = createOrRecover(login.SuccessValue(), createIfNotFound);
   const LoginResult result = co_await recovering;
@@ -188,20 +188,20 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
     tracking_->FlowStep(AuthenticationMethod::QorvaneSso, ConnectFrictionless, TrackPromptAction::Success);
     const LoginCredentials login{AuthenticationMethod::QorvaneSso, info->UserAccount->Id.ToString(),
                                  info->SsoToken->Token};
-    const auto asking = flow::resultUnlessFailed(identity_->UserAccountExists(login), login.Type);
-    const auto known = co_await asking;
-    if (known && known->IsSuccessful() && known->SuccessValue()) co_return login;
-    if (known && known->IsSuccessful()) {
+    const auto lookup = flow::resultUnlessFailed(identity_->UserAccountExists(login), login.Type);
+    const auto exists = co_await lookup;
+    if (exists && exists->IsSuccessful() && exists->SuccessValue()) co_return login;
+    if (exists && exists->IsSuccessful()) {
       FlowLog::Error("login {0} failed frictionless login: SsoToken does not have user account",
                      base::nameOf(login.Type));
-    } else if (known) {
-      FlowLog::Info("login {0} failed frictionless login: {1}", base::nameOf(login.Type), known->ErrorInfo()->Error);
+    } else if (exists) {
+      FlowLog::Info("login {0} failed frictionless login: {1}", base::nameOf(login.Type), exists->ErrorInfo()->Error);
     }
   }
   for (const auto& channel : channels_) {
     if (!channel->SupportsFrictionless()) continue;
-    const auto asking = flow::resultUnlessFailed(channel->LoginFrictionless(), channel->AuthenticationMethod());
-    const auto found = co_await asking;
+    const auto loginTask = flow::resultUnlessFailed(channel->LoginFrictionless(), channel->AuthenticationMethod());
+    const auto found = co_await loginTask;
     if (found && found->IsSuccessful()) co_return found->SuccessValue();
     if (found)
       FlowLog::Info("login {0} failed or canceled frictionless login: {1}",
@@ -224,8 +224,8 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
       tracking_->FlowStep(login->Type, FrictionlessChoice, action, std::move(text));
     };
     track(TrackPromptAction::View);
-    const auto asking = awaitExternal(settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type}));
-    const FrictionlessRecoveryChoice choice = co_await asking;
+    const auto choiceTask = awaitExternal(settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type}));
+    const FrictionlessRecoveryChoice choice = co_await choiceTask;
     if (choice == FrictionlessRecoveryChoice::RecoverOrCreateAttached) {
       FlowLog::Trace("game requested account recover");
       track(TrackPromptAction::Success);

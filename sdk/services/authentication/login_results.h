@@ -51,7 +51,7 @@ using AttachError = std::variant<AttachConflict, LoginErrorInfo>;
 
 inline std::string toText(const LoginErrorInfo& error) { return error.ToString(); }
 inline std::string toText(const AttachError& error) {
-  return std::visit([](const auto& one) { return one.ToString(); }, error);
+  return std::visit([](const auto& alternative) { return alternative.ToString(); }, error);
 }
 
 using LoginResult = Result<AccountDetails, LoginErrorInfo>;

@@ -26,13 +26,14 @@ Task<LoginResult> MigrationFlow::RecoverAndMigrate(LoginCredentials login) {
               [identity = identity_](LoginRequest request) { return identity->RecoverAndMigrate(std::move(request)); });
 }
 
-Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, bool knowsExternalTokens, Ask ask) {
+Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failureText, bool knowsExternalTokens,
+                                      Ask ask) {
   const auto self = shared_from_this();
   if (!Preconditions::False(disposed_, "isDisposed")) co_return failed(LoginError::Preconditions);
   LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};
   for (;;) {
-    const auto asking = ask(request);
-    const auto answer = co_await asking;
+    const auto migration = ask(request);
+    const auto answer = co_await migration;
     if (answer.IsSuccessful()) {
       Log<MigrationFlow>::Trace(knowsExternalTokens ? "Account Migrated: {0}" : "Account Recovered and Migrated: {0}",
                                 answer.SuccessValue());
@@ -42,15 +43,15 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, 
     }
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
-    const auto refused = [&](LoginError error, const char* trace, const char* why) {
+    const auto fail = [&](LoginError error, const char* trace, const char* reason) {
       Log<MigrationFlow>::Trace("{0} {1}", knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQIS", trace);
-      return failed(error, {}, what + why, failure);
+      return failed(error, {}, failureText + reason, failure);
     };
     if (category == Category::SecurityChallenge) {
       Log<MigrationFlow>::Trace("{0} Received Security Challenge",
                                 knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQis");
-      const auto proving = flow_->ResolveSecurityChallenge(failure->Error, std::nullopt);
-      const auto proof = co_await proving;
+      const auto proofTask = flow_->ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proofTask;
       if (!proof.IsSuccessful()) {
         co_return LoginResult::Error(proof.ErrorInfo()->Error, "Create account failed because of security challenge",
                                      proof.ErrorInfo());
@@ -59,10 +60,10 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, 
       continue;
     }
     if (category == Category::NoConnection)
-      co_return refused(LoginError::NoConnection, "Connection Error", " - no Internet connection.");
+      co_return fail(LoginError::NoConnection, "Connection Error", " - no Internet connection.");
     if (category == Category::InvalidExtToken && knowsExternalTokens)
-      co_return refused(LoginError::InvalidExtToken, "Invalid External Token Error", " - invalid ext token");
-    co_return refused(LoginError::Unknown, "Unknown Error", ".");
+      co_return fail(LoginError::InvalidExtToken, "Invalid External Token Error", " - invalid ext token");
+    co_return fail(LoginError::Unknown, "Unknown Error", ".");
   }
 }
 
@@ -73,8 +74,8 @@ Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std
   checks.False(disposed_, "isDisposed");
   checks.NotNullOrEmpty(qisToken, "qisToken");
   if (!checks.IsSuccessful()) co_return R::Error({LoginError::Preconditions, {}});
-  const auto asking = identity_->RollbackQISToFolio(std::move(qisToken), std::move(password));
-  const auto answer = co_await asking.inlined();
+  const auto rollback = identity_->RollbackQISToFolio(std::move(qisToken), std::move(password));
+  const auto answer = co_await rollback.inlined();
   if (answer.IsSuccessful()) co_return R::Success(answer.SuccessValue());
   const auto failure = answer.ErrorInfo();
   const bool offline = failure->Error.Category == Category::NoConnection;
@@ -93,8 +94,8 @@ std::string step(TrackMigrateState state, TrackMigrateInfo info) {
   if (state == TrackMigrateState::Login && info == TrackMigrateInfo::Qis) return "";
   if (state == TrackMigrateState::Migrate) {
     static constexpr const char* steps[] = {nullptr, "2", "3", "4", "3"};
-    const auto at = static_cast<size_t>(info);
-    if (at < std::size(steps) && steps[at]) return steps[at];
+    const auto index = static_cast<size_t>(info);
+    if (index < std::size(steps) && steps[index]) return steps[index];
   }
   if (state == TrackMigrateState::Migrate || state == TrackMigrateState::Login)
     Log<MigrationFlowTracking>::Error("Unexpected TrackMigrateInfo: {0} {1}", static_cast<int32_t>(state),

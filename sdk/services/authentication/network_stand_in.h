@@ -34,8 +34,8 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
   Task<FacebookLoginResult> Login(std::vector<std::string>) override {
     const auto self = shared_from_this();
     if (!user_ && AskUser) {
-      const auto asking = AskUser();
-      if (const base::OptText user = co_await asking.inlined()) user_ = user;
+      const auto userTask = AskUser();
+      if (const base::OptText user = co_await userTask.inlined()) user_ = user;
     }
     co_return FacebookLoginResult{.AccessToken = CurrentAccessToken(), .Cancelled = !user_};
   }

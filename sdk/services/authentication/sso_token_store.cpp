@@ -80,13 +80,13 @@ void SsoTokenStorePreferences::storeAll(const std::vector<SsoTokenInfo>& infos) 
 
 void SsoTokenStorePreferences::Save(const SsoTokenInfo& info) {
   std::vector<SsoTokenInfo> infos = Get();
-  const auto same = std::find_if(infos.begin(), infos.end(), [&](const SsoTokenInfo& known) {
-    return known.UserAccount && info.UserAccount && known.UserAccount->Id == info.UserAccount->Id;
+  const auto found = std::find_if(infos.begin(), infos.end(), [&](const SsoTokenInfo& stored) {
+    return stored.UserAccount && info.UserAccount && stored.UserAccount->Id == info.UserAccount->Id;
   });
-  if (same == infos.end()) {
+  if (found == infos.end()) {
     infos.push_back(info);
   } else {
-    *same = info;
+    *found = info;
   }
   storeAll(infos);
 }

@@ -57,7 +57,7 @@ Value filtersOf(const std::vector<Pid>& players, const std::optional<conversatio
 }
 
 template <class TError>
-void fillNew(ServiceOperation<TError>& call, const auto& parameters) {
+void addSharedFields(ServiceOperation<TError>& call, const auto& parameters) {
   if (!parameters.MetaData.isNull()) call.with("meta", parameters.MetaData);
   std::string access = base::nameOf(parameters.AccessType);
   access[0] |= 0x20;
@@ -96,13 +96,13 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
     -> Answer<ConversationPtr, CreateConversationError> {
   auto call = newRequest<CreateConversationError>("create");
   call.withNonEmpty("id", parameters.ConversationId);
-  fillNew(call, parameters);
+  addSharedFields(call, parameters);
   if (parameters.Audience != Audience::Unspecified)
     call.with("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
   Value permissions = Value::map();
   for (const auto& [player, granted] : parameters.Permissions) {
-    const Value all = namesOf(granted), names = Value::map();
-    for (const Value& name : all.asList()) names.asMap().set(name.asText(), true);
+    const Value grantedNames = namesOf(granted), names = Value::map();
+    for (const Value& name : grantedNames.asList()) names.asMap().set(name.asText(), true);
     if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
   }
   if (!permissions.asMap().empty()) call.with("permissions", permissions);
@@ -123,8 +123,8 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
                                                          Target appAuthTarget) {
   auto call = newRequest<ConversationReadError>("get");
   call.with("ids", conversationIds).actingFor(appAuthTarget);
-  const Value sent = filtersOf(filterPids, range, namesOf(filters));
-  if (!sent.asMap().empty()) call.with("filters", sent);
+  const Value combinedFilters = filtersOf(filterPids, range, namesOf(filters));
+  if (!combinedFilters.asMap().empty()) call.with("filters", combinedFilters);
   return call.read([client = client_](const Value& response) {
     Conversations conversations;
     for (const auto& [id, object] : response.asMap())
@@ -137,7 +137,7 @@ auto ConversationService::Join(conversation::JoinParameters parameters)
     -> Answer<ConversationPtr, JoinConversationError> {
   auto call = newRequest<JoinConversationError>("join");
   call.needs(parameters.ConversationId, "parameters.conversationId").with("id", parameters.ConversationId);
-  fillNew(call, parameters);
+  addSharedFields(call, parameters);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.JoinAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
   return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy) READ_CONVERSATION;
@@ -297,9 +297,9 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
         Subscribed subscribed;
         if (!response["info"].isList()) return subscribed;
         for (const Value& object : response["info"].asList()) {
-          SubscribedConversation one = subscribedIn(object);
-          const std::string id = one.ConversationId;
-          subscribed.set(id, std::move(one));
+          SubscribedConversation conversation = subscribedIn(object);
+          const std::string id = conversation.ConversationId;
+          subscribed.set(id, std::move(conversation));
         }
         return subscribed;
       });
@@ -379,9 +379,9 @@ auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::v
       .with("offensiveQIDs", "0")
       .read([client = client_, appAuthTarget](const Value& response) {
         std::vector<Pid> ignored;
-        const std::string own = appAuthTarget ? appAuthTarget->ToString() : ownKey(client);
-        const Value all = Util::GetDictionaryOrDefault(response, own);
-        for (const auto& [player, since] : all.asMap()) ignored.emplace_back(std::string_view(player));
+        const std::string ownId = appAuthTarget ? appAuthTarget->ToString() : ownKey(client);
+        const Value players = Util::GetDictionaryOrDefault(response, ownId);
+        for (const auto& [player, since] : players.asMap()) ignored.emplace_back(std::string_view(player));
         return ignored;
       });
 }

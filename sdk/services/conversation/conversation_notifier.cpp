@@ -66,13 +66,13 @@ void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::opt
   }
   if (!sender) {
     const char* key = json.find("actor") ? "actor" : "qid";
-    const Value* named = json.find(key);
-    if (!named)
+    const Value* senderValue = json.find(key);
+    if (!senderValue)
       NotifierLog::Error(
           "The conversation service sent us a notification with no sender PID.  Using default(Pid), which may cause "
           "issues elsewhere.");
-    if (named && named->isNull()) throw base::NoObject("A notification's sender is null.");
-    sender = named && !named->isList() ? Pid(CollectionsUtil::GetString(json, key)) : Pid();
+    if (senderValue && senderValue->isNull()) throw base::NoObject("A notification's sender is null.");
+    sender = senderValue && !senderValue->isList() ? Pid(CollectionsUtil::GetString(json, key)) : Pid();
   }
   const std::optional<double> seconds =
       json["timestamp"].isNumber() ? std::optional(json["timestamp"].asDouble()) : std::nullopt;

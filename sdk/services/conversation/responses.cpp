@@ -32,12 +32,12 @@ static Message messageOf(int64_t id, const Value& object, double creation) {
   message.Text = Util::GetNullableString(object, "text");
   message.Meta = Util::GetDictionaryOrDefault(object, "meta");
   message.Language = Util::GetNullableString(object, "language");
-  if (const auto shown = Util::GetNullableString(object, "visibility")) {
-    message.Visibility = base::parseName<MessageVisibility>(*shown, true);
+  if (const auto visibility = Util::GetNullableString(object, "visibility")) {
+    message.Visibility = base::parseName<MessageVisibility>(*visibility, true);
     if (!message.Visibility) {
       Log<ConversationService>::Warn(
           "Exception when trying to parse message visibility.  Value: {0}.  Will proceed assuming it's not set.",
-          *shown);
+          *visibility);
     }
   }
   const Value translations = Util::GetDictionaryOrDefault(object, "translations");
@@ -50,8 +50,8 @@ static Message messageOf(int64_t id, const Value& object, double creation) {
 
 std::vector<Message> messagesIn(const Value& response) {
   std::vector<Message> messages;
-  const Value all = Util::GetDictionaryOrDefault(response, "messages");
-  for (const auto& [key, object] : all.asMap()) {
+  const Value entries = Util::GetDictionaryOrDefault(response, "messages");
+  for (const auto& [key, object] : entries.asMap()) {
     int64_t id = 0;
     if (base::parse(std::string_view(key), id) == base::Parse::Ok) {
       messages.push_back(messageOf(id, object, 0));
@@ -137,11 +137,11 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& resp
     const std::string ownId = ownKey(client);
     int64_t mostUnread = -1;
     for (const auto& [player, number] : unread.asMap()) {
-      const std::string_view who = player;
+      const std::string_view playerId = player;
       if (number.isNull()) throw base::BadFormat("The number of a player's unread messages is missing.");
       int64_t count = 0;
-      if (base::parse(Util::GetString(unread, who), count) != base::Parse::Ok) continue;
-      if (who == ownId)
+      if (base::parse(Util::GetString(unread, playerId), count) != base::Parse::Ok) continue;
+      if (playerId == ownId)
         conversation->UnreadMessages = count;
       else
         mostUnread = std::max(mostUnread, count);

@@ -27,11 +27,11 @@ std::vector<T> invitationsIn(const base::Value& response, Pid T::*player) {
   const base::Value pending = CollectionsUtil::GetDictionaryOrDefault(response, "pendingInvites");
   for (const auto& [room, players] : pending.asMap()) {
     const std::string id{std::string_view(room)};
-    CollectionsUtil::SafeForEach<double>(players, [&](std::string_view who, double time) {
+    CollectionsUtil::SafeForEach<double>(players, [&](std::string_view playerId, double time) {
       T invitation;
       invitation.ConversationId = id;
       invitation.Timestamp = TimeUtil::TimestampToDateTime(time);
-      invitation.*player = Pid(who);
+      invitation.*player = Pid(playerId);
       invitations.push_back(std::move(invitation));
     });
   }

@@ -20,9 +20,9 @@ R failed(std::string_view code, const std::string& message = {}) {
     if (c != '_') name += static_cast<char>(capital ? std::toupper(c) : std::tolower(c));
     capital = c == '_';
   }
-  const auto known = base::parseName<E>(name);
-  if (!known) return R::Error(E::Unknown, "Exception parsing error code.");
-  return message.empty() ? R::Error(*known) : R::Error(*known, message);
+  const auto error = base::parseName<E>(name);
+  if (!error) return R::Error(E::Unknown, "Exception parsing error code.");
+  return message.empty() ? R::Error(*error) : R::Error(*error, message);
 }
 template <class R>
 R failedIn(const Value& error) {
@@ -35,25 +35,25 @@ template <class R, class F>
 Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
     const ServiceOperation<AbexServiceError>& call, F read) {
   using All = Result<base::OrderedMap<std::string, R>, AbexServiceError>;
-  const auto asking = call.read([](const Value& response) { return response; });
-  const auto response = co_await asking.inlined();
+  const auto readTask = call.read([](const Value& response) { return response; });
+  const auto response = co_await readTask.inlined();
   if (!response.IsSuccessful()) co_return All::Error(response.ErrorInfo());
   const Value& data = response.SuccessValue()["data"];
   const Value& error = data["error"].isMap() ? data["error"] : response.SuccessValue()["error"];
   if (error.isMap()) co_return failedIn<All>(error);
   if (!data.isList()) co_return All::Error(AbexServiceError::Unknown, "The response holds no list.");
-  base::OrderedMap<std::string, R> all;
+  base::OrderedMap<std::string, R> results;
   try {
-    for (const Value& one : data.asList()) {
-      if (!one.isMap()) continue;
-      R result = read(one);
+    for (const Value& entry : data.asList()) {
+      if (!entry.isMap()) continue;
+      R result = read(entry);
       result.PreventUncheckedError();
-      all.set(Util::GetStringOrThrow(one, "experiment"), std::move(result));
+      results.set(Util::GetStringOrThrow(entry, "experiment"), std::move(result));
     }
   } catch (const base::Error& error) {
     co_return All::Error(AbexServiceError::Unknown, error.message());
   }
-  co_return All::Success(std::move(all));
+  co_return All::Success(std::move(results));
 }
 
 }  // namespace
@@ -76,19 +76,21 @@ auto AbexService::call(std::string_view path, std::optional<Qid> player, AbexEnv
 Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServiceError>> AbexService::Assignments(
     std::vector<std::string> experiments, Attributes attributes, std::optional<Qid> player, AbexEnvironment environment,
     bool includeGamewide, std::string clientIp) {
-  Value asked = Value::list();
+  Value assignments = Value::list();
   for (const std::string& experiment : experiments) {
     if (Preconditions::NotNullOrEmpty(experiment, "!string.IsNullOrEmpty(experiment)"))
-      asked.asList().push_back(Value::map({{"experiment", experiment}}));
+      assignments.asList().push_back(Value::map({{"experiment", experiment}}));
   }
   Operation call = this->call("optimize/v3/assignments", player, environment, clientIp);
-  call.with("assignments", asked).with("includeGamewideExperiments", includeGamewide).with("attributes", attributes);
-  return byExperiment<Assigned>(call, [](const Value& one) {
-    if (const Value& error = one["error"]; error.isMap()) return failedIn<Assigned>(error);
-    AbexAssignment assignment{.Experiment = Util::GetStringOrThrow(one, "experiment"),
-                              .Variant = Util::GetStringOrThrow(one, "variant"),
-                              .Payload = Util::GetNullableString(one, "eventPayload")};
-    Util::SafeForEach<std::string>(one["variables"], [&](std::string_view name, std::string value) {
+  call.with("assignments", assignments)
+      .with("includeGamewideExperiments", includeGamewide)
+      .with("attributes", attributes);
+  return byExperiment<Assigned>(call, [](const Value& entry) {
+    if (const Value& error = entry["error"]; error.isMap()) return failedIn<Assigned>(error);
+    AbexAssignment assignment{.Experiment = Util::GetStringOrThrow(entry, "experiment"),
+                              .Variant = Util::GetStringOrThrow(entry, "variant"),
+                              .Payload = Util::GetNullableString(entry, "eventPayload")};
+    Util::SafeForEach<std::string>(entry["variables"], [&](std::string_view name, std::string value) {
       assignment.Variables.set(std::string(name), std::move(value));
     });
     const bool isComplete = Preconditions::NotNullOrEmpty(assignment.Variant, "!string.IsNullOrEmpty(variant)") &&
@@ -110,9 +112,9 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceE
                                              {"attributes", ToJson(event.Attributes)}}));
   }
   Operation call = this->call("optimize/v3/events", player, environment, clientIp);
-  return byExperiment<Logged>(call.with("events", eventList), [](const Value& one) {
-    if (Util::GetBoolOrThrow(one, "success")) return Logged::Success();
-    return failed<Logged>(Util::GetStringOrThrow(one, "error"));
+  return byExperiment<Logged>(call.with("events", eventList), [](const Value& entry) {
+    if (Util::GetBoolOrThrow(entry, "success")) return Logged::Success();
+    return failed<Logged>(Util::GetStringOrThrow(entry, "error"));
   });
 }
 

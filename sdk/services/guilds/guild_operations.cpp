@@ -22,14 +22,14 @@ base::OptText textOf(GuildFieldSort order) { return nameOrLog(order, "Unknown Gu
 base::OptText textOf(GuildResultFormat format) { return nameOrLog(format, "Unknown GuildResultFormat value '{0}'"); }
 
 GuildResponse GuildResponse::Parse(const base::OptText& json) {
-  const Value all = readJson(json.value_or(""));
-  const auto text = [&](const char* key) { return Util::GetNullableString(all, key); };
-  if (all.isMap()) {
-    logUnknown(all, "GuildResponse", {"status", "code", "message", "data"});
-    return {text("status"), text("code"), text("message"), all["data"]};
+  const Value response = readJson(json.value_or(""));
+  const auto text = [&](const char* key) { return Util::GetNullableString(response, key); };
+  if (response.isMap()) {
+    logUnknown(response, "GuildResponse", {"status", "code", "message", "data"});
+    return {text("status"), text("code"), text("message"), response["data"]};
   }
-  const std::string why = json ? "Not object." : "Null string.";
-  return {"fail", "EXCEPTION", "Unable to parse guild response json. " + why, {}};
+  const std::string reason = json ? "Not object." : "Null string.";
+  return {"fail", "EXCEPTION", "Unable to parse guild response json. " + reason, {}};
 }
 GuildResponse GuildResponse::ParseSuccess(const base::OptText& json) {
   GuildResponse response = Parse(json);
@@ -38,8 +38,8 @@ GuildResponse GuildResponse::ParseSuccess(const base::OptText& json) {
   return response;
 }
 
-void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
-  logUnknownKeys<GuildsService>(json, record, known);
+void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> knownKeys) {
+  logUnknownKeys<GuildsService>(json, record, knownKeys);
 }
 
 Value firstCreated(const Value& data) {

@@ -71,9 +71,9 @@ auto readData(const Operation& call, F reader) {
 template <class T>
 auto readRecord(const Operation& call) {
   return readData(call, [](const Value& data) {
-    auto made = FromJson<T>(data);
-    if (!made) throw base::NoObject("The response is empty.");
-    return std::move(*made);
+    auto record = FromJson<T>(data);
+    if (!record) throw base::NoObject("The response is empty.");
+    return std::move(*record);
   });
 }
 template <class T>
@@ -82,7 +82,7 @@ auto readList(const Operation& call) {
 }
 
 // For JSON that is read by hand: logs its unknown members.
-void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known);
+void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> knownKeys);
 
 // Throws if the list is missing, as that does not mean an empty one.
 template <class T>
@@ -97,13 +97,13 @@ template <class T, class K>
 auto readById(const Operation& call, const char* record, const char* name, K T::*id) {
   return readData(call, [record, name, id](const Value& data) {
     logUnknown(data, record, {name});
-    base::OrderedMap<K, T> all;
+    base::OrderedMap<K, T> byId;
     std::vector<T> records = listIn<T>(data, name);
-    for (T& one : records) {
-      const K key = one.*id;
-      all.set(key, std::move(one));
+    for (T& item : records) {
+      const K key = item.*id;
+      byId.set(key, std::move(item));
     }
-    return all;
+    return byId;
   });
 }
 
@@ -112,9 +112,9 @@ Value firstCreated(const Value& data);
 template <class F>
 auto readCreated(const Operation& call, F reader) {
   return readData(call, [reader](const Value& data) {
-    const Value made = firstCreated(data);
-    if (made.isNull()) throw base::NoObject("The response lacks the created object.");
-    return reader(made["object"]);
+    const Value created = firstCreated(data);
+    if (created.isNull()) throw base::NoObject("The response lacks the created object.");
+    return reader(created["object"]);
   });
 }
 
@@ -151,11 +151,11 @@ template <class R, class F>
 Task<R> GuildsService::rememberLedTeams(Task<R> call, F player) {
   call.onEnd([this, alive = std::weak_ptr(alive_), call, player] {
     if (alive.expired() || !call.succeeded() || !call.value().PeekSuccessful()) return;
-    const GuildPlayerBlob* known = player(call.value().GetValueOrDefaultOnError());
+    const GuildPlayerBlob* playerBlob = player(call.value().GetValueOrDefaultOnError());
     const auto session = client_ ? client_->Session() : nullptr;
-    if (!known || !session || session->PlayerId() != known->PlayerId) return;
+    if (!playerBlob || !session || session->PlayerId() != playerBlob->PlayerId) return;
     ledTeams_.clear();
-    for (const GuildMemberBlob& team : known->Guilds) {
+    for (const GuildMemberBlob& team : playerBlob->Guilds) {
       const auto roles = static_cast<int32_t>(team.Roles);
       if (roles & static_cast<int32_t>(GuildRole::Leader | GuildRole::Owner)) ledTeams_.insert(team.GuildId);
     }

@@ -29,18 +29,18 @@ auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, s
                       .refuseUnless(!playerIds.empty(), "playerIds cannot be empty")
                       .body(ToJson(playerIds)),
                   [](const Value& data) {
-                    Map<Pid, std::vector<GuildId>> all;
-                    if (!data["playerGuildIds"].isList()) return all;
-                    for (const Value& one : data["playerGuildIds"].asList()) {
+                    Map<Pid, std::vector<GuildId>> idsByPlayer;
+                    if (!data["playerGuildIds"].isList()) return idsByPlayer;
+                    for (const Value& entry : data["playerGuildIds"].asList()) {
                       std::vector<GuildId> ids;
-                      for (const Value& id : one["guildIds"].asList()) {
+                      for (const Value& id : entry["guildIds"].asList()) {
                         int64_t number = 0;
                         if (id.isText() && base::parse(id.asText(), number) == base::Parse::Ok)
                           ids.emplace_back(number);
                       }
-                      all.set(Pid(one["playerId"].asText()), std::move(ids));
+                      idsByPlayer.set(Pid(entry["playerId"].asText()), std::move(ids));
                     }
-                    return all;
+                    return idsByPlayer;
                   });
 }
 auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<RequestJoinGuildResponseCode> {

@@ -45,9 +45,9 @@ void UnixTime<kPerSecond>::read(const Value& json, base::Date& date) {
 template <int kPerSecond>
 Value UnixTime<kPerSecond>::write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
   if (!dates) return {};
-  Value all = Value::map();
-  for (const auto& [player, date] : *dates) all.asMap().set(player.ToString(), write(date));
-  return all;
+  Value object = Value::map();
+  for (const auto& [player, date] : *dates) object.asMap().set(player.ToString(), write(date));
+  return object;
 }
 template <int kPerSecond>
 void UnixTime<kPerSecond>::read(const Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
@@ -63,9 +63,9 @@ template struct UnixTime<1000>;
 
 Value KnownPresence::write(const GuildPresenceStatus& status) { return base::nameOf(status); }
 void KnownPresence::read(const Value& json, GuildPresenceStatus& status) {
-  const auto known = base::parseName<GuildPresenceStatus>(json.asText());
-  if (!known) throw base::BadFormat("\"" + std::string(json.asText()) + "\" is not a presence.");
-  status = *known;
+  const auto presence = base::parseName<GuildPresenceStatus>(json.asText());
+  if (!presence) throw base::BadFormat("\"" + std::string(json.asText()) + "\" is not a presence.");
+  status = *presence;
 }
 
 namespace {
@@ -162,9 +162,9 @@ void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
     logUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});
   const Value& members = json["members"]["members"];
   if (!members.isList()) return;
-  for (const Value& one : members.asList()) {
+  for (const Value& entry : members.asList()) {
     GuildMemberView member;
-    JsonForm<GuildMemberView>::read(one, member);
+    JsonForm<GuildMemberView>::read(entry, member);
     if (value.Members.contains(member.PlayerId)) throw base::BadFormat("Two members have the same player id.");
     const Pid player = member.PlayerId;
     value.Members.set(player, std::move(member));

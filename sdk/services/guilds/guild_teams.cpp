@@ -12,7 +12,7 @@ auto GuildsService::GuildCreate(GuildCreateParameters parameters) -> Answer<Guil
   return reportAction(readData(call.body(ToJson(parameters)),
                                [](const Value& data) { return FromJson<GuildBlob>(data).value().GuildId; }),
                       {.Name = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
-                      [](GuildAction& action, GuildId made) { action.Guild = made; });
+                      [](GuildAction& action, GuildId guildId) { action.Guild = guildId; });
 }
 auto GuildsService::GuildGet(GuildId guildId) -> Answer<GuildBlob> {
   return readRecord<GuildBlob>(newRequest(Get, "guild/{}", guildId));
@@ -45,10 +45,10 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   auto call = newRequest(Post, "batch/members");
   return readData(withPresence(call, addPresence).body(ToJson(guildIds)), [](const Value& data) {
     logUnknown(data, "BatchGuildMembersView response", {"members"});
-    Map<GuildId, Members> all;
+    Map<GuildId, Members> membersByGuild;
     std::vector<GuildMembersView> teams = listIn<GuildMembersView>(data, "members");
-    for (GuildMembersView& one : teams) all.set(one.GuildId, std::move(one.Members));
-    return all;
+    for (GuildMembersView& team : teams) membersByGuild.set(team.GuildId, std::move(team.Members));
+    return membersByGuild;
   });
 }
 auto GuildsService::GuildInvitePlayer(GuildId guildId, Pid playerId) -> Done {
@@ -99,7 +99,7 @@ auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions tra
   return reportAction(readCreated(newRequest(Post, "guild/{}/currencies/transaction", guildId)
                                       .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
                                       .body(ToJson(transactions)),
-                                  [](const Value& made) { return FromJson<Results>(made).value_or(Results()); }),
+                                  [](const Value& created) { return FromJson<Results>(created).value_or(Results()); }),
                       {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> Answer<Values> {
@@ -110,17 +110,17 @@ auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<Gu
                       .refuseUnless(!guildIds.empty(), "guildIds cannot be null or empty")
                       .body(ToJson(guildIds)),
                   [](const Value& data) {
-                    Map<GuildId, Values> all;
-                    if (!data.isMap()) return all;
+                    Map<GuildId, Values> metaByGuild;
+                    if (!data.isMap()) return metaByGuild;
                     constexpr const char* record = "BatchGuildMetaGet response";
                     logUnknown(data, record, {"metaList"});
-                    if (!data["metaList"].isList()) return all;
-                    for (const Value& one : data["metaList"].asList()) {
-                      if (one.isMap()) logUnknown(one, record, {"guildId", "meta"});
-                      if (one["guildId"].isText() && one["meta"].isMap())
-                        all.set(GuildId(one["guildId"].asText()), one["meta"]);
+                    if (!data["metaList"].isList()) return metaByGuild;
+                    for (const Value& entry : data["metaList"].asList()) {
+                      if (entry.isMap()) logUnknown(entry, record, {"guildId", "meta"});
+                      if (entry["guildId"].isText() && entry["meta"].isMap())
+                        metaByGuild.set(GuildId(entry["guildId"].asText()), entry["meta"]);
                     }
-                    return all;
+                    return metaByGuild;
                   });
 }
 auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) -> Answer<Values> {

@@ -90,12 +90,12 @@ T requiredRecord(const Value& data) {
   if (!read) throw base::BadFormat("The response has no data.");
   return std::move(*read);
 }
-void logUnknown(const Value& data, std::string_view known, const char* what) {
-  if (data.isMap()) logUnknownKeys<IdentityService>(data, what, {known});
+void logUnknown(const Value& data, std::string_view knownKey, const char* record) {
+  if (data.isMap()) logUnknownKeys<IdentityService>(data, record, {knownKey});
 }
-auto flag(const char* name, const char* what) {
-  return [name, what](const Value& data) {
-    logUnknown(data, name, what);
+auto flag(const char* name, const char* record) {
+  return [name, record](const Value& data) {
+    logUnknown(data, name, record);
     const Value& value = data[name];
     return !value.isNull() && value.asBool();
   };
@@ -107,8 +107,8 @@ std::span<const IdentityErrorCode> identityErrorCodes() { return kErrors; }
 
 std::string IdentityServiceError::ToString() const { return JsonText(ToJson(*this)); }
 
-IdentityService::Operation IdentityService::newRequest(WebMethod method, const char* what) const {
-  Operation operation(client_, method, "qis/v2/app/{app}/{}", RawPathPart{what});
+IdentityService::Operation IdentityService::newRequest(WebMethod method, const char* path) const {
+  Operation operation(client_, method, "qis/v2/app/{app}/{}", RawPathPart{path});
   if (client_) operation.needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
   return operation;
 }
@@ -117,11 +117,11 @@ template <class F>
 auto IdentityService::readResponse(const Operation& operation, F read) {
   IdentityLog::Trace("Service Call Url : {0}, Method : {1}, Payload : {2}", operation.path(),
                      base::nameOf(operation.method()), operation.logText());
-  const auto own = [](CallFailure failure, std::string text) {
+  const auto makeError = [](CallFailure failure, std::string text) {
     if (failure == CallFailure::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
     return IdentityServiceError{0, failure == CallFailure::NoResponse ? NoConnection : Unknown, std::move(text), {}};
   };
-  return readEnvelope<IdentityServiceError>(operation, std::move(read), own, true);
+  return readEnvelope<IdentityServiceError>(operation, std::move(read), makeError, true);
 }
 
 namespace {
@@ -234,15 +234,15 @@ Task<IdentityResult<bool>> IdentityService::GameAccountExists(LoginCredentials l
 
 Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccountsFromLoginCredentials(
     std::vector<LoginCredentials> logins) {
-  Value wanted = Value::list();
+  Value loginList = Value::list();
   for (const LoginCredentials& login : logins) {  // without their secrets
-    wanted.asList().push_back(
+    loginList.asList().push_back(
         Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"id", login.Identifier}}));
   }
   return readResponse(newRequest(WebMethod::Post, "accounts")
                           .needsPlayerOrApp()
                           .needs(logins, "loginCredentials")
-                          .with("logins", wanted),
+                          .with("logins", loginList),
                       [logins](const Value& data) {
                         GameAccounts accounts;
                         size_t next = 0;  // the response has the order of the request
@@ -253,15 +253,15 @@ Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccount
 }
 
 Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials newLogin, InstallCredentials install) {
-  const auto sent = readResponse(newRequest(WebMethod::Put, "user_account/email/update")
-                                     .needsPlayer()
-                                     .with("login", newLogin)
-                                     .with("install_credentials", install),
-                                 [](const Value& data) {
-                                   if (!data.isNull()) throw base::BadFormat("The response should be empty.");
-                                   return true;
-                                 });
-  const auto result = co_await sent.inlined();
+  const auto updateTask = readResponse(newRequest(WebMethod::Put, "user_account/email/update")
+                                           .needsPlayer()
+                                           .with("login", newLogin)
+                                           .with("install_credentials", install),
+                                       [](const Value& data) {
+                                         if (!data.isNull()) throw base::BadFormat("The response should be empty.");
+                                         return true;
+                                       });
+  const auto result = co_await updateTask.inlined();
   co_return result.IsSuccessful() ? Result<IdentityServiceError>::Success()
                                   : Result<IdentityServiceError>::Error(result.ErrorInfo());
 }

@@ -37,7 +37,7 @@ class IdentityService final : public IdentityServiceBase {
 
  private:
   using Operation = ServiceOperation<IdentityServiceError>;
-  Operation newRequest(WebMethod method, const char* what) const;
+  Operation newRequest(WebMethod method, const char* path) const;
   template <class F>
   static auto readResponse(const Operation& operation, F read);
 

@@ -5,8 +5,9 @@ namespace sdk {
 bool isEncryptedOrLocal(std::string_view url) {
   constexpr std::string_view kHttpsPrefix = "https://";
   if (url.starts_with(kHttpsPrefix)) return url.size() > kHttpsPrefix.size();
-  for (const std::string_view here : {"http://127.0.0.1", "http://localhost", "http://[::1]"}) {
-    if (url.starts_with(here) && (url.size() == here.size() || url[here.size()] == ':' || url[here.size()] == '/'))
+  for (const std::string_view prefix : {"http://127.0.0.1", "http://localhost", "http://[::1]"}) {
+    if (url.starts_with(prefix) &&
+        (url.size() == prefix.size() || url[prefix.size()] == ':' || url[prefix.size()] == '/'))
       return true;
   }
   return false;

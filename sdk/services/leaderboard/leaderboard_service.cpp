@@ -28,13 +28,13 @@ base::OptText textIf(bool asked, const Value& object, std::string_view key) {
   return asked ? base::OptText(Util::GetStringOrThrow(object, key)) : std::nullopt;
 }
 
-LeaderboardResult::Info errorOf(const JsonResult& sent) {
+LeaderboardResult::Info errorOf(const JsonResult& answer) {
   using Made = Result<LeaderboardError>;
   using enum LeaderboardError;
-  if (!sent.Response) return Made::Error(InternalError, "Service returned empty response").ErrorInfo();
-  const auto header = [&](const char* name) { return sent.Response->GetHeader(name).value_or(""); };
-  if (!sent.Response->GetHeader("ERROR-CODE"))
-    return Made::Error(InternalError, "Service reported an error.", sent.ErrorInfo()).ErrorInfo();
+  if (!answer.Response) return Made::Error(InternalError, "Service returned empty response").ErrorInfo();
+  const auto header = [&](const char* name) { return answer.Response->GetHeader(name).value_or(""); };
+  if (!answer.Response->GetHeader("ERROR-CODE"))
+    return Made::Error(InternalError, "Service reported an error.", answer.ErrorInfo()).ErrorInfo();
   int32_t code = 0;
   LeaderboardError error = Unknown;
   if (base::parse(header("ERROR-CODE"), code) == base::Parse::Ok && base::isDeclared(LeaderboardError(-code)))
@@ -45,13 +45,13 @@ LeaderboardResult::Info errorOf(const JsonResult& sent) {
 // Calls `fill(data, result)` for a successful response.
 template <class R, class F>
 Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
-  const auto sending = call.sendJson();
-  const JsonResult sent = co_await sending.inlined();
-  if (!sent.IsSuccessful()) co_return R(errorOf(sent));
+  const auto sendTask = call.sendJson();
+  const JsonResult answer = co_await sendTask.inlined();
+  if (!answer.IsSuccessful()) co_return R(errorOf(answer));
   try {
     R result;
-    const Value& data = objectIn(sent.ResponseValue, "data");
-    BoardLog::Trace("Leaderboard response data: {0}", sent.ResponseValue);
+    const Value& data = objectIn(answer.ResponseValue, "data");
+    BoardLog::Trace("Leaderboard response data: {0}", answer.ResponseValue);
     fill(data, result);
     co_return result;
   } catch (...) {
@@ -69,26 +69,26 @@ std::optional<base::Date> timeIn(const Value& object, std::string_view key) {
 std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leaderboard) {
   const Value& metadata = data["metadata"][leaderboard.ToString()];
   if (!metadata.isMap()) return std::nullopt;
-  Metadata all;
-  all.IsActive = Util::GetBool(metadata, "is_active");
-  all.StartTime = timeIn(metadata, "start_time");
-  all.EndTime = timeIn(metadata, "end_time");
+  Metadata result;
+  result.IsActive = Util::GetBool(metadata, "is_active");
+  result.StartTime = timeIn(metadata, "start_time");
+  result.EndTime = timeIn(metadata, "end_time");
   const Value& left = metadata["time_left"];
   const auto seconds = left.isNull() ? std::nullopt : Util::ConvertValue<double>(left);
-  if (seconds) all.TimeLeft = base::TimeSpan::exactSeconds(*seconds);
-  all.PeriodNumber = Util::GetNullableLong(metadata, "period_number");
-  all.Tier = Util::GetNullableString(metadata, "tier");
-  if (!metadata["in_windows"].isList()) return all;
+  if (seconds) result.TimeLeft = base::TimeSpan::exactSeconds(*seconds);
+  result.PeriodNumber = Util::GetNullableLong(metadata, "period_number");
+  result.Tier = Util::GetNullableString(metadata, "tier");
+  if (!metadata["in_windows"].isList()) return result;
   for (const Value& window : metadata["in_windows"].asList()) {
     if (!window.isMap()) continue;
     const auto start = timeIn(window, "start"), end = timeIn(window, "end");
     if (start && end)
-      all.InWindows.push_back({*start, *end});
+      result.InWindows.push_back({*start, *end});
     else
       BoardLog::Warn("Could not parse start/end times for leaderboard active window.  Skipping.  {0}",
                      JsonText(window));
   }
-  return all;
+  return result;
 }
 
 struct Page {
@@ -98,9 +98,9 @@ struct Page {
   std::optional<int64_t> periodOffset;
 
   void fill(const Value& list, std::vector<GetLeaderboardDataResult::Entry>& entries) const {
-    for (const Value& one : list.asList()) {
-      entries.push_back({leaderboard, Pid(Util::GetStringOrThrow(one, "id")), numberIn(one, "rank"),
-                         numberIn(one, "score"), textIf(extra, one, "extra"), tier, periodOffset});
+    for (const Value& entry : list.asList()) {
+      entries.push_back({leaderboard, Pid(Util::GetStringOrThrow(entry, "id")), numberIn(entry, "rank"),
+                         numberIn(entry, "score"), textIf(extra, entry, "extra"), tier, periodOffset});
     }
   }
 };
@@ -140,10 +140,10 @@ std::string LeaderboardV2ServiceJson::targetOrOwnId(std::optional<Pid> target) c
 // The response is keyed by the player whose score was written.
 auto LeaderboardV2ServiceJson::sendScore(const Operation& call, const LeaderboardId& leaderboard,
                                          const std::string& player) -> Written {
-  const auto done = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {
+  const auto writeTask = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {
     if (!objectIn(data, leaderboard.ToString()).find(player)) throw base::NotFound("The response is another player's.");
   });
-  const LeaderboardResult result = co_await done.inlined();
+  const LeaderboardResult result = co_await writeTask.inlined();
   co_return result;
 }
 
@@ -180,9 +180,9 @@ Task<GetScoresFromListResult> LeaderboardV2ServiceJson::GetScoresFromList(std::v
   if (includeTier) call.with("include_tier", true);
   if (periodOffset) call.with("period_offset", std::to_string(*periodOffset));
   return read<GetScoresFromListResult>(call, [=](const Value& data, GetScoresFromListResult& result) {
-    for (const auto& [player, one] : objectIn(data, leaderboard.ToString()).asMap()) {
-      result.Entries.push_back({Pid(std::string_view(player)), leaderboard, numberIn(one, "score"),
-                                textIf(extra, one, "extra"), textIf(includeTier, one, "tier"), periodOffset});
+    for (const auto& [player, entry] : objectIn(data, leaderboard.ToString()).asMap()) {
+      result.Entries.push_back({Pid(std::string_view(player)), leaderboard, numberIn(entry, "score"),
+                                textIf(extra, entry, "extra"), textIf(includeTier, entry, "tier"), periodOffset});
     }
   });
 }
@@ -193,11 +193,11 @@ Task<GetPlayerDataResult> LeaderboardV2ServiceJson::GetPlayerData(Pid playerId, 
   addFlags(call, {{"extra", extra}, {"all_periods", allPeriods}, {"with_rank", withRank}, {"details", details}});
   return read<GetPlayerDataResult>(call, [=](const Value& data, GetPlayerDataResult& result) {
     for (const auto& [name, periods] : objectIn(data, playerId.ToString()).asMap()) {
-      for (const Value& one : periods.asList()) {
+      for (const Value& period : periods.asList()) {
         result.Entries.push_back(
-            {playerId, LeaderboardId(std::string(std::string_view(name))), numberIn(one, "score"),
-             numberIn(one, "period_offset"), withRank ? std::optional(numberIn(one, "rank")) : std::nullopt,
-             textIf(details, one, "tier"), textIf(details, one, "bucket"), textIf(extra, one, "extra")});
+            {playerId, LeaderboardId(std::string(std::string_view(name))), numberIn(period, "score"),
+             numberIn(period, "period_offset"), withRank ? std::optional(numberIn(period, "rank")) : std::nullopt,
+             textIf(details, period, "tier"), textIf(details, period, "bucket"), textIf(extra, period, "extra")});
       }
     }
   });

@@ -21,8 +21,8 @@ class LogClient : public ILogServiceClient {
   int Snid() const override { return client_->Session() ? static_cast<int>(client_->Session()->Snid()) : 0; }
 
   Task<Response> PostJson(std::string uri, base::Value body) override {
-    const auto sending = client_->RequestJson(std::move(uri), WebMethod::Post, ServiceBody(std::move(body)));
-    const JsonResult result = co_await sending.inlined();
+    const auto sendTask = client_->RequestJson(std::move(uri), WebMethod::Post, ServiceBody(std::move(body)));
+    const JsonResult result = co_await sendTask.inlined();
     co_return toResponse(result);
   }
 

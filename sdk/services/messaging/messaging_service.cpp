@@ -37,12 +37,12 @@ template <class T, class E, class F>
 Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   using R = Result<T, E>;
   if (!call.allowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
-  const Task<JsonResult> sent = call.sendJson();
-  const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sent, E::Unknown, E::InternalError);
+  const Task<JsonResult> sendTask = call.sendJson();
+  const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sendTask, E::Unknown, E::InternalError);
   const auto fine = co_await checked.inlined();
   if (!fine.IsSuccessful()) co_return R::Error(E::InternalError, fine.ErrorInfo()->Message);
-  const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sent.value().ResponseValue, "data"));
-  if (const auto* why = std::get_if<std::string>(&value)) co_return R::Error(E::InternalError, *why);
+  const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sendTask.value().ResponseValue, "data"));
+  if (const auto* reason = std::get_if<std::string>(&value)) co_return R::Error(E::InternalError, *reason);
   co_return R::Success(std::get<T>(value));
 }
 
@@ -55,35 +55,37 @@ Value entriesOf(const std::vector<Pid>& recipients, const P& parameters) {
 template <class P>
 Value entriesOf(const base::OrderedMap<Pid, P>& parameters) {
   Value entries = Value::list();
-  for (const auto& [recipient, one] : parameters) entries.asList().push_back(one.ToDictionary(recipient));
+  for (const auto& [recipient, notification] : parameters)
+    entries.asList().push_back(notification.ToDictionary(recipient));
   return entries;
 }
 
 }  // namespace
 
 Value BasicNotificationParameters::ToDictionary(std::optional<Pid> recipient) const {
-  Value all = Value::map({{"template_id", TemplateId}});
-  if (!TemplateParameters.isNull()) all.asMap().set("params", TemplateParameters);
-  setIf(all, "locale", Locale);
-  if (recipient) all.asMap().set("qid", recipient->ToString());
-  return all;
+  Value dictionary = Value::map({{"template_id", TemplateId}});
+  if (!TemplateParameters.isNull()) dictionary.asMap().set("params", TemplateParameters);
+  setIf(dictionary, "locale", Locale);
+  if (recipient) dictionary.asMap().set("qid", recipient->ToString());
+  return dictionary;
 }
 
 Value PushNotificationParameters::ToDictionary(std::optional<Pid> recipient) const {
-  const Value all = BasicNotificationParameters::ToDictionary(recipient);
-  if (ExtraData) all.asMap().set("extra", ToJson(*ExtraData));
-  if (AndroidOptions) all.asMap().set("android", Value::map({{"collapse_key", AndroidOptions->CollapseKey}}));
+  const Value dictionary = BasicNotificationParameters::ToDictionary(recipient);
+  if (ExtraData) dictionary.asMap().set("extra", ToJson(*ExtraData));
+  if (AndroidOptions) dictionary.asMap().set("android", Value::map({{"collapse_key", AndroidOptions->CollapseKey}}));
   if (IOSOptions) {
     const PnOptionsIOS& ios = *IOSOptions;
-    all.asMap().set("ios", Value::map({{"action_loc_key", ios.ActionLocKey},
-                                       {"badge", ios.Badge},
-                                       {"category", ios.Category},
-                                       {"mutable", ios.Mutable},
-                                       {"silent", ios.Silent},
-                                       {"sound", ios.Sound}}));
+    dictionary.asMap().set("ios", Value::map({{"action_loc_key", ios.ActionLocKey},
+                                              {"badge", ios.Badge},
+                                              {"category", ios.Category},
+                                              {"mutable", ios.Mutable},
+                                              {"silent", ios.Silent},
+                                              {"sound", ios.Sound}}));
   }
-  if (AmazonOptions) all.asMap().set("amazon", Value::map({{"consolidation_key", AmazonOptions->ConsolidationKey}}));
-  return all;
+  if (AmazonOptions)
+    dictionary.asMap().set("amazon", Value::map({{"consolidation_key", AmazonOptions->ConsolidationKey}}));
+  return dictionary;
 }
 
 MessagingService::MessagingService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
@@ -175,11 +177,11 @@ auto MessagingService::sendAll(const char* channel, Value entries) const -> Batc
       .body(JsonText(entries))
       .readUnnamed([](const Value& response) {
         std::vector<Result<E>> results;
-        for (const Value& one : response["data"].asList()) {
-          if (Util::GetIntOrThrow(one, "status_code") == 0)
+        for (const Value& entry : response["data"].asList()) {
+          if (Util::GetIntOrThrow(entry, "status_code") == 0)
             results.push_back(Result<E>::Success());
           else
-            results.push_back(Result<E>::Error(ServiceUtils::GetErrorInfo(one, E::Unknown)));
+            results.push_back(Result<E>::Error(ServiceUtils::GetErrorInfo(entry, E::Unknown)));
         }
         return results;
       });
@@ -266,11 +268,11 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
     if (!everywhere) return "unable to parse opt_out inside global";
     if (*everywhere == 1) return OptInStatusResult{false};
     if (data["apps"].isList()) {
-      for (const Value& one : data["apps"].asList()) {
-        const auto id = Util::GetNullableString(one, "app_id");
+      for (const Value& entry : data["apps"].asList()) {
+        const auto id = Util::GetNullableString(entry, "app_id");
         if (!id) return "unable to parse  in apps";
         if (*id != app) continue;
-        const auto optOut = Util::GetNullableInt(one, "opt_out");
+        const auto optOut = Util::GetNullableInt(entry, "opt_out");
         return optOut ? Read(OptInStatusResult{*optOut != 1}) : Read("unable to parse opt_out inside app_id : " + app);
       }
     }

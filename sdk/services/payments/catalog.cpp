@@ -22,8 +22,8 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
   using enum CatalogError;
   CatalogLog::Trace("Entered CatalogService.FetchCatalogProductsResult() strResponse = {0}, result = {1}", text,
                     loaded);
-  const auto failed = [](CatalogError error, const char* why, const auto&... what) {
-    return CatalogResult::Error(error, base::format(why, what...));
+  const auto failed = [](CatalogError error, const char* message, const auto&... what) {
+    return CatalogResult::Error(error, base::format(message, what...));
   };
   if (!text || text->empty()) {
     return failed(EmptyResponse,
@@ -138,8 +138,8 @@ Result<CachedCatalog, CacheError> CatalogCache::Load() const {
     CachedCatalog catalog;
     catalog.CatalogTimestamp =
         TimeUtil::TimestampToDateTime(static_cast<double>(CollectionsUtil::GetLongOrThrow(file, "timestamp")));
-    for (const Value& one : CollectionsUtil::GetListOrThrow<Value>(file, "catalog")) {
-      if (auto item = one.isMap() ? readPurchasableItem(one) : nullptr) catalog.Items.push_back(std::move(item));
+    for (const Value& entry : CollectionsUtil::GetListOrThrow<Value>(file, "catalog")) {
+      if (auto item = entry.isMap() ? readPurchasableItem(entry) : nullptr) catalog.Items.push_back(std::move(item));
     }
     return Loaded::Success(std::move(catalog));
   } catch (const base::Error&) {

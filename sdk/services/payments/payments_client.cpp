@@ -26,9 +26,9 @@ std::string serviceDate(const base::Date& date) { return base::toText(date, "yyy
 InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings)
     : client_(std::move(client)), settings_(std::move(settings)) {
   if (!client_ || settings_->Environment != Environment::Local || settings_->LocalEnvironmentIp.empty()) return;
-  ServicesSettings own = *client_->Settings();
-  own.QorvaneServiceUrl = settings_->LocalEnvironmentIp;
-  developerSettings_ = own.Build();
+  ServicesSettings localSettings = *client_->Settings();
+  localSettings.QorvaneServiceUrl = settings_->LocalEnvironmentIp;
+  developerSettings_ = localSettings.Build();
 }
 
 std::string InAppPurchaseService::serviceName() const {
@@ -60,9 +60,9 @@ Task<PaymentsResponse> InAppPurchaseService::InitializePurchase(const PurchaseRe
                                                                 const std::string& currency) const {
   ServiceLog::Trace("Entered InAppPurchaseService.InitializePurchase() request = {0}", request);
   if (!hasPlayer()) {
-    constexpr const char* why = "No session is available to screen the user for risk.";
-    ServiceLog::Warn(why);
-    return unsentRequest(why);
+    constexpr const char* reason = "No session is available to screen the user for risk.";
+    ServiceLog::Warn(reason);
+    return unsentRequest(reason);
   }
   Call call = this->call(WebMethod::Post, "transactions/initialize");
   call.with("store", settings_->ActiveStoreName())
@@ -81,8 +81,8 @@ Task<PaymentsResponse> InAppPurchaseService::InitializePurchase(const PurchaseRe
 static Task<PaymentsResponse> jsonWhenReady(Task<bool> login, ServiceRequest request) {
   co_await WaitForEnd(login);
   if (!login.succeeded()) co_return PaymentsResponse{.Error = "No player is logged in.", .Outcome = login.outcome()};
-  const Task<PaymentsResponse> asking = requestJson(request);
-  const PaymentsResponse response = co_await asking;
+  const Task<PaymentsResponse> requestTask = requestJson(request);
+  const PaymentsResponse response = co_await requestTask;
   co_return response;
 }
 
@@ -127,8 +127,8 @@ auto InAppPurchaseService::transaction(const std::string& path, const Transactio
   return call;
 }
 
-static Task<CreateTransactionResult> judgement(Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+static Task<CreateTransactionResult> transactionResultIn(Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   if (response.Exception) ServiceLog::Info("Create Transaction Exception Handled. Exception={0}", response.Error);
   co_return statusOf(response, CreateTransactionResult::NetworkFailure);
 }
@@ -142,7 +142,7 @@ Task<CreateTransactionResult> InAppPurchaseService::CreateTransaction(const Tran
     return base::finished(CreateTransactionResult::InvalidTransaction);
   const Call call = this->transaction("transactions", transaction, request);
   ServiceLog::Debug("Calling Create Transaction {0}", call.path());
-  return judgement(requestText(call));
+  return transactionResultIn(requestText(call));
 }
 
 Task<PaymentsResponse> InAppPurchaseService::FailedTransaction(const TransactionData& transaction,
@@ -179,9 +179,9 @@ namespace {
 
 using Unconsumed = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
 
-Task<Unconsumed> unconsumedIn(Task<PaymentsResponse> asking, std::string store) {
+Task<Unconsumed> unconsumedIn(Task<PaymentsResponse> requestTask, std::string store) {
   using enum FetchUnconsumedError;
-  const PaymentsResponse response = co_await asking;
+  const PaymentsResponse response = co_await requestTask;
   if (response.Status == 403)
     co_return Unconsumed::Error(UnsupportedStore, "FetchUnconsumed Unsupported Store - " + store);
   if (!response.IsSuccessful) {
@@ -223,8 +223,8 @@ Task<Unconsumed> InAppPurchaseService::FetchUnconsumed() const {
   return unconsumedIn(requestJson(call), settings_->ActiveStoreName());
 }
 
-static Task<ConsumeResult> consumed(Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+static Task<ConsumeResult> consumed(Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   co_return statusOf(response, ConsumeResult::Failed);
 }
 

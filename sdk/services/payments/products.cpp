@@ -66,15 +66,15 @@ PurchasableItemPtr readPurchasableItem(const Value& json) {
 }
 
 static std::string describeMissing(const StoreProduct& product, const char* nameOfId, const char* words) {
-  std::string all;
+  std::string text;
   const std::pair<const char*, bool> needed[] = {{nameOfId, !product.ProductId.empty()},
                                                  {"Name", product.Name.has_value()},
                                                  {"Description", product.Description.has_value()},
                                                  {"DisplayPrice", product.DisplayPrice.has_value()}};
   for (const auto& [name, isPresent] : needed) {
-    if (!isPresent) all.append(name).append(words);
+    if (!isPresent) text.append(name).append(words);
   }
-  return all;
+  return text;
 }
 std::string StoreProduct::GetErrorReasonString() const {
   std::string reasons = describeMissing(*this, "ProductId", " is invalid. ");
@@ -83,7 +83,7 @@ std::string StoreProduct::GetErrorReasonString() const {
 }
 std::string StoreProduct::ValidationErrorInfo() const { return describeMissing(*this, "Product Id", " was null.\n"); }
 
-PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed)
+PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& storeProduct)
     : ProductCode(product.ProductCode),
       Name(product.Name),
       DisplayPrice(product.UsdAmount.text("C", base::Culture::named("en-US"))),
@@ -98,15 +98,15 @@ PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optio
       Adjustments(product.Adjustments),
       Subscription(product.Subscription),
       BillingPeriod(product.BillingPeriod),
-      StoreInfo(listed),
+      StoreInfo(storeProduct),
       CatalogInfo(product) {
-  if (!listed) return;
-  Name = listed->Name.value_or("");
-  Description = listed->Description.value_or("");
-  DisplayPrice = listed->DisplayPrice.value_or("");
-  PriceAmount = listed->PriceAmount;
-  Currency = listed->Currency;
-  ProductId = listed->ProductId;
+  if (!storeProduct) return;
+  Name = storeProduct->Name.value_or("");
+  Description = storeProduct->Description.value_or("");
+  DisplayPrice = storeProduct->DisplayPrice.value_or("");
+  PriceAmount = storeProduct->PriceAmount;
+  Currency = storeProduct->Currency;
+  ProductId = storeProduct->ProductId;
 }
 
 bool operator==(const PurchasableItem& a, const PurchasableItem& b) {

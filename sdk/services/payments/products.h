@@ -74,7 +74,7 @@ struct PurchasableItem {
   std::optional<CatalogProduct> CatalogInfo;
 
   PurchasableItem() = default;
-  PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed);
+  PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& storeProduct);
   // Compares the product itself, not its description.
   friend bool operator==(const PurchasableItem& a, const PurchasableItem& b);
 };
@@ -143,9 +143,9 @@ template <class E>
 struct StrictName {
   static base::Value write(E value) { return base::nameOf(value); }
   static void read(const base::Value& json, E& value) {
-    const auto named = json.isText() ? base::parseName<E>(json.asText(), true) : std::optional(E(json.asInt()));
-    if (!named || !base::isDeclared(*named)) throw base::BadFormat("Unknown member: " + JsonText(json));
-    value = *named;
+    const auto parsed = json.isText() ? base::parseName<E>(json.asText(), true) : std::optional(E(json.asInt()));
+    if (!parsed || !base::isDeclared(*parsed)) throw base::BadFormat("Unknown member: " + JsonText(json));
+    value = *parsed;
   }
 };
 

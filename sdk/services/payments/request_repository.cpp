@@ -85,8 +85,8 @@ void RequestRepository::load() {
     if (text) storage_->Save(file_ + ".damaged", *text);
     return;
   }
-  for (const auto& [id, one] : stored["passthroughData"].asMap()) {
-    if (auto request = readIfGood(one, kRequestKeys, "Failed to load PassthroughData due to parsing issues. {0}"))
+  for (const auto& [id, object] : stored["passthroughData"].asMap()) {
+    if (auto request = readIfGood(object, kRequestKeys, "Failed to load PassthroughData due to parsing issues. {0}"))
       requests_.add(std::string(std::string_view(id)), std::move(*request));
   }
   Util::SafeForEach<std::string>(stored["associated"], [this](std::string_view id, std::string transaction) {
@@ -119,21 +119,21 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
 }
 
 void RequestRepository::importLegacyFile(const std::string& legacyKey) {
-  const auto taken = readLegacyRequests(storage_->Load(legacyKey));
-  if (!taken) return;  // keeps the old file
-  for (const auto& [id, request] : taken->PassthroughDataSet) {
-    const PassthroughData* known = requests_.find(id);
-    if (!known || completeness(request) > completeness(*known)) requests_.set(id, request);
+  const auto legacy = readLegacyRequests(storage_->Load(legacyKey));
+  if (!legacy) return;  // keeps the old file
+  for (const auto& [id, request] : legacy->PassthroughDataSet) {
+    const PassthroughData* existing = requests_.find(id);
+    if (!existing || completeness(request) > completeness(*existing)) requests_.set(id, request);
   }
-  for (const auto& [id, transaction] : taken->AssociatedSet) associate(id, transaction);
+  for (const auto& [id, transaction] : legacy->AssociatedSet) associate(id, transaction);
   if (save()) storage_->Delete(legacyKey);
 }
 
 bool RequestRepository::save() {
   Value requests = Value::map();
   for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
-  const Value all = Value::map({{"passthroughData", requests}, {"associated", ToJson(transactions_)}});
-  const bool saved = storage_->Save(file_, Json::Serialize(all));
+  const Value content = Value::map({{"passthroughData", requests}, {"associated", ToJson(transactions_)}});
+  const bool saved = storage_->Save(file_, Json::Serialize(content));
   if (!saved) RepositoryLog::Warn("PassthroughDataRepository - Saving Failed");
   return saved;
 }

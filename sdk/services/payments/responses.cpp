@@ -11,14 +11,14 @@ using ServiceLog = Log<InAppPurchaseService>;
 namespace {
 
 template <class T>
-Task<PaymentsResponse> toResponse(Task<ServiceClientResult<T>> sending) {
+Task<PaymentsResponse> toResponse(Task<ServiceClientResult<T>> requestTask) {
   PaymentsResponse response;
   try {
-    const ServiceClientResult<T> sent = co_await sending;
-    response.IsSuccessful = sent.IsSuccessful();
-    if (sent.Response) response.Status = sent.Response->Status;
-    if constexpr (std::is_same_v<T, base::Value>) response.Body = sent.ResponseValue;
-    if (!response.IsSuccessful) response.Error = sent.ErrorInfo()->Message;
+    const ServiceClientResult<T> result = co_await requestTask;
+    response.IsSuccessful = result.IsSuccessful();
+    if (result.Response) response.Status = result.Response->Status;
+    if constexpr (std::is_same_v<T, base::Value>) response.Body = result.ResponseValue;
+    if (!response.IsSuccessful) response.Error = result.ErrorInfo()->Message;
   } catch (const base::Error& error) {
     response.Error = error.message();
     response.Outcome = dynamic_cast<const base::Cancelled*>(&error) ? base::Outcome::Cancelled : base::Outcome::Faulted;
@@ -31,10 +31,10 @@ Task<PaymentsResponse> toResponse(Task<ServiceClientResult<T>> sending) {
 
 Task<PaymentsResponse> requestJson(ServiceRequest request) { return toResponse(request.sendJson()); }
 Task<PaymentsResponse> requestText(ServiceRequest request) { return toResponse(request.sendText()); }
-Task<PaymentsResponse> unsentRequest(const char* why) { return base::finished(PaymentsResponse{.Error = why}); }
+Task<PaymentsResponse> unsentRequest(const char* reason) { return base::finished(PaymentsResponse{.Error = reason}); }
 
-Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   if (response.Outcome == base::Outcome::Faulted)
     logFailure(ServiceLog::Instance(), operation, {&response.Exception, 1});
   else if (response.Outcome == base::Outcome::Cancelled)
@@ -44,8 +44,8 @@ Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse>
   co_return response;
 }
 
-Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> asking, const char* missingText) {
-  PaymentsResponse response = co_await asking;
+Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> requestTask, const char* missingText) {
+  PaymentsResponse response = co_await requestTask;
   if (response.Outcome != base::Outcome::Done) response.Error = missingText;
   co_return response;
 }

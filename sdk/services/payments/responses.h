@@ -17,11 +17,11 @@ struct PaymentsResponse {
 
 Task<PaymentsResponse> requestJson(ServiceRequest request);
 Task<PaymentsResponse> requestText(ServiceRequest request);
-Task<PaymentsResponse> unsentRequest(const char* why);  // a response for a request that is not sent
+Task<PaymentsResponse> unsentRequest(const char* reason);  // a response for a request that is not sent
 // For callers that read the response themselves; logs what was wrong with it.
-Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> asking);
+Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> requestTask);
 // Uses this error text if no response came.
-Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> asking, const char* missingText);
+Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> requestTask, const char* missingText);
 
 // A date in the service's format; empty for anything else.
 std::optional<base::Date> dateIn(const base::Value& json, std::string_view key);

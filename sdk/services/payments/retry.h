@@ -82,8 +82,8 @@ class Retry {
     base::TimeSpan delay = work->policy.InitialDelay;
     for (int32_t retries = 0;; ++retries) {
       const Task<R> trying = work->attempt();
-      const Task<> ended = base::whenEnded(trying);
-      co_await ended;
+      const Task<> attemptEnd = base::whenEnded(trying);
+      co_await attemptEnd;
       const bool last = isStopped(control) || retries >= work->policy.MaxRetries;
       if (last || trying.outcome() == base::Outcome::Cancelled || (trying.succeeded() && trying.value().IsSuccessful()))
         co_return trying.value();
@@ -91,8 +91,8 @@ class Retry {
         work->retryLog.LogFailure(trying.value(), delay);
       else
         work->retryLog.LogException(trying.errors().front(), delay);
-      const Task<> waited = wait(control, delay, work->dispatcher);
-      co_await waited;
+      const Task<> pause = wait(control, delay, work->dispatcher);
+      co_await pause;
       work->retryLog.LogRetry(retries + 1, delay);
       delay = work->policy.NextDelay(delay);
     }

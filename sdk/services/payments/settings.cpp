@@ -47,9 +47,10 @@ std::string InAppPurchaseSettings::FilesFolder() const {
 
 std::string InAppPurchaseSettings::CatalogCachePath() const {
   if (CachedCatalogFilePath && !CachedCatalogFilePath->empty()) return *CachedCatalogFilePath;
-  const std::string usual = base::joinPath(base::joinPath(FilesFolder(), "IAP"), "cachedCatalog.json");
-  if (CachedCatalogFilePath) SettingsLog::Warn("Empty/null cached catalog file path set. Defaulting to {0}", usual);
-  return usual;
+  const std::string defaultPath = base::joinPath(base::joinPath(FilesFolder(), "IAP"), "cachedCatalog.json");
+  if (CachedCatalogFilePath)
+    SettingsLog::Warn("Empty/null cached catalog file path set. Defaulting to {0}", defaultPath);
+  return defaultPath;
 }
 
 }  // namespace sdk::payments

@@ -11,12 +11,12 @@ using ServiceLog = Log<InAppPurchaseService>;
 
 // ---- subscriptions found on this device ----
 
-static Task<Result<>> reclaimed(Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+static Task<Result<>> reclaimResultIn(Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   const std::string step = "InAppPurchaseService.HandleSubscriptionReclaimTask:: ";
-  const auto failed = [&](const std::string& why, base::OptText message = {}) {
-    ServiceLog::Error(response.Exception, "{0}", step + why);
-    return Result<>::Error(base::Any(response.Status), message.value_or(step + why), nullptr, response.Exception);
+  const auto failed = [&](const std::string& reason, base::OptText message = {}) {
+    ServiceLog::Error(response.Exception, "{0}", step + reason);
+    return Result<>::Error(base::Any(response.Status), message.value_or(step + reason), nullptr, response.Exception);
   };
   if (response.Outcome == base::Outcome::Faulted) co_return failed("Task is faulted.");
   if (response.Outcome == base::Outcome::Cancelled) co_return failed("Task is cancelled.");
@@ -37,19 +37,19 @@ static Task<Result<>> reclaimed(Task<PaymentsResponse> asking) {
 }
 
 Task<Result<>> InAppPurchaseService::reclaim(const char* store, const char* key, const Value& receipts) const {
-  const auto refused = [](const char* error, const char* message) {
+  const auto refuse = [](const char* error, const char* message) {
     return base::finished(Result<>::Error(base::Any(error), message));
   };
-  if (!hasPlayer()) return refused("Not Authorized", "Client does not have user authentication.");
+  if (!hasPlayer()) return refuse("Not Authorized", "Client does not have user authentication.");
   if (receipts.isText() && !Preconditions::NotNullOrEmpty(receipts.asText(), "Receipt cannot be Null or Empty"))
-    return refused("Invalid Receipt", "Receipt is invalid. Receipt = ");
+    return refuse("Invalid Receipt", "Receipt is invalid. Receipt = ");
   Call call = this->call(WebMethod::Post, "subscriptions/{}/reclaim", store);
   ServiceLog::Debug("SubscriptionReclaim:: Calling Reclaim endpoint = {0}", call.path());
   call.with("gameSku", settings_->GameSku())
       .with(key, receipts)
       .with("device", device())
       .with("clientId", static_cast<int32_t>(DeviceInfo::ClientId()));
-  return reclaimed(requestText(call));
+  return reclaimResultIn(requestText(call));
 }
 Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const std::string& appReceipt) const {
   ServiceLog::Trace("SubscriptionReclaim:: Entered InAppPurchaseService.SubscriptionReclaim() receipt = {0}", "hidden");
@@ -63,8 +63,8 @@ Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const Value& receipts) 
 
 // ---- introductory prices ----
 
-static Task<PaymentsResponse> introPricesIn(Task<PaymentsResponse> asking) {
-  PaymentsResponse response = co_await asking;
+static Task<PaymentsResponse> introPricesIn(Task<PaymentsResponse> requestTask) {
+  PaymentsResponse response = co_await requestTask;
   const std::string step = "GetSubscriptionIntroductoryPricingStatus:: ";
   response.IsSuccessful = response.Status == 200;
   if (response.IsSuccessful) {
@@ -111,8 +111,8 @@ namespace {
 
 using Subscribed = Result<InAppPurchaseService::Subscriptions, std::string>;
 
-Task<Subscribed> subscriptionsIn(Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+Task<Subscribed> subscriptionsIn(Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   if (response.Outcome != base::Outcome::Done) {
     ServiceLog::Info("GetUserSubscriptionsInformation:: Either Faulted or cancelled");
     co_return Subscribed::Error("Task faulted or cancelled.");
@@ -123,35 +123,35 @@ Task<Subscribed> subscriptionsIn(Task<PaymentsResponse> asking) {
     co_return Subscribed::Error("status " + std::to_string(response.Status), response.Error);
   }
   if (response.Status != 200) {
-    const std::string why =
+    const std::string reason =
         base::format("GetUserSubscriptionsInformation:: Default case with response status = {0}", response.Status);
-    ServiceLog::Error("{0}", why);
-    co_return Subscribed::Error(why);
+    ServiceLog::Error("{0}", reason);
+    co_return Subscribed::Error(reason);
   }
   ServiceLog::Info("GetUserSubscriptionsInformation:: Result is successful. Response dictionary = {0}, count = {1}",
                    response.Body, response.Body.size());
-  InAppPurchaseService::Subscriptions all;
+  InAppPurchaseService::Subscriptions subscriptions;
   const Value& list = response.Body["subscriptions"];
   if (!list.isNull() && !list.isList()) {
-    constexpr const char* why = "Could not parse subscription array. Array is null.";
-    ServiceLog::Error(why);
-    co_return Subscribed::Error(why);
+    constexpr const char* reason = "Could not parse subscription array. Array is null.";
+    ServiceLog::Error(reason);
+    co_return Subscribed::Error(reason);
   }
-  for (const Value& one : Util::GetListOrDefault<Value>(response.Body, "subscriptions")) {
-    ServiceLog::Trace("GetUserSubscriptionsInformation:: Item = {0}", one);
-    if (!one.isMap()) co_return Subscribed::Error("A subscription is not an object.");
+  for (const Value& object : Util::GetListOrDefault<Value>(response.Body, "subscriptions")) {
+    ServiceLog::Trace("GetUserSubscriptionsInformation:: Item = {0}", object);
+    if (!object.isMap()) co_return Subscribed::Error("A subscription is not an object.");
     SubscriptionInfo subscription;
     try {
-      subscription = SubscriptionInfo::FromDictionary(one);
+      subscription = SubscriptionInfo::FromDictionary(object);
     } catch (const base::Error& error) {
       ServiceLog::Warn(error, "A subscription cannot be read and is skipped.");
       continue;
     }
     // A renewed subscription leaves a second record.
-    if (!all.add(std::string(subscription.ProductId), subscription))
+    if (!subscriptions.add(std::string(subscription.ProductId), subscription))
       ServiceLog::Warn("There are several subscriptions to {0}; only the first is used.", subscription.ProductId);
   }
-  co_return Subscribed::Success(std::move(all));
+  co_return Subscribed::Success(std::move(subscriptions));
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ void logSaving(const TransactionData& transaction, const Passthrough& request) {
   SaverLog::Info("Saving Transaction. transactionData={0}, request={1}", transaction, request);
 }
 
-Result<> retryableError(const char* why) { return Result<>::Error(base::Any(), why); }
+Result<> retryableError(const char* reason) { return Result<>::Error(base::Any(), reason); }
 
 }  // namespace
 
@@ -40,15 +40,15 @@ void TransactionSaver::Save(const TransactionData& transaction, const Passthroug
     logSaving(transaction, request);
     return reportOutcome(transaction, request);
   }
-  for (const Trying& one : saving_) {
-    if (one.transactionId == transaction.TransactionId())  // a store may report a purchase twice
-      return SaverLog::Info("Transaction {0} is already being saved.", one.transactionId);
+  for (const Trying& entry : saving_) {
+    if (entry.transactionId == transaction.TransactionId())  // a store may report a purchase twice
+      return SaverLog::Info("Transaction {0} is already being saved.", entry.transactionId);
   }
   LogExceptions(save(transaction, request));
 }
 
 void TransactionSaver::ForceRetryNow() {
-  for (const Trying& one : saving_) one.saving.ForceRetryNow();
+  for (const Trying& entry : saving_) entry.saving.ForceRetryNow();
 }
 
 Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) {
@@ -59,24 +59,24 @@ Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) 
       },
       settings_->Transaction, settings_->ThreadDispatcher);
   const auto trying = saving_.insert(saving_.end(), Trying{transaction.TransactionId(), saving});
-  std::string trouble;
+  std::string failure;
   try {
     const Task<Result<>> running = saving.Run();
-    const Result<> saved = co_await base::within(life_, running);
-    if (!saved.IsSuccessful()) {
-      trouble = base::format("Validate Transaction Retry Task was unsuccessful. errorInfo={0}, transactionData={1}",
-                             saved.ErrorInfo()->ToString(), transaction.ToString());
+    const Result<> result = co_await base::within(life_, running);
+    if (!result.IsSuccessful()) {
+      failure = base::format("Validate Transaction Retry Task was unsuccessful. errorInfo={0}, transactionData={1}",
+                             result.ErrorInfo()->ToString(), transaction.ToString());
     }
   } catch (const base::Cancelled&) {
-    trouble = base::format("Validate Transaction Retry Task was canceled. transactionData={0}", transaction.ToString());
+    failure = base::format("Validate Transaction Retry Task was canceled. transactionData={0}", transaction.ToString());
   } catch (const base::Error&) {
-    trouble = base::format("Validate Transaction Retry Task has faulted. transactionData={0}", transaction.ToString());
+    failure = base::format("Validate Transaction Retry Task has faulted. transactionData={0}", transaction.ToString());
   }
   saving_.erase(trying);
-  if (trouble.empty()) co_return;
-  SaverLog::Info("{0}", trouble);
+  if (failure.empty()) co_return;
+  SaverLog::Info("{0}", failure);
   transaction.State = TransactionState::Failed;
-  transaction.Failed = {PurchaseError::FinishRetryExceeded, trouble};
+  transaction.Failed = {PurchaseError::FinishRetryExceeded, failure};
   reportOutcome(transaction, request);
 }
 
@@ -84,27 +84,27 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
   logSaving(transaction, request);
   count("purchase", "validation_started", transaction, request);
   const std::string ids = idsOf(transaction, request);
-  const char* trouble = nullptr;
+  const char* failure = nullptr;
   try {
     const auto validating = service_->CreateTransaction(transaction, request);
     const CreateTransactionResult validation = co_await base::within(life_, validating);
-    trouble = "Exception during saving transaction.";  // for errors from here on
+    failure = "Exception during saving transaction.";  // for errors from here on
     co_return applyValidation(validation, transaction, request);
   } catch (const base::Cancelled&) {
-    trouble = "Validation canceled.";
+    failure = "Validation canceled.";
     SaverLog::Info("Validate transaction canceled, code=validating_transaction_canceled {0}", ids);
     count("save_transaction", "canceled", transaction, request, "validate_transaction_canceled");
   } catch (const base::Error& error) {
-    if (trouble) {
+    if (failure) {
       SaverLog::Error(error, "Error saving transaction, code=saving_transaction_failure {0}", ids);
     } else {
-      trouble = "Exception during validation.";
+      failure = "Exception during validation.";
       SaverLog::Warn(error, "Exception during validation, code=validating_transaction_exception, {0}", ids);
     }
     count("save_transaction", "failed", transaction, request, error.message());
   }
-  purchaser_.OnPurchaseWarning(transaction, request, trouble);
-  co_return retryableError(trouble);
+  purchaser_.OnPurchaseWarning(transaction, request, failure);
+  co_return retryableError(failure);
 }
 
 Result<> TransactionSaver::applyValidation(CreateTransactionResult validation, TransactionData transaction,

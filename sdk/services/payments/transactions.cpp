@@ -11,8 +11,8 @@ std::string beginningOf(const std::string& secret) { return secret.substr(0, 8);
 std::optional<TransactionError> TransactionData::Error() const {
   if (!Failed) return std::nullopt;
   const bool refused = Failed->Error == PurchaseError::PrePurchaseAuthFailed;
-  const auto same = refused ? TransactionError::RiskScreenFailed : static_cast<TransactionError>(Failed->Error);
-  return base::isDeclared(same) ? std::optional(same) : std::nullopt;
+  const auto error = refused ? TransactionError::RiskScreenFailed : static_cast<TransactionError>(Failed->Error);
+  return base::isDeclared(error) ? std::optional(error) : std::nullopt;
 }
 
 TransactionData TransactionData::ToCompleted() const {

@@ -51,9 +51,9 @@ Task<PaymentsResponse> InAppPurchaseService::MakeWebPurchase(const WebPurchase& 
   return withErrorText(requestJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
 }
 
-static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsResponse> asking) {
+static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsResponse> requestTask) {
   using R = Result<base::OptText, std::string>;
-  const PaymentsResponse response = co_await asking;
+  const PaymentsResponse response = co_await requestTask;
   if (!response.IsSuccessful) co_return R::Error(response.Error);
   const std::string key = Util::GetString(response.Body["stripe"], "pub_key");
   co_return R::Success(key.empty() ? std::nullopt : base::OptText(key));
@@ -67,8 +67,8 @@ Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() co
   return publicKeyIn(withErrorText(requestJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
 }
 
-static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   if (response.IsSuccessful) co_return cardsIn(response.Body, "active_cards");
   if (response.Outcome != base::Outcome::Done)
     ServiceLog::Error("Could not delete the saved card. Task was cancelled or faulted. code=delete_card_exception");

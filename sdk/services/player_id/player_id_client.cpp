@@ -47,8 +47,8 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
                            .with("networkIds", qids);
   if (!request.allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
   Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
-  const auto asking = request.sendJson();
-  const JsonResult response = co_await asking.inlined();
+  const auto sendTask = request.sendJson();
+  const JsonResult response = co_await sendTask.inlined();
   if (!response.IsSuccessful())
     co_return R::Error(response.ErrorInfo()->Error.ErrorType, response.ErrorInfo()->Message, response.ErrorInfo());
   try {

@@ -31,10 +31,10 @@ Texts textsIn(const Value& response) { return Util::GetListOrDefault<std::string
 template <class T, class F>
 auto first(Answer<std::vector<T>> answers, F value) -> Answer<std::decay_t<std::invoke_result_t<F, const T&>>> {
   using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;
-  const auto all = co_await answers.inlined();
-  if (!all.IsSuccessful()) co_return R::Error(all.ErrorValue(), all.ErrorInfo()->Message);
-  if (all.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The response says nothing.");
-  co_return R::Success(value(all.SuccessValue().front()));
+  const auto results = co_await answers.inlined();
+  if (!results.IsSuccessful()) co_return R::Error(results.ErrorValue(), results.ErrorInfo()->Message);
+  if (results.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The response says nothing.");
+  co_return R::Success(value(results.SuccessValue().front()));
 }
 constexpr auto kUnchanged = [](const auto& value) { return value; };
 
@@ -42,8 +42,8 @@ constexpr auto kUnchanged = [](const auto& value) { return value; };
 
 const std::vector<ProfanityFeatureType>& ProfanityFilterServiceBase::AllFeatures() {
   using enum ProfanityFeatureType;
-  static const std::vector<ProfanityFeatureType> all = {LeetSpeak, Confusables, TxtSpeak};
-  return all;
+  static const std::vector<ProfanityFeatureType> features = {LeetSpeak, Confusables, TxtSpeak};
+  return features;
 }
 
 ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
@@ -68,7 +68,7 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
     std::optional<ProfanityOperationType> operation) const {
   ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", path);
   call.needsPlayerOrApp();
-  const bool allHaveText = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
+  const bool allHaveText = std::ranges::all_of(data, [](const ProfanityData& entry) { return entry.Text.has_value(); });
   if (call.allowed()) call.refuseUnless(allHaveText, "text cannot be null");
   call.with("features", features ? wordsFor(*features) : Value());
   if (operation) call.with("operation", base::nameOf(*operation));
@@ -83,23 +83,23 @@ Answer<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
 }
 Answer<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
   return ask("breakToWords", dataList, features).readUnnamed([](const Value& response) {
-    std::vector<Texts> all;
+    std::vector<Texts> wordLists;
     for (const Value& words : response["data"].asList()) {
-      if (words.isList()) all.push_back(Util::ListObjectToListT<std::string>(words));
+      if (words.isList()) wordLists.push_back(Util::ListObjectToListT<std::string>(words));
     }
-    return all;
+    return wordLists;
   });
 }
 Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList, Features features) {
   return ask("filterProfaneIDs", dataList, features).readUnnamed([](const Value& response) {
     std::vector<FilterProfaneIdsResult> verdicts;
-    for (const Value& one : response["data"].asList()) {
-      if (!one.isMap()) continue;
+    for (const Value& entry : response["data"].asList()) {
+      if (!entry.isMap()) continue;
       FilterProfaneIdsResult verdict;
-      verdict.Profane = Util::GetBoolOrThrow(one, "profane");
+      verdict.Profane = Util::GetBoolOrThrow(entry, "profane");
       if (verdict.Profane) {
-        verdict.Filtered = Util::GetStringOrThrow(one, "filtered");
-        verdict.ProfaneTokens = Util::GetListOrThrow<std::string>(one, "profaneTokens");
+        verdict.Filtered = Util::GetStringOrThrow(entry, "filtered");
+        verdict.ProfaneTokens = Util::GetListOrThrow<std::string>(entry, "profaneTokens");
       }
       verdicts.push_back(std::move(verdict));
     }

@@ -96,10 +96,11 @@ Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters paramete
 
 Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters parameters) {
   ProfileService self(client_);  // a copy, as this object may be destroyed before the response comes
-  const auto asked = Get(playerId);
-  const ProfileResult known = co_await asked.inlined();
-  if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name)) co_return known;
-  const Profile stored = known.IsSuccessful() ? known.SuccessValue() : Profile();
+  const auto profileTask = Get(playerId);
+  const ProfileResult current = co_await profileTask.inlined();
+  if (!current.IsSuccessful() && (current.ErrorInfo()->Error.Category != NotFound || !parameters.Name))
+    co_return current;
+  const Profile stored = current.IsSuccessful() ? current.SuccessValue() : Profile();
   const ProfileAttributes requested = parameters.Attributes.value_or(ProfileAttributes());
   ProfileParameters merged;
   merged.Name = either(parameters.Name, stored.Name);
@@ -128,16 +129,16 @@ Task<Result<std::vector<Profile>, ProfileErrorData>> ProfileService::Search(std:
 }
 
 Task<std::optional<Profile>> ProfileCache::Fetch(const Pid& player) {
-  const auto asked = service_->Get(player);
-  const ProfileResult result = co_await asked.inlined();
+  const auto profileTask = service_->Get(player);
+  const ProfileResult result = co_await profileTask.inlined();
   if (!result.IsSuccessful()) co_return std::nullopt;
   co_return result.SuccessValue();
 }
 Task<ProfileCache::Values> ProfileCache::Fetch(const Keys& players) {
-  std::vector<Pid> wanted;
-  for (const Pid& player : players) wanted.push_back(player);
-  const auto asked = service_->Get(std::move(wanted));
-  const auto result = co_await asked.inlined();
+  std::vector<Pid> playerIds;
+  for (const Pid& player : players) playerIds.push_back(player);
+  const auto profileTask = service_->Get(std::move(playerIds));
+  const auto result = co_await profileTask.inlined();
   co_return result.IsSuccessful() ? result.SuccessValue() : Values();
 }
 

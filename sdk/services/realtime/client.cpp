@@ -71,11 +71,11 @@ std::string TesselError::ToString() const {
 TesselClient::TesselClient(std::shared_ptr<tessel::TransportBase> transport,
                            std::shared_ptr<ThreadDispatcherBase> threadDispatcher, TesselSettingsPtr settings)
     : transport_(std::move(transport)), settings_(std::move(settings)) {
-  const auto given = [](const auto& object, const char* name) {
+  const auto isGiven = [](const auto& object, const char* name) {
     return Preconditions::NotNull(object, R"(Object:"{0}" in method:"{1}")", name, "TesselClient");
   };
-  if (!given(transport_, "transport") || !given(threadDispatcher, "threadDispatcher") ||
-      !given(settings_, "settings")) {
+  if (!isGiven(transport_, "transport") || !isGiven(threadDispatcher, "threadDispatcher") ||
+      !isGiven(settings_, "settings")) {
     disposed_ = true;
     return;
   }
@@ -247,9 +247,9 @@ void TesselClient::onConnectionLost() {
 
 TimeSpan TesselClient::NextDelay() {
   // Clamps every result between 0 and the limit, even from the game's own function.
-  const int64_t most = settings_->ReconnectionIntervalMax.value_or(TesselSettings::seconds(86400)).ticks;
-  const auto limited = [most](double ticks) {
-    return std::isnan(ticks) || ticks <= 0 ? 0 : static_cast<int64_t>(std::min(ticks, static_cast<double>(most)));
+  const int64_t limit = settings_->ReconnectionIntervalMax.value_or(TesselSettings::seconds(86400)).ticks;
+  const auto limited = [limit](double ticks) {
+    return std::isnan(ticks) || ticks <= 0 ? 0 : static_cast<int64_t>(std::min(ticks, static_cast<double>(limit)));
   };
   const auto interval = static_cast<double>(settings_->ReconnectionInterval.ticks);
   int64_t delay = 0;
@@ -372,8 +372,8 @@ void TesselClient::onSessionEstablished(int64_t appId, Pid player) {
 void TesselClient::onError(bool closing, const TesselError& error) {
   if (closing) Disconnect();
   if (error.CommandName == "session") reestablishing_ = false;
-  const auto manual = [&](const char* what) {
-    ClientLog::Error(std::string(what) + ", manual retry necessary. errorMsg={0}", error.Message.value_or(""));
+  const auto manual = [&](const char* message) {
+    ClientLog::Error(std::string(message) + ", manual retry necessary. errorMsg={0}", error.Message.value_or(""));
     EstablishingSessionFailed.raise(error);
   };
   switch (error.Code) {

@@ -10,10 +10,10 @@ using StatusLog = Log<TesselNetStatus>;
 TesselNetStatus::TesselNetStatus(std::shared_ptr<TesselClientBase> tesselClient,
                                  std::shared_ptr<NetStatusBase> fallbackNetStatus)
     : client_(std::move(tesselClient)), fallback_(std::move(fallbackNetStatus)) {
-  const auto given = [](const auto& object, const char* name) {
+  const auto isGiven = [](const auto& object, const char* name) {
     return Preconditions::NotNull(object, R"(Object:"{0}" in method:"{1}")", name, "TesselNetStatus");
   };
-  if (!given(client_, "tesselClient") || !given(fallback_, "fallbackNetStatus")) {
+  if (!isGiven(client_, "tesselClient") || !isGiven(fallback_, "fallbackNetStatus")) {
     disposed_ = true;
     return;
   }

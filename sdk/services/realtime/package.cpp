@@ -32,11 +32,11 @@ Published failed(int32_t code, const char* category, std::string message) {
 template <class Sent, class F>
 Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
   if (!request.allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
-  const auto sending = (request.*send)();
-  co_await WaitForEnd(sending);
-  if (sending.outcome() == base::Outcome::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
-  if (!sending.succeeded()) co_return failed(0, "client.faulted", "Task was faulted.");
-  co_return read(sending.value());
+  const auto sendTask = (request.*send)();
+  co_await WaitForEnd(sendTask);
+  if (sendTask.outcome() == base::Outcome::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
+  if (!sendTask.succeeded()) co_return failed(0, "client.faulted", "Task was faulted.");
+  co_return read(sendTask.value());
 }
 
 }  // namespace
@@ -49,13 +49,14 @@ Task<Published> TesselService::PublishToPlayerIds(std::vector<Pid> playerIds, st
   call.Checks.HasInternalAuth(client_.get());
   call.needs(!playerIds.empty(), "playerIds cannot be null or empty").needs(serviceName, "serviceName");
   call.needs(message, "message").with("toQids", playerIds).with("serviceName", serviceName).with("msg", message);
-  return publish(call, &ServiceRequest::sendText, [](const StringResult& sent) {
+  return publish(call, &ServiceRequest::sendText, [](const StringResult& result) {
     const auto header = [&](const char* name, const char* otherwise) -> std::string {
-      return sent.Response ? sent.Response->GetHeader(name).value_or(otherwise) : otherwise;
+      return result.Response ? result.Response->GetHeader(name).value_or(otherwise) : otherwise;
     };
-    if (!sent.Response || !sent.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
-    if (sent.Response->Status == 200) return Published::Success();
-    return Published::Error(TesselServiceError{sent.Response->Status, header("Error-Category", "unknown"),
+    if (!result.Response || !result.IsSuccessful())
+      return failed(0, "service.failed", "Service returned unsuccessful ");
+    if (result.Response->Status == 200) return Published::Success();
+    return Published::Error(TesselServiceError{result.Response->Status, header("Error-Category", "unknown"),
                                                header("Error-Message", "unknown service failure")});
   });
 }
@@ -64,9 +65,9 @@ Task<Published> TesselService::PublishToApp(std::string type, std::string messag
   ServiceOperation<TransportError> call(client_, WebMethod::Post, "tessel/publish-to-app");
   call.Checks.HasInternalAuth(client_.get());
   call.with("type", type).with("msg", message);
-  return publish(call, &ServiceRequest::sendJson, [](const JsonResult& sent) {
-    if (!sent.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
-    const Value& response = sent.ResponseValue;
+  return publish(call, &ServiceRequest::sendJson, [](const JsonResult& result) {
+    if (!result.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
+    const Value& response = result.ResponseValue;
     const int64_t code = response["http_code"].isNull() ? 0 : response["http_code"].asInt();
     if (code < 200 || code > 299)
       return Published::Error(FromJson<TesselServiceError>(response["error_data"]).value_or(TesselServiceError()));
@@ -84,11 +85,11 @@ TesselPackage::TesselPackage(const ServicesCommonPackageBase* servicesCommon,
                              std::shared_ptr<tessel::TransportBase> transport,
                              std::shared_ptr<ThreadDispatcherBase> threadDispatcher, TesselSettingsPtr tesselSettings) {
   PackageInfo::Register("Qorvane.Qdk.Services.Tessel", "2.1.6");
-  const auto given = [](const auto& object, const char* name) {
+  const auto isGiven = [](const auto& object, const char* name) {
     return Preconditions::NotNull(object, R"(Object:"{0}" in method:"{1}")", name, "TesselPackage");
   };
-  if (!given(servicesCommon, "servicesCommon") || !given(transport, "transport") ||
-      !given(threadDispatcher, "threadDispatcher") || !given(tesselSettings, "tesselSettings"))
+  if (!isGiven(servicesCommon, "servicesCommon") || !isGiven(transport, "transport") ||
+      !isGiven(threadDispatcher, "threadDispatcher") || !isGiven(tesselSettings, "tesselSettings"))
     return;
   service_ = std::make_shared<TesselService>(servicesCommon->Client());
   client_ =

@@ -154,11 +154,11 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       : owner(std::move(owner)), socket(std::move(socket)), settings(std::move(settings)) {}
 
   void open() override {
-    const Task<Result<>> connecting = socket->Connect(settings->Host, settings->Port);
-    connecting.onEnd([self = shared_from_this(), connecting] {
+    const Task<Result<>> connectTask = socket->Connect(settings->Host, settings->Port);
+    connectTask.onEnd([self = shared_from_this(), connectTask] {
       const auto transport = self->owner.lock();
       if (!transport) return;
-      if (connecting.succeeded() && connecting.value().IsSuccessful() && self->isOpen()) {
+      if (connectTask.succeeded() && connectTask.value().IsSuccessful() && self->isOpen()) {
         transport->onOpened(*self);
         self->read();
       } else {
@@ -257,11 +257,11 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
 
   // The socket raises its events on its own threads, even after the transport is gone.
   template <class F>
-  auto ifAlive(F what) {
-    return [weak = weak_from_this(), what](const auto&... args) {
+  auto ifAlive(F action) {
+    return [weak = weak_from_this(), action](const auto&... args) {
       const auto self = weak.lock();
       const auto transport = self ? self->owner.lock() : nullptr;
-      if (transport) what(*transport, *self, args...);
+      if (transport) action(*transport, *self, args...);
     };
   }
 

@@ -31,15 +31,15 @@ const char* blobKind(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
 
 Value seconds(StorageServiceBase::Ttl ttl) { return ttl.value_or(0); }
 const char* flag(bool set) { return set ? "true" : "false"; }
-std::optional<bool> onlyIf(bool set) { return set ? std::optional(true) : std::nullopt; }
+std::optional<bool> trueOrUnset(bool set) { return set ? std::optional(true) : std::nullopt; }
 Value payload(std::initializer_list<std::pair<std::string_view, Value>> items) {
   return Value::map({{"payload", Value::map(items)}});
 }
 
 template <class T, class F>
-Value listOf(const std::vector<T>& items, F&& shown) {
+Value listOf(const std::vector<T>& items, F&& toValue) {
   Value list = Value::list();
-  for (const T& item : items) list.asList().push_back(shown(item));
+  for (const T& item : items) list.asList().push_back(toValue(item));
   return list;
 }
 Value idsOf(const std::vector<BlobId>& blobs) {
@@ -117,16 +117,16 @@ StorageService::Request StorageService::newBatchRequest(bool isAppend) const {
   return {client_, WebMethod::Post, "storage/v1/app/{app}/{}s/users/get", blobKind(isAppend)};
 }
 StorageService::Request StorageService::newBatchRequest(const char* kind, const std::string& blobName,
-                                                        const char* what) const {
-  return {client_, WebMethod::Post, "storage/v1/app/{app}/{}/{}/users/{}", kind, blobName, what};
+                                                        const char* operation) const {
+  return {client_, WebMethod::Post, "storage/v1/app/{app}/{}/{}/users/{}", kind, blobName, operation};
 }
 
 template <class T>
 Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageError otherwise, const Request& request,
                                                       Read<T> read) {
   using R = Result<T, StorageError>;
-  const auto sending = request.sendJson();
-  const JsonResult call = co_await sending.inlined();
+  const auto sendTask = request.sendJson();
+  const JsonResult call = co_await sendTask.inlined();
   Value response = call.ResponseValue;
   if (!call.IsSuccessful()) {  // an error response may still contain the blob's status
     try {
@@ -155,8 +155,8 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
     std::vector<BlobId> blobIds, const Request& request, Read<T> read) {
   using One = Result<T, StorageError>;
   using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
-  const auto sending = request.sendJson();
-  const JsonResult call = co_await sending.inlined();
+  const auto sendTask = request.sendJson();
+  const JsonResult call = co_await sendTask.inlined();
   if (!call.IsSuccessful())
     co_return R::Error(StorageError::InternalError, "Error communicating with service.", call.ErrorInfo());
   try {
@@ -200,12 +200,12 @@ Task<CasResult> StorageService::GetBlobCas(BlobId blobId, BlobType type) {
 Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
                                          Ttl ttl, bool createOnNull) {
   StorageLog::Trace("Save blob called, blobId = {0}, isPrivate = {1}", blobId, isPrivate);
-  const Value saved = payload({{"create-on-null", flag(createOnNull)},
-                               {"ttl", seconds(ttl)},
-                               {"value", blobData},
-                               {"cas", cas ? toText(*cas) : ""}});
+  const Value body = payload({{"create-on-null", flag(createOnNull)},
+                              {"ttl", seconds(ttl)},
+                              {"value", blobData},
+                              {"cas", cas ? toText(*cas) : ""}});
   return sendOne<Cas>(blobId, StorageError::Unknown,
-                      newRequest(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).body(saved),
+                      newRequest(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).body(body),
                       casIn);
 }
 
@@ -248,7 +248,7 @@ Task<IncrementResult> StorageService::IncrementBlob(BlobId blobId, int32_t value
 // ---- many blobs ----
 Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) {
   const Request request = newBatchRequest(isAppend)
-                              .query("delete-on-get", onlyIf(deleteOnGet))
+                              .query("delete-on-get", trueOrUnset(deleteOnGet))
                               .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? deletedBlobIn : blobIn);
 }
@@ -263,7 +263,7 @@ Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bo
 Task<MultiBlobDataResult> StorageService::GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Request request = newBatchRequest(blobKind(isAppend), blobName, "get")
-                              .query("delete-on-get", onlyIf(deleteOnGet))
+                              .query("delete-on-get", trueOrUnset(deleteOnGet))
                               .body(payload({{"ids", idsOf(blobIds)}}));
   return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? deletedBlobIn : blobIn);
 }

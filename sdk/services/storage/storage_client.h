@@ -79,7 +79,7 @@ class StorageService final : public StorageServiceBase {
   Request newRequest(WebMethod method, const BlobId& blobId, BlobType type) const;
   Request newBatchRequest(bool isAppend) const;  // blobs with different names
   Request newBatchRequest(const char* kind, const std::string& blobName,
-                          const char* what) const;  // one name, many players
+                          const char* operation) const;  // one name, many players
   template <class T>
   Task<Result<T, StorageError>> sendOne(BlobId blobId, StorageError otherwise, const Request& request, Read<T> read);
   template <class T>

@@ -28,7 +28,7 @@ AREA(TermsOfServiceAction,
 AREA(PlayerActiveEvent, {"QTrackVisit", "QTrackPlayerActiveEvent", "playerActiveEvent", "QTrackVisit"});
 #undef AREA
 
-bool AreaBase::log(const Names& names, bool given, const std::function<EventPtr()>& make) const {
+bool AreaBase::log(const Names& names, bool given, const std::function<EventPtr()>& createEvent) const {
   MultiPreconditions checks;
   checks.False(disposed_, std::string(names.disposed) + " was already disposed when calling LogEvent");
   checks.True(state_.HasStarted, "LogEvent has been called before AppStarted");
@@ -36,7 +36,7 @@ bool AreaBase::log(const Names& names, bool given, const std::function<EventPtr(
   if (!checks.IsSuccessful()) return false;
   AreaLog::Trace("{0}: LogEvent with {1} called", names.area, names.event);
   try {
-    if (state_.TrackService->Add(make())) return true;
+    if (state_.TrackService->Add(createEvent())) return true;
     AreaLog::Error("LogEvent failed");
   } catch (...) {
     AreaLog::Error(std::current_exception(), "LogEvent failed");

@@ -34,7 +34,9 @@ struct AreaState {
     return "Qorvane_Metrics_QTrack_" + name + "_" + Settings.AppId;
   }
   base::Date UtcNow() const { return UtcNowFunction(); }
-  static int64_t DateTimeToTimestampUtc(base::Date at) { return at.ticks == 0 ? 0 : TimeUtil::DateTimeToTimestamp(at); }
+  static int64_t DateTimeToTimestampUtc(base::Date date) {
+    return date.ticks == 0 ? 0 : TimeUtil::DateTimeToTimestamp(date);
+  }
 };
 
 class AreaBase {
@@ -48,7 +50,7 @@ class AreaBase {
   struct Names {
     std::string_view area, event, argument, disposed;
   };
-  bool log(const Names& names, bool given, const std::function<EventPtr()>& make) const;
+  bool log(const Names& names, bool given, const std::function<EventPtr()>& createEvent) const;
   const AreaState& state_;
 
  private:

@@ -16,8 +16,8 @@ void Data::number(int64_t value) {
 }
 
 void Data::quoted(std::string_view text) {
-  const auto plain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; };
-  if (!std::all_of(text.begin(), text.end(), plain)) return void(text_ += Json::Serialize(text));
+  const auto isPlain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; };
+  if (!std::all_of(text.begin(), text.end(), isPlain)) return void(text_ += Json::Serialize(text));
   (text_ += '"') += text;
   text_ += '"';
 }

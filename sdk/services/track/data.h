@@ -49,8 +49,8 @@ class Data {
   }
 
   // If the condition is false, no event is created, and the log says why.
-  Data& needs(bool holds, std::string_view what) {
-    complete_ &= static_cast<bool>(Preconditions::True(holds, what));
+  Data& needs(bool holds, std::string_view condition) {
+    complete_ &= static_cast<bool>(Preconditions::True(holds, condition));
     return *this;
   }
   bool complete() const { return complete_; }

@@ -32,7 +32,7 @@ Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call
 }
 
 template <class Answer>
-Task<Result<Answer, SendError>> refusedTo(const char* message) {
+Task<Result<Answer, SendError>> refusedSend(const char* message) {
   return base::finished(Result<Answer, SendError>::Error({}, message));
 }
 
@@ -161,9 +161,9 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, SenderIds sender, const S
   if (!writeSender(further, sender, options)) co_return Result<>::Error({}, kNoPlayer);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
-  const auto sending = client_->RequestString(kTrackPath + ("log" + operation), WebMethod::Post,
-                                              "{" + call->Data + "," + further.text() + "}");
-  const StringResult result = co_await sending.inlined();
+  const auto sendTask = client_->RequestString(kTrackPath + ("log" + operation), WebMethod::Post,
+                                               "{" + call->Data + "," + further.text() + "}");
+  const StringResult result = co_await sendTask.inlined();
   if (!result.IsSuccessful()) co_return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
   if (result.ResponseValue == "true") co_return Result<>::Success();
   co_return Result<>::Error(result.ResponseValue.value_or(""), "Server returned unrecognized data for track call.");
@@ -185,22 +185,22 @@ bool DirectCalls::countIfComplete(const std::vector<EventPtr>& events) const {
 }
 
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
-  if (!countIfComplete(calls)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
+  if (!countIfComplete(calls)) return refusedSend<std::vector<EventVerdict>>("Precondition failed");
   return Sender(client_, ids_, writeStandardProps_).SendCalls(std::move(calls));
 }
 
 Task<SendResult> DirectCalls::LogEvents(std::vector<EventPtr> events) {
-  if (!countIfComplete(events)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
+  if (!countIfComplete(events)) return refusedSend<std::vector<EventVerdict>>("Precondition failed");
   return Sender(client_, ids_, writeStandardProps_).Send(std::move(events));
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
-  if (!countIfComplete(calls)) return refusedTo<std::vector<bool>>("Precondition failed");
+  if (!countIfComplete(calls)) return refusedSend<std::vector<bool>>("Precondition failed");
   return sendAll("logMulti", "data", calls, true);
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMultiCount(const std::vector<EventPtr>& counts) {
-  if (!areComplete(counts)) return refusedTo<std::vector<bool>>("Precondition failed");
+  if (!areComplete(counts)) return refusedSend<std::vector<bool>>("Precondition failed");
   hooks_.CallsGenerated.raise(Count::kind.Name, static_cast<int32_t>(counts.size()));
   return sendAll("logMultiCount", "logs", counts, false);
 }
@@ -217,7 +217,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
     }
   }
   Data further;
-  if (!writeStandardProps_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNoPlayer);
+  if (!writeStandardProps_(further, *client_, true, true)) return refusedSend<std::vector<bool>>(kNoPlayer);
   writePlayer(further, *client_);
   writeAppLoadId(further);
   return answered<std::vector<bool>>(
@@ -225,19 +225,19 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
       [](const base::OptText& response) {
         std::vector<bool> accepted;
         const base::Value list = Json::Deserialize(response.value_or(""));
-        for (const base::Value& one : list.asList()) accepted.push_back(yesOrNo(one).value_or(false));
+        for (const base::Value& entry : list.asList()) accepted.push_back(yesOrNo(entry).value_or(false));
         return accepted;
       });
 }
 
 Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& operation, Data data) {
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
-    return refusedTo<OptText>("Precondition failed");
+    return refusedSend<OptText>("Precondition failed");
   traceOperation(operation);
   if (!data.complete()) {
     const char* message = operation == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
                                                       : "Precondition failed when creating RebuildSendKey";
-    return refusedTo<OptText>(message);
+    return refusedSend<OptText>(message);
   }
   writeIds(data);
   writeAppLoadId(data);
@@ -249,7 +249,7 @@ Task<Result<AnalyticsFlow, SendError>> DirectCalls::requestFlow(const std::strin
                                                                 const std::string& appId) {
   traceOperation(operation);
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
-    return refusedTo<AnalyticsFlow>("Precondition failed");
+    return refusedSend<AnalyticsFlow>("Precondition failed");
   Data data;
   data.put("appId", appId);
   return answered<AnalyticsFlow>(

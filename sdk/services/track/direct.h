@@ -95,12 +95,12 @@ class DirectCalls {
   bool countIfComplete(const std::vector<EventPtr>& events) const;  // false if one is incomplete
   Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
   template <class Order>
-  Task<SendKey> askForKey(const char* what, const Order& order) {
+  Task<SendKey> askForKey(const char* operation, const Order& order) {
     Data data;
     order.Write(data);
-    return requestKey(what, std::move(data));
+    return requestKey(operation, std::move(data));
   }
-  Task<SendKey> requestKey(const std::string& what, Data data);
+  Task<SendKey> requestKey(const std::string& operation, Data data);
   Task<Result<AnalyticsFlow, SendError>> requestFlow(const std::string& operation, const std::string& appId);
 
   const ServiceClientPtr client_;

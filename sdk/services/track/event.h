@@ -48,22 +48,22 @@ bool isHighPriority(std::string_view callType);
 using EventPtr = std::shared_ptr<Event>;  // change it only on the main thread, and not once it is queued
 
 template <class T>
-concept Trackable = requires(const T& what, Data& data) {
-  { what.kind.Name } -> std::convertible_to<std::string_view>;
-  what.Write(data);
+concept Trackable = requires(const T& event, Data& data) {
+  { event.kind.Name } -> std::convertible_to<std::string_view>;
+  event.Write(data);
 };
 
 // Null if the event is incomplete.
 template <Trackable T>
-EventPtr makeEvent(const T& what, std::optional<base::Date> at = {}) {
+EventPtr makeEvent(const T& event, std::optional<base::Date> at = {}) {
   Data data(at);
-  what.Write(data);
+  event.Write(data);
   if (!data.complete()) return nullptr;
-  if (!what.kind.Version.empty()) data.time();
-  return std::make_shared<Event>(Event{.Name = std::string(what.kind.Name),
-                                       .Version = std::string(what.kind.Version),
+  if (!event.kind.Version.empty()) data.time();
+  return std::make_shared<Event>(Event{.Name = std::string(event.kind.Name),
+                                       .Version = std::string(event.kind.Version),
                                        .Data = data.take(),
-                                       .HighPriority = isHighPriority(what.kind.Name)});
+                                       .HighPriority = isHighPriority(event.kind.Name)});
 }
 
 }  // namespace sdk::track

@@ -38,10 +38,10 @@ bool Heartbeat::isSampled() const {
 void Heartbeat::beat() {
   const auto counts = std::exchange(counts_, {});
   if (!isSampled()) return;
-  std::string listed;
+  std::string countList;
   int64_t total = 0;
   for (size_t i = 0; i < counts.size(); ++i) {
-    listed += (i > 0 ? ";" : "") + std::to_string(i) + ":" + std::to_string(counts[i]);
+    countList += (i > 0 ? ";" : "") + std::to_string(i) + ":" + std::to_string(counts[i]);
     total += counts[i];
   }
   const EventPtr event = makeEvent(
@@ -50,7 +50,7 @@ void Heartbeat::beat() {
             .Levels = {.Kingdom = settings_->InitializeForServer ? "ServerQDKHeartbeatV1.0" : "MobileQDKHeartbeatV1.0",
                        .Class = client_->Settings()->QorvaneAppId,
                        .Family = std::to_string(sequence_++),
-                       .Genus = listed},
+                       .Genus = countList},
             .Attribute = toOptText(coldAppLoadId_),
             .OverrideAppId = settings_->HeartbeatAppId});
   event->IsHeartbeat = true;

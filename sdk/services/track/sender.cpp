@@ -24,13 +24,13 @@ EventVerdict errorIn(const Response& response, bool logged) {
 }
 
 template <class Key, class Response>
-const Response* findResponse(const std::map<Key, Response>& all, const Key& key) {
-  const auto found = all.find(key);
-  return found == all.end() ? nullptr : &found->second;
+const Response* findResponse(const std::map<Key, Response>& responses, const Key& key) {
+  const auto found = responses.find(key);
+  return found == responses.end() ? nullptr : &found->second;
 }
 
-base::BadFormat unreadable(const std::string& endpoint, const char* part, const std::string& why) {
-  return base::BadFormat("Unable to parse " + endpoint + part + " response json. " + why);
+base::BadFormat unreadable(const std::string& endpoint, const char* part, const std::string& reason) {
+  return base::BadFormat("Unable to parse " + endpoint + part + " response json. " + reason);
 }
 void needs(const base::Value& response, const char* endpoint, const char* part) {
   if (!response.isMap()) throw unreadable(endpoint, part, "Null content");
@@ -39,7 +39,7 @@ void needs(const base::Value& response, const char* endpoint, const char* part) 
 template <class F>
 void each(const base::Value& list, const char* endpoint, const char* part, const char* key, F read) {
   try {
-    for (const base::Value& one : list.asList()) read(one);
+    for (const base::Value& entry : list.asList()) read(entry);
   } catch (const base::Error& error) {
     throw unreadable(endpoint, part, std::string("Parsing '") + key + "[]' key failed. " + error.message());
   }
@@ -57,11 +57,11 @@ BatchResponse batchIn(const base::Value& batch, bool ofCalls) {
   BatchResponse read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
                      Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
   if (read.HttpCode != kStatusOk) return read;
-  const base::Value* listed = batch.find<base::Kind::List>("records");
-  if (ofCalls && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
-  if (!listed) return read;
-  each(*listed, endpoint, " batch", "records", [&](const base::Value& one) {
-    RecordResponse record = recordIn(one, endpoint);
+  const base::Value* records = batch.find<base::Kind::List>("records");
+  if (ofCalls && !records) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
+  if (!records) return read;
+  each(*records, endpoint, " batch", "records", [&](const base::Value& entry) {
+    RecordResponse record = recordIn(entry, endpoint);
     if (!read.Records.emplace(record.Index, std::move(record)).second)
       throw base::BadFormat("An event was answered twice: " + read.BatchUuid);
   });
@@ -81,8 +81,8 @@ ServerResponse ServerResponse::ParseOrThrow(const base::Value& response, bool of
   ServerResponse read{Util::GetIntOrThrow(response, "batches")};
   const base::Value* list = response.find<base::Kind::List>("batchResults");
   if (!list) return read;
-  each(*list, endpoint, "", "batchResults", [&](const base::Value& one) {
-    BatchResponse batch = batchIn(one, ofCalls);
+  each(*list, endpoint, "", "batchResults", [&](const base::Value& entry) {
+    BatchResponse batch = batchIn(entry, ofCalls);
     const std::string uuid = batch.BatchUuid;
     if (!read.BatchResults.emplace(uuid, std::move(batch)).second)
       throw base::BadFormat("A batch was answered twice: " + uuid);
@@ -116,13 +116,13 @@ void writePlayer(Data& data, const ServiceClientBase& client) {
 }
 
 void writeRecord(std::string& records, const Event& event, bool indexed) {
-  Data own;
-  own.put("qtrackEvent", event.FullName());
-  if (indexed) own.put("index", event.BatchIndex);
-  if (event.IsHeartbeat) own.put("phylum", TimeUtil::CurrentTimestamp());
+  Data data;
+  data.put("qtrackEvent", event.FullName());
+  if (indexed) data.put("index", event.BatchIndex);
+  if (event.IsHeartbeat) data.put("phylum", TimeUtil::CurrentTimestamp());
   records += records.empty() || records.back() == '[' ? "{" : ",{";
   if (!event.Data.empty()) (records += event.Data) += ',';
-  (records += own.text()) += '}';
+  (records += data.text()) += '}';
 }
 
 std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& events) const {
@@ -135,8 +135,8 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
       event->BatchUuid = uuid;
       event->BatchIndex = index++;
     }
-    auto batch =
-        std::find_if(batches.rbegin(), batches.rend(), [&](const auto& one) { return one.first == event->BatchUuid; });
+    auto batch = std::find_if(batches.rbegin(), batches.rend(),
+                              [&](const auto& entry) { return entry.first == event->BatchUuid; });
     if (batch == batches.rend()) {
       batches.emplace_back(event->BatchUuid, "");
       batch = batches.rbegin();
@@ -168,9 +168,9 @@ Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
     co_return failed(text, false, nullptr, std::current_exception());
   }
   if (body.empty()) co_return failed("Failed to write standard properties to service request");
-  const auto sending = client_->RequestString(endpoint == Endpoint::Events ? "/track/events" : "/track/logBatch",
-                                              WebMethod::Post, std::move(body));
-  const StringResult result = co_await sending.inlined();
+  const auto sendTask = client_->RequestString(endpoint == Endpoint::Events ? "/track/events" : "/track/logBatch",
+                                               WebMethod::Post, std::move(body));
+  const StringResult result = co_await sendTask.inlined();
   constexpr const char* unreadable = "Failed to extract response";
   co_return ServiceUtils::ExtractResponse(
       result,

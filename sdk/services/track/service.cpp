@@ -56,7 +56,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     lanes_[high] = std::make_unique<Lane>(Lane{high, high ? 100 : 50});
     Lane& lane = *lanes_[high];
     lane.batcher = std::make_unique<Batcher<EventPtr>>(
-        needs_.HeartBeat, [this, &lane](const auto& events, auto done) { send(lane, events, std::move(done)); },
+        needs_.HeartBeat, [this, &lane](const auto& events, auto onDone) { send(lane, events, std::move(onDone)); },
         std::make_shared<BatcherSettings>(limits));
     subscriptions_ += lane.batcher->OnBeforeBatch.on([this, &lane](Jobs& jobs) { beforeBatch(lane, jobs); });
     subscriptions_ += lane.batcher->OnJobDropped.on([this, &lane](const JobDroppedEventArgs<EventPtr>& args) {
@@ -189,25 +189,25 @@ bool Service::mayLoad(const Lane& lane) {
   return queued < batchSize / 2 || (queued < batchSize && canSend() && !isFlooded(2));
 }
 
-void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done) {
+void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone) {
   if (!canSend()) {
-    done(BatchRetryType::UncountedRetry);
+    onDone(BatchRetryType::UncountedRetry);
     return handleFlushed(false, lane.highPriority);
   }
   lane.stored->CloseFileOf(events);
   ++lane.batchesBeingSent;
-  const auto ended = sender_.Send(events);
-  ended.onEnd([this, &lane, events, done, ended, loginBefore = login(), alive = std::weak_ptr(alive_)] {
+  const auto sendTask = sender_.Send(events);
+  sendTask.onEnd([this, &lane, events, onDone, sendTask, loginBefore = login(), alive = std::weak_ptr(alive_)] {
     if (alive.expired()) {  // sent again at the next start; the server recognises them
       ServiceLog::Warn("Attempting to end batch but trackStorage has already been disposed.");
-      return void(ended.errors());
+      return void(sendTask.errors());
     }
     const bool refused =
-        ended.succeeded() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
-    if (!refused || (!sessionHasEnded_ && loginBefore == login())) return handleSent(lane, events, ended, done);
+        sendTask.succeeded() && !sendTask.value().IsSuccessful() && !sendTask.value().ErrorInfo()->Error.IsRetryable;
+    if (!refused || (!sessionHasEnded_ && loginBefore == login())) return handleSent(lane, events, sendTask, onDone);
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
-    done(BatchRetryType::UncountedRetry);
+    onDone(BatchRetryType::UncountedRetry);
     handleFlushed(false, lane.highPriority);
   });
 }
@@ -217,20 +217,20 @@ std::string Service::login() const {
   return session && session->HasToken() ? session->Token() : "";
 }
 
-void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
-                         const Batcher<EventPtr>::Done& done) {
+void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
+                         const Batcher<EventPtr>::Done& onDone) {
   --lane.batchesBeingSent;
   const bool again =
-      !ended.succeeded() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
+      !sendTask.succeeded() || (!sendTask.value().IsSuccessful() && sendTask.value().ErrorInfo()->Error.IsRetryable);
   if (again) {
-    if (!ended.succeeded()) (void)ended.errors();
-    done(BatchRetryType::CountedRetry);
+    if (!sendTask.succeeded()) (void)sendTask.errors();
+    onDone(BatchRetryType::CountedRetry);
     return handleFlushed(false, lane.highPriority);
   }
-  if (!ended.value().IsSuccessful())
-    ServiceLog::Warn("The server has refused {0} events: {1}", events.size(), ended.value().ErrorInfo()->ToString());
+  if (!sendTask.value().IsSuccessful())
+    ServiceLog::Warn("The server has refused {0} events: {1}", events.size(), sendTask.value().ErrorInfo()->ToString());
   for (const EventPtr& event : events) lane.forget(event);
-  done(BatchRetryType::None);
+  onDone(BatchRetryType::None);
   AfterSent.raise(events, lane.highPriority);
   handleFlushed(true, lane.highPriority);
 }

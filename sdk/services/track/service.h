@@ -75,9 +75,9 @@ class Service final : public Tracker {
   struct Lane;
   bool queue(Lane& lane, const EventPtr& event);
   void beforeBatch(Lane& lane, std::vector<CancelableJob<EventPtr>>& jobs);
-  void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done);
-  void handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
-                  const Batcher<EventPtr>::Done& done);
+  void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone);
+  void handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
+                  const Batcher<EventPtr>::Done& onDone);
   std::string login() const;
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
   void reportDropped();

@@ -110,8 +110,9 @@ void StoredEvents::Forget(const EventPtr& event) {
   batches_.erase(found);
 }
 
-void StoredEvents::CloseFileOf(const std::vector<EventPtr>& sent) {
-  if (std::any_of(sent.begin(), sent.end(), [this](const EventPtr& event) { return event->File == open_; })) close();
+void StoredEvents::CloseFileOf(const std::vector<EventPtr>& events) {
+  if (std::any_of(events.begin(), events.end(), [this](const EventPtr& event) { return event->File == open_; }))
+    close();
 }
 
 void StoredEvents::close() {

@@ -37,7 +37,7 @@ class StoredEvents {
   // loaded at the next start.
   void Forget(const EventPtr& event);
   // Starts a new file for later events, so that the file of these can be deleted.
-  void CloseFileOf(const std::vector<EventPtr>& sent);
+  void CloseFileOf(const std::vector<EventPtr>& events);
 
   bool IsDisposed() const { return storage_->IsDisposed(); }
   void Dispose() { storage_->Dispose(); }

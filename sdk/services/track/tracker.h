@@ -17,15 +17,15 @@ class Tracker {
 
   // False if the event is incomplete, which is logged, or after the end.
   template <Trackable T>
-  bool Log(T what, std::optional<base::Date> at = {}) {
-    if constexpr (requires { what.OwnPlayerId(); }) {
-      WhenLoggedIn([this, what = std::move(what), at](std::optional<Pid> player) mutable {
-        if (!what.OwnPlayerId()) what.OwnPlayerId() = player;
-        if (what.OwnPlayerId()) Add(makeEvent(what, at), false);
+  bool Log(T event, std::optional<base::Date> at = {}) {
+    if constexpr (requires { event.OwnPlayerId(); }) {
+      WhenLoggedIn([this, event = std::move(event), at](std::optional<Pid> player) mutable {
+        if (!event.OwnPlayerId()) event.OwnPlayerId() = player;
+        if (event.OwnPlayerId()) Add(makeEvent(event, at), false);
       });
       return true;
     } else {
-      return Add(makeEvent(what, at), what.kind.NamesPlayer);
+      return Add(makeEvent(event, at), event.kind.NamesPlayer);
     }
   }
   virtual bool Add(EventPtr event, bool namesPlayer = true) = 0;

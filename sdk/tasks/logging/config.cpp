@@ -28,8 +28,8 @@ struct State {
 };
 
 State& state() {
-  static auto* one = new State;  // never destroyed, as lines are written until the program ends
-  return *one;
+  static auto* instance = new State;  // never destroyed, as lines are written until the program ends
+  return *instance;
 }
 
 std::string keyOf(std::string_view text) { return base::lowerInvariant(base::trim(text)); }
@@ -128,11 +128,12 @@ std::array<uint32_t, kLogLevels> Config::GetAppenders(std::string_view name) con
     } catch (const base::TimedOut&) {
       continue;
     }
-    uint32_t named = 0;
-    for (size_t i = 0; i < keys.size(); ++i) named |= static_cast<uint32_t>(rule->Appenders.contains(keys[i])) << i;
+    uint32_t appenderMask = 0;
+    for (size_t i = 0; i < keys.size(); ++i)
+      appenderMask |= static_cast<uint32_t>(rule->Appenders.contains(keys[i])) << i;
     for (int level = 0; level < kLogLevels; ++level) {
-      if (rule->Enable && level >= static_cast<int>(rule->Level)) masks[level] |= named;
-      if (!rule->Enable && level <= static_cast<int>(rule->Level)) masks[level] &= ~named;
+      if (rule->Enable && level >= static_cast<int>(rule->Level)) masks[level] |= appenderMask;
+      if (!rule->Enable && level <= static_cast<int>(rule->Level)) masks[level] &= ~appenderMask;
     }
   }
   return masks;
@@ -177,7 +178,7 @@ std::shared_ptr<Config> Config::Current() {
     const std::lock_guard guard(s.lock);
     if (s.current) return s.current;
   }
-  const std::lock_guard starting(s.starting);
+  const std::lock_guard startGuard(s.starting);
   {
     const std::lock_guard guard(s.lock);
     if (s.current) return s.current;
@@ -243,14 +244,15 @@ bool Config::RegisterAppender(std::string_view key, std::shared_ptr<IAppender> a
   const std::string name = keyOf(key);
   {
     const std::lock_guard guard(state().lock);
-    auto& all = state().appenders;
-    if (all.size() >= MaxAppenders) return false;
-    const auto known = std::find_if(all.begin(), all.end(), [&](const auto& entry) { return entry.first == name; });
-    if (known != all.end()) {
-      known->second.swap(appender);
+    auto& appenders = state().appenders;
+    if (appenders.size() >= MaxAppenders) return false;
+    const auto found =
+        std::find_if(appenders.begin(), appenders.end(), [&](const auto& entry) { return entry.first == name; });
+    if (found != appenders.end()) {
+      found->second.swap(appender);
       return true;
     }
-    all.emplace_back(name, std::move(appender));
+    appenders.emplace_back(name, std::move(appender));
   }
   raiseChanged();
   return true;
@@ -270,8 +272,8 @@ void Config::registerDefaultAppender() {
 
 std::shared_ptr<IAppender> Config::GetAppender(int index) {
   const std::lock_guard guard(state().lock);
-  const auto& all = state().appenders;
-  return index >= 0 && index < static_cast<int>(all.size()) ? all[index].second : nullptr;
+  const auto& appenders = state().appenders;
+  return index >= 0 && index < static_cast<int>(appenders.size()) ? appenders[index].second : nullptr;
 }
 
 void Config::ClearAppenders() {
@@ -282,9 +284,9 @@ void Config::ClearAppenders() {
 
 std::vector<std::shared_ptr<IAppender>> Config::CompileAppenders() {
   const std::lock_guard guard(state().lock);
-  std::vector<std::shared_ptr<IAppender>> all;
-  for (const auto& [key, appender] : state().appenders) all.push_back(appender);
-  return all;
+  std::vector<std::shared_ptr<IAppender>> appenders;
+  for (const auto& [key, appender] : state().appenders) appenders.push_back(appender);
+  return appenders;
 }
 
 }  // namespace sdk

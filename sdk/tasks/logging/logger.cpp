@@ -114,8 +114,8 @@ void Logger::writeCall(LogLevel level, std::string_view message, std::span<const
 
 void Logger::Write(LogLevel level, std::string_view message, std::span<const LogArg> args, std::exception_ptr error) {
   if (insideCall || message.empty() || static_cast<uint32_t>(level) >= kLogLevels) return;
-  const uint32_t wanted = appenders(level);
-  if (wanted == 0) return;
+  const uint32_t appenderMask = appenders(level);
+  if (appenderMask == 0) return;
   const Guard guard;
   LogMessage line{level, name_};
   line.Message = args.empty() || message.find('{') == std::string_view::npos ? std::string(message)
@@ -125,7 +125,7 @@ void Logger::Write(LogLevel level, std::string_view message, std::span<const Log
   if (stacks_.load(std::memory_order_relaxed) >> static_cast<int>(level) & 1) line.StackTrace = base::currentStack(2);
   line.TimeOccurred = base::utcNow();
   for (int i = 0; i < Config::MaxAppenders; ++i) {
-    if (!(wanted >> i & 1)) continue;
+    if (!(appenderMask >> i & 1)) continue;
     const auto appender = Config::GetAppender(i);
     if (!appender) continue;
     try {

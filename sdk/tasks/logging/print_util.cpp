@@ -41,15 +41,16 @@ std::exception_ptr errorOf(const std::exception& error) {
     }
   }
   // This is not the exception being handled, so its data is copied.
-  if (const auto* known = dynamic_cast<const base::Error*>(&error)) {
-    return std::make_exception_ptr(base::Error(std::string(known->name()) + ": " + known->message(), known->inner()));
+  if (const auto* baseError = dynamic_cast<const base::Error*>(&error)) {
+    return std::make_exception_ptr(
+        base::Error(std::string(baseError->name()) + ": " + baseError->message(), baseError->inner()));
   }
   return std::make_exception_ptr(base::Error(error.what()));
 }
 
 std::string stackOf(const std::exception_ptr& error) {
-  const auto* known = base::errorAs<base::Error>(error);
-  return known ? known->stack() : std::string();
+  const auto* baseError = base::errorAs<base::Error>(error);
+  return baseError ? baseError->stack() : std::string();
 }
 
 std::string describeError(const std::exception_ptr& error) {

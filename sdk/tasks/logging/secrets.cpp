@@ -27,23 +27,23 @@ std::string_view nameBefore(std::string_view text, size_t sign) {
   return text.substr(from, end - from);
 }
 
-size_t endOfWord(std::string_view text, size_t at) {
-  return std::min(text.find_first_of(" \t\r\n\"',;&<>])}", at), text.size());
+size_t endOfWord(std::string_view text, size_t start) {
+  return std::min(text.find_first_of(" \t\r\n\"',;&<>])}", start), text.size());
 }
 
 // Email addresses are personal data and must not be logged.
 bool isAddressCharacter(char c) { return isLetterOrDigit(c) || c == '.' || c == '_' || c == '-' || c == '+'; }
 
 // Quotes inside a quoted value have more backslashes than those around it.
-size_t endOfValue(std::string_view text, size_t at) {
-  const size_t quote = text.find_first_not_of('\\', at);
-  if (quote == std::string_view::npos || (text[quote] != '"' && text[quote] != '\'')) return endOfWord(text, at);
-  const size_t around = quote - at;
+size_t endOfValue(std::string_view text, size_t start) {
+  const size_t quote = text.find_first_not_of('\\', start);
+  if (quote == std::string_view::npos || (text[quote] != '"' && text[quote] != '\'')) return endOfWord(text, start);
+  const size_t outerSlashes = quote - start;
   for (size_t next = text.find(text[quote], quote + 1); next != std::string_view::npos;
        next = text.find(text[quote], next + 1)) {
     size_t slashes = 0;
     while (text[next - 1 - slashes] == '\\') ++slashes;
-    if (slashes <= around) return next + 1;
+    if (slashes <= outerSlashes) return next + 1;
   }
   return text.size();
 }
@@ -62,9 +62,9 @@ bool fillsLine(std::string_view name, std::string_view value) {
 
 // "accessToken", "x-api-key", "SMS_CODE"
 bool isSecretName(std::string_view name) {
-  std::string plain;
+  std::string letters;
   for (const char c : name) {
-    if (isLetterOrDigit(c)) plain += static_cast<char>(c | 0x20);
+    if (isLetterOrDigit(c)) letters += static_cast<char>(c | 0x20);
   }
   static constexpr std::string_view endings[] = {
       "token",       "password",         "passwd",           "secret",      "signature",  "credential",
@@ -72,17 +72,17 @@ bool isSecretName(std::string_view name) {
       "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode",  "cookie",
       "receipt",     "receiptdata",      "purchasedata"};
   return std::any_of(std::begin(endings), std::end(endings),
-                     [&](std::string_view ending) { return plain.ends_with(ending); });
+                     [&](std::string_view ending) { return letters.ends_with(ending); });
 }
 
 std::string withoutSecrets(std::string_view whole) {
   const std::string withoutAddresses = base::withoutSecret(std::string(whole));
   const std::string_view text = withoutAddresses;
-  std::string shown;
+  std::string result;
   size_t copied = 0;
   const auto mask = [&](size_t from, size_t to) {
     if (to <= from) return;
-    shown.append(text, copied, from - copied).append(kMask);
+    result.append(text, copied, from - copied).append(kMask);
     copied = to;
   };
   for (size_t i = 0; i < text.size(); i = std::max(i + 1, copied)) {
@@ -112,7 +112,7 @@ std::string withoutSecrets(std::string_view whole) {
       if (from > i && to - from >= 8) mask(from, to);
     }
   }
-  return shown.append(text.substr(copied));
+  return result.append(text.substr(copied));
 }
 
 }  // namespace sdk

@@ -14,8 +14,8 @@ struct Makers {
 };
 
 Makers& makers() {
-  static auto* all = new Makers;
-  return *all;
+  static auto* instance = new Makers;
+  return *instance;
 }
 
 }  // namespace
@@ -27,18 +27,18 @@ std::string dotted(std::string_view name) {
 }
 
 void TypeRegistry::put(std::string_view kind, std::string name, Maker maker) {
-  Makers& all = makers();
-  const std::lock_guard guard(all.lock);
-  all.byName[{std::string(kind), std::move(name)}] = std::move(maker);
+  Makers& registry = makers();
+  const std::lock_guard guard(registry.lock);
+  registry.byName[{std::string(kind), std::move(name)}] = std::move(maker);
 }
 
 std::shared_ptr<void> TypeRegistry::make(std::string_view kind, std::string_view name, void* arguments) {
   Maker maker;
   {
-    Makers& all = makers();
-    const std::lock_guard guard(all.lock);
-    const auto found = all.byName.find({std::string(kind), std::string(name)});
-    if (found == all.byName.end()) return nullptr;
+    Makers& registry = makers();
+    const std::lock_guard guard(registry.lock);
+    const auto found = registry.byName.find({std::string(kind), std::string(name)});
+    if (found == registry.byName.end()) return nullptr;
     maker = found->second;
   }
   try {

@@ -18,7 +18,7 @@ class TypeRegistry {
   template <class Family, class T, class... A>
   static void Add(std::string name = fullNameOf<T>()) {
     put(base::typeName<Kind<Family, A...>>(), std::move(name), [](void* arguments) {
-      const std::shared_ptr<Family> made = std::apply(
+      const std::shared_ptr<Family> object = std::apply(
           [](A&... values) {
             if constexpr (requires { T::Make(std::move(values)...); })
               return T::Make(std::move(values)...);
@@ -26,15 +26,15 @@ class TypeRegistry {
               return std::make_shared<T>(std::move(values)...);
           },
           *static_cast<std::tuple<A...>*>(arguments));
-      return std::static_pointer_cast<void>(made);
+      return std::static_pointer_cast<void>(object);
     });
   }
 
   // Null for an unknown name, another family or other argument types, or if the constructor throws.
   template <class Family, class... A>
   static std::shared_ptr<Family> TryResolve(std::string_view name, A... arguments) {
-    std::tuple<A...> all(std::move(arguments)...);
-    return std::static_pointer_cast<Family>(make(base::typeName<Kind<Family, A...>>(), name, &all));
+    std::tuple<A...> values(std::move(arguments)...);
+    return std::static_pointer_cast<Family>(make(base::typeName<Kind<Family, A...>>(), name, &values));
   }
 
  private:

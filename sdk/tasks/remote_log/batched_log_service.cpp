@@ -63,11 +63,11 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
   logStorage_ = std::move(fileLogStorage);
   queueStorage_ = std::move(fileQueueStorage);
   logBatcher_ = std::make_unique<Batcher<LogEntry>>(
-      heartBeat, [this](const LogEntries& jobs, auto done) { sendLogs(jobs, std::move(done)); },
+      heartBeat, [this](const LogEntries& jobs, auto onDone) { sendLogs(jobs, std::move(onDone)); },
       std::move(logSettings));
   metricBatcher_ = std::make_unique<Batcher<PerformanceMetricPtr>>(
       heartBeat,
-      [this](const std::vector<PerformanceMetricPtr>& jobs, auto done) { sendMetrics(jobs, std::move(done)); },
+      [this](const std::vector<PerformanceMetricPtr>& jobs, auto onDone) { sendMetrics(jobs, std::move(onDone)); },
       std::move(performanceSettings));
   prefs_ = std::move(prefs);
   loadModifiers();
@@ -143,7 +143,7 @@ struct BatchedLogService::Sends {
   }
 };
 
-void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
+void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done onDone) {
   if (!sends_) sends_ = std::make_shared<Sends>();
   const auto sends = sends_;
   // The number of stored batches is limited, and an empty one could displace one that is still needed.
@@ -154,10 +154,10 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
   if (!sends->more) sends_ = nullptr;
-  const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
+  const auto logTask = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  ended.onEnd(
-      [ended, storage = logStorage_, batchHasEntries = batchHasEntries_, waiting = waiting_, sends, jobs, done] {
+  logTask.onEnd(
+      [logTask, storage = logStorage_, batchHasEntries = batchHasEntries_, waiting = waiting_, sends, jobs, onDone] {
         // Entries are stored again before the old copy is deleted, as the program may be killed in between.
         const base::Hold forget([&] { sends->end(storage, *waiting); });
         const auto storeAgain = [&](size_t i) {
@@ -165,13 +165,13 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
           storage->Store(jobs[i]);
           *batchHasEntries = true;
         };
-        if (!ended.succeeded()) {
-          (void)ended.errors();
-          return done(BatchRetryType::None);
+        if (!logTask.succeeded()) {
+          (void)logTask.errors();
+          return onDone(BatchRetryType::None);
         }
-        const LogBatchResult& result = ended.value();
+        const LogBatchResult& result = logTask.value();
         if (!result.IsSuccessful()) {
-          done(BatchRetryType::CountedRetry);
+          onDone(BatchRetryType::CountedRetry);
           for (size_t i = 0; i < jobs.size(); ++i) storeAgain(i);
           return;
         }
@@ -181,29 +181,29 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
           storeAgain(i);
           waiting->add(jobs[i]);
         }
-        done(BatchRetryType::None);
+        onDone(BatchRetryType::None);
       });
 }
 
 void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& jobs,
-                                    Batcher<PerformanceMetricPtr>::Done done) {
-  const auto ended = service_->LogPerformance(jobs);
-  ended.onEnd([ended, jobs, done] {
-    if (ended.outcome() == base::Outcome::Faulted) {
-      ServiceLog::Error(ended.errors().front(),
+                                    Batcher<PerformanceMetricPtr>::Done onDone) {
+  const auto logTask = service_->LogPerformance(jobs);
+  logTask.onEnd([logTask, jobs, onDone] {
+    if (logTask.outcome() == base::Outcome::Faulted) {
+      ServiceLog::Error(logTask.errors().front(),
                         "Exception occurred while sending logs to the Log service.  Dropping log messages.");
-    } else if (ended.outcome() == base::Outcome::Cancelled) {
+    } else if (logTask.outcome() == base::Outcome::Cancelled) {
       ServiceLog::Error("Sending logs to the Log service was canceled.");
-    } else if (!ended.value().IsSuccessful()) {
-      ServiceLog::Error("Error while sending logs to the Log service: {0}", errorOfResult(ended.value()));
-      return done(BatchRetryType::CountedRetry);
+    } else if (!logTask.value().IsSuccessful()) {
+      ServiceLog::Error("Error while sending logs to the Log service: {0}", errorOfResult(logTask.value()));
+      return onDone(BatchRetryType::CountedRetry);
     } else {
-      const auto& results = ended.value().EntryResults;
+      const auto& results = logTask.value().EntryResults;
       for (size_t i = 0; i < jobs.size() && i < results.size(); ++i) {
         if (!results[i].IsSuccessful()) ServiceLog::Error("Log failed in batch; dropped.  {0}", jobs[i]->Metric());
       }
     }
-    done(BatchRetryType::None);
+    onDone(BatchRetryType::None);
   });
 }
 

@@ -57,8 +57,8 @@ class BatchedLogService : public ILogService {
   struct Sends;
   struct EntriesForNextStart;
   void storeEntry(const LogEntry& entry);
-  void sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
-  void sendMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
+  void sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done onDone);
+  void sendMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done onDone);
   void reportDrop(const JobDroppedEventArgs<LogEntry>& args);
   void loadModifiers();
   void saveModifiers();

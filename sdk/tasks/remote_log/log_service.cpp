@@ -182,19 +182,19 @@ void LogService::sendQueued() {
   ready_ = {};
   if (!queuedEntries_.empty()) {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
-    const auto sent = Log(std::exchange(queuedEntries_, {}), {});
-    sent.onEnd([this, sent, alive = std::weak_ptr(alive_), storage = storage_, batch] {
-      const bool lost = sent.succeeded() && !sent.value().PeekSuccessful();
+    const auto logTask = Log(std::exchange(queuedEntries_, {}), {});
+    logTask.onEnd([this, logTask, alive = std::weak_ptr(alive_), storage = storage_, batch] {
+      const bool lost = logTask.succeeded() && !logTask.value().PeekSuccessful();
       if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
-      if (sent.succeeded()) sent.value().PreventUncheckedError();
-      if (sent.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
+      if (logTask.succeeded()) logTask.value().PreventUncheckedError();
+      if (logTask.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(logTask.value());
     });
   }
   if (!queuedMetrics_.empty()) {
-    const auto sent = LogPerformance(std::exchange(queuedMetrics_, {}));
-    sent.onEnd([this, sent, alive = std::weak_ptr(alive_)] {
-      if (sent.succeeded()) sent.value().PreventUncheckedError();
-      if (sent.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
+    const auto logTask = LogPerformance(std::exchange(queuedMetrics_, {}));
+    logTask.onEnd([this, logTask, alive = std::weak_ptr(alive_)] {
+      if (logTask.succeeded()) logTask.value().PreventUncheckedError();
+      if (logTask.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(logTask.value());
     });
   }
 }

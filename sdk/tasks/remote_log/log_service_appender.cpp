@@ -11,8 +11,8 @@ namespace sdk {
 namespace {
 
 std::vector<std::exception_ptr> innerOf(const std::exception_ptr& error) {
-  const auto* known = base::errorAs<base::Error>(error);
-  return known ? known->inner() : std::vector<std::exception_ptr>();
+  const auto* baseError = base::errorAs<base::Error>(error);
+  return baseError ? baseError->inner() : std::vector<std::exception_ptr>();
 }
 
 // Collects the single errors inside an aggregate error, at any depth.
@@ -65,9 +65,9 @@ LogServiceAppender::LogServiceAppender(std::shared_ptr<LogSampler> logSampler, s
 
 void LogServiceAppender::AddEntryModifier(std::shared_ptr<IEntryModifier> modifier) {
   const std::lock_guard guard(lock_);
-  Modifiers more = *modifiers_;
-  more.push_back(std::move(modifier));
-  modifiers_ = std::make_shared<const Modifiers>(std::move(more));
+  Modifiers modifiers = *modifiers_;
+  modifiers.push_back(std::move(modifier));
+  modifiers_ = std::make_shared<const Modifiers>(std::move(modifiers));
 }
 
 void LogServiceAppender::WriteMessage(const LogMessage& line) {

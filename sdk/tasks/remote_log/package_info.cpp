@@ -16,8 +16,8 @@ struct Packages {
 };
 
 Packages& packages() {
-  static auto* all = new Packages;
-  return *all;
+  static auto* instance = new Packages;
+  return *instance;
 }
 
 }  // namespace
@@ -29,9 +29,9 @@ void PackageInfo::Register(std::string packageNamespace, std::string version) {
 
 std::vector<PackageInfo> PackageInfo::All() {
   const std::lock_guard guard(packages().lock);
-  std::vector<PackageInfo> all;
-  for (const auto& [name, version] : packages().versions) all.push_back({name, version});
-  return all;
+  std::vector<PackageInfo> result;
+  for (const auto& [name, version] : packages().versions) result.push_back({name, version});
+  return result;
 }
 
 PackageInfo PackageInfo::For(std::string_view loggerName) {

@@ -29,9 +29,9 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
                {"help/write", here, "http://" + here, "guest: help/write"},
                {"portal", "evil.test", "", "403"},
                {"portals", here, "", "404"}};
-  for (const auto& one : cases) {
-    Request head{.path = one.path, .headers = {{"Host", one.host}}};
-    if (!one.origin.empty()) head.headers.emplace_back("Origin", one.origin);
+  for (const auto& testCase : cases) {
+    Request head{.path = testCase.path, .headers = {{"Host", testCase.host}}};
+    if (!testCase.origin.empty()) head.headers.emplace_back("Origin", testCase.origin);
     std::string outcome;
     try {
       outcome = gate.admit(head) ? "" : "guest: ";
@@ -39,7 +39,7 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
     } catch (const Refusal& refusal) {
       outcome = std::to_string(refusal.response.status);
     }
-    EXPECT_EQ(outcome, one.outcome) << one.path << " " << one.host << " " << one.origin;
+    EXPECT_EQ(outcome, testCase.outcome) << testCase.path << " " << testCase.host << " " << testCase.origin;
   }
 }
 

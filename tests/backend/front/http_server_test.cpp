@@ -119,10 +119,10 @@ TEST(HttpServer, SendsFilesPieceByPiece) {
   HttpServer server(loop, 0, [&](const Request& request) {
     return cutToRange({.file = FilePart{folder.file("new"), 0, bytes.size()}}, request);
   });
-  const auto get = [&](const std::string& more) {
-    const std::string all =
-        RawClient(server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\n" + more + "\r\n").receiveAll();
-    return all.substr(std::min(all.size(), all.find("\r\n\r\n") + 4));
+  const auto get = [&](const std::string& fields) {
+    const std::string response =
+        RawClient(server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\n" + fields + "\r\n").receiveAll();
+    return response.substr(std::min(response.size(), response.find("\r\n\r\n") + 4));
   };
   EXPECT_EQ(get(""), bytes);
   EXPECT_EQ(get("Range: bytes=70000-200000\r\n"), bytes.substr(70000, 130001));
@@ -145,17 +145,17 @@ TEST(HttpServer, MayEndWhileClientsWait) {
         server->port(), "GET /" + std::string(path) + " HTTP/1.1\r\nHost: localhost\r\n\r\n"));
   kit::waitUntil([&] { return come == 2; });
   server.reset();
-  for (const auto& one : patient) EXPECT_EQ(one->receiveAll(), "");
+  for (const auto& client : patient) EXPECT_EQ(client->receiveAll(), "");
 }
 
 TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
   Loop loop;
-  std::string heard;
+  std::string received;
   const auto handlers =
       std::make_shared<const PeerHandlers>(PeerHandlers{.connected = [](const auto&) {},
                                                         .received =
                                                             [&](const auto& peer, std::string_view line) {
-                                                              heard += line;
+                                                              received += line;
                                                               peer->close();
                                                             },
                                                         .disconnected = [](const auto&) {}});
@@ -169,16 +169,16 @@ TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
                {"grows in pieces", "\x01" + half + std::string(1, '\0') + half},
                {"speaks as a server", "\x81\x02hi"},
                {"of no kind", "\x83\x82" + unmasked + "hi"}};
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.what);
+  for (const auto& testCase : cases) {
+    SCOPED_TRACE(testCase.what);
     RawClient guest(server.port(),
                     "GET /line HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
                     "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
     EXPECT_TRUE(guest.receiveSome().starts_with("HTTP/1.1 101"));
-    guest.send(one.frames);
+    guest.send(testCase.frames);
     guest.receiveAll();  // until the server closes the connection
   }
-  loop.call([&] { EXPECT_EQ(heard, "hi\n"); });
+  loop.call([&] { EXPECT_EQ(received, "hi\n"); });
 }
 
 // An HTTP/1.0 connection closes unless the server says otherwise.
@@ -197,8 +197,8 @@ TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
                                                        {"Transfer-Encoding: unheard of", "HTTP/1.1 501"},
                                                        {"Transfer-Encoding: chunked, identity", "HTTP/1.1 501"}};
   for (const auto& [field, answer] : cases) {
-    RawClient one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
-    EXPECT_TRUE(one.receiveSome().starts_with(answer)) << field;
+    RawClient client(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
+    EXPECT_TRUE(client.receiveSome().starts_with(answer)) << field;
   }
 }
 
@@ -206,11 +206,11 @@ TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
 TEST(HttpServer, IgnoresFieldsThatFollowTheBody) {
   Loop loop;
   HttpServer server(loop, 0, [](const Request& request) { return Response{200, std::string(request.header("Name"))}; });
-  RawClient one(server.port(),
-                "POST /a HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nTransfer-Encoding: chunked\r\n\r\n"
-                "0\r\nName: mina\r\n\r\n");
-  const std::string heard = one.receiveAll();
-  EXPECT_TRUE(heard.starts_with("HTTP/1.1 200") && heard.ends_with("\r\n\r\n")) << heard;
+  RawClient client(server.port(),
+                   "POST /a HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nTransfer-Encoding: chunked\r\n\r\n"
+                   "0\r\nName: mina\r\n\r\n");
+  const std::string response = client.receiveAll();
+  EXPECT_TRUE(response.starts_with("HTTP/1.1 200") && response.ends_with("\r\n\r\n")) << response;
 }
 
 TEST(HttpServer, SendsOnlyTheRequestedPartOfAFile) {
@@ -225,14 +225,14 @@ TEST(HttpServer, SendsOnlyTheRequestedPartOfAFile) {
                {"bytes=0-2,5-7", 200, "0123456789"},
                {"bytes=5-2", 200, "0123456789"},
                {"bytes=5-4", 200, "0123456789"}};
-  for (const auto& one : cases) {
+  for (const auto& testCase : cases) {
     Request request;
-    request.headers = {{"Range", one.range}};
+    request.headers = {{"Range", testCase.range}};
     const Response reply = cutToRange({200, "0123456789"}, request);
-    EXPECT_EQ(reply.status, one.status) << one.range;
-    EXPECT_EQ(reply.body, one.body) << one.range;
+    EXPECT_EQ(reply.status, testCase.status) << testCase.range;
+    EXPECT_EQ(reply.body, testCase.body) << testCase.range;
     request.headers.emplace_back("If-Range", "\"another file\"");
-    EXPECT_EQ(cutToRange({200, "0123456789"}, request).status, 200) << one.range;
+    EXPECT_EQ(cutToRange({200, "0123456789"}, request).status, 200) << testCase.range;
   }
 }
 

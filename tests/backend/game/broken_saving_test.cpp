@@ -34,7 +34,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   phone.processor().SynchronizeAsync().value();
   tablet.processor().PullAsync().value();
 
-  int32_t marks = 0;
+  int32_t expectedMarkers = 0;
   bool broke = true;
   for (int step = 0; broke; ++step) {
     SCOPED_TRACE(std::string(operation.name) + ", file call " + std::to_string(step));
@@ -42,7 +42,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
     world.addMarker(phone);
     world.addMarker(tablet);  // so that the server's state has changed
     tablet.processor().SynchronizeAsync().value();
-    marks += 2;
+    expectedMarkers += 2;
 
     const auto files = std::make_shared<kit::FaultyFiles>();
     phone.kill();
@@ -58,17 +58,18 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
       phone.start();
     }
     world.addMarker(phone);
-    ++marks;
+    ++expectedMarkers;
     phone.processor().SynchronizeAsync().value();
     phone.processor().PullAsync().value();
     const bool isCommit = std::string(operation.name) == "commit";  // one more, unless it died before that was saved
-    const int32_t counted = world.markersOf(phone);
+    const int32_t actualMarkers = world.markersOf(phone);
     if (isCommit && dies && broke) {
-      ASSERT_TRUE(counted == marks || counted == marks + 1) << counted << " of " << marks;
-      marks = counted;
+      ASSERT_TRUE(actualMarkers == expectedMarkers || actualMarkers == expectedMarkers + 1)
+          << actualMarkers << " of " << expectedMarkers;
+      expectedMarkers = actualMarkers;
     } else {
-      marks += isCommit;
-      ASSERT_EQ(counted, marks);
+      expectedMarkers += isCommit;
+      ASSERT_EQ(actualMarkers, expectedMarkers);
     }
     ASSERT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
     ASSERT_TRUE(phone.processor().Batcher.BatchList.Batches.empty());

@@ -37,9 +37,9 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
     return phone.processor().HardSynchronizeAsync([&] { return logIn(person), base::finished(); }).value().ResultType;
   }
   int32_t storedMarks(const Person& person) {
-    game::PlayerBlob stored(person.id, world.shelf.get({}, {}).get(), nullptr);
-    stored.Deserialize(world.players.readSave(person.id).User, true);
-    return stored.GetInventoryAmount("Marker");
+    game::PlayerBlob blob(person.id, world.shelf.get({}, {}).get(), nullptr);
+    blob.Deserialize(world.players.readSave(person.id).User, true);
+    return blob.GetInventoryAmount("Marker");
   }
 
   kit::World world{{.seedCitizens = false, .restored = true}};  // it would also take a lost save back

@@ -52,7 +52,7 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   kit::World other({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   other.clock->advance(3600.0);
-  const Files theirs = play(other);
+  const Files otherFiles = play(other);
   kit::World world({.seedCitizens = false});
   const Files killed = play(world);
   kit::Device& phone = world.phone;
@@ -64,9 +64,9 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
       for (const Damage& damage : kDamages) {
         SCOPED_TRACE(name + " " + damage.name + (orderly ? " after the end" : " after a kill"));
         for (const std::string& old : base::listFiles(phone.folder.path())) base::removeFile(phone.folder.file(old));
-        for (const auto& [whole, content] : orderly ? ended : killed)
-          base::writeFile(phone.folder.file(whole), content);
-        const auto spoiled = damage.of(bytes, theirs.at(name));
+        for (const auto& [fileName, content] : orderly ? ended : killed)
+          base::writeFile(phone.folder.file(fileName), content);
+        const auto spoiled = damage.of(bytes, otherFiles.at(name));
         spoiled ? base::writeFile(phone.folder.file(name), *spoiled) : void(base::removeFile(phone.folder.file(name)));
 
         phone.start();

@@ -88,8 +88,8 @@ TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
   const base::TempFolder folder;
   const std::string file = content(folder, "v1", 60);
   // A folder that can't be written only costs the memory of old content.
-  for (const std::string& place : {folder.path(), file}) {
-    DefinitionsShelf shelf(place, file, "v1");
+  for (const std::string& path : {folder.path(), file}) {
+    DefinitionsShelf shelf(path, file, "v1");
     const auto cost = [&](const base::OptText& variants) {
       return shelf.get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
     };

@@ -58,7 +58,7 @@ TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   for (int i = 0; i < 3; ++i) world.addMarker(world.tablet);
   world.tablet.processor().SynchronizeAsync().value();
   bool told = false;
-  const base::Subscription telling = world.phone.processor().CityReturned.on([&] { told = true; });
+  const base::Subscription subscription = world.phone.processor().CityReturned.on([&] { told = true; });
   world.phone.processor().SynchronizeAsync().value();
   EXPECT_TRUE(told);
   EXPECT_EQ(world.markersOf(world.phone), 3);
@@ -173,8 +173,8 @@ TEST(ChangedClock, CostsThePlayerNothing) {
       SCOPED_TRACE(std::to_string(hours) + (syncs ? " hours, online" : " hours, offline"));
       kit::World world({.seedCitizens = false});
       kit::Device& phone = world.phone;
-      const auto turn = [&](int64_t by) {
-        world.clock->changeDeviceClock({by * base::TimeSpan::kHour});
+      const auto turn = [&](int64_t shift) {
+        world.clock->changeDeviceClock({shift * base::TimeSpan::kHour});
         base::syncUtc();
         phone.kill(), phone.start();
       };

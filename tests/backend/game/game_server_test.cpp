@@ -129,8 +129,8 @@ TEST_F(GameServers, SendNewPaintToADeviceThatWasAway) {
     if (!tile->IsEmptyPlot()) tiles.push_back(index);
   }
   const auto paint = [&](kit::Device& device, int tile, const char* palette) {
-    const game::TileCoordinates at(tiles.at(tile));
-    device.run<game::PaintBuilding>("0", at.x, at.y, palette);
+    const game::TileCoordinates coordinates(tiles.at(tile));
+    device.run<game::PaintBuilding>("0", coordinates.x, coordinates.y, palette);
   };
   for (const char* palette : {"red", "blue"}) {
     SCOPED_TRACE(palette);
@@ -190,12 +190,14 @@ TEST_F(GameServers, SettleNothingWhileAServiceIsDown) {
   args.DeviceId = 1001;
   args.Batch->Transactions = {std::make_shared<game::SetBlobFlag>("before", 1), std::make_shared<AskingAction>(isDown),
                               std::make_shared<game::SetBlobFlag>("after", 1)};
-  const auto stored = [&](const char* flag) { return players.readSave(player).User->find(flag) != std::string::npos; };
+  const auto isStored = [&](const char* flag) {
+    return players.readSave(player).User->find(flag) != std::string::npos;
+  };
   EXPECT_EQ(server.batch(player, args).ResultType, game::BatchResultType::Exception);
-  EXPECT_FALSE(stored("before"));
+  EXPECT_FALSE(isStored("before"));
   isDown = false;  // the device sends the same batch again
   EXPECT_EQ(server.batch(player, args).TransactionResults.size(), 3u);
-  EXPECT_TRUE(stored("before") && stored("after"));
+  EXPECT_TRUE(isStored("before") && isStored("after"));
 }
 
 TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
@@ -240,19 +242,19 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
 TEST_F(GameServers, KeepSavesThatDevelopersShare) {
   push(phone);
   GameServer open(players, shelf, {.seedCitizens = false, .allowCheats = true});
-  const auto run = [&](int64_t who, const game::TransactionPtr& cheat) {
+  const auto run = [&](int64_t playerId, const game::TransactionPtr& cheat) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
     args.Batch->Transactions = {cheat};
     args.DeviceId = 1001;
-    return open.batch(sdk::Pid(who), args).TransactionResults.at(0);
+    return open.batch(sdk::Pid(playerId), args).TransactionResults.at(0);
   };
   EXPECT_TRUE(run(player.Value(), std::make_shared<game::CheatSaveSharedBlob>("my town"))->IsSuccess());
   EXPECT_TRUE(run(20000000002, std::make_shared<game::CheatLoadSharedBlob>("my_town"))->IsSuccess());
   EXPECT_TRUE(players.readSave(sdk::Pid(20000000002)).User->find("\"Coin\":300") != std::string::npos);
-  const auto listed = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
+  const auto blobList = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
       run(player.Value(), std::make_shared<game::CheatGetSharedBlobList>()));
-  EXPECT_EQ(listed->SharedBlobList->ToString(), "my_town");
+  EXPECT_EQ(blobList->SharedBlobList->ToString(), "my_town");
   const std::string save = players.readSave(player).User.value();
   EXPECT_TRUE(run(20000000003, std::make_shared<game::CheatSetBlob>(save))->IsSuccess()) << "a save is a long text";
 }

@@ -25,9 +25,9 @@ struct SaveFromTheDevice : testing::Test {
   static game::PushResultType sync(kit::Device& device) {
     return device.processor().SynchronizeAsync().value().GetLastPush().ResultType;
   }
-  void expectAgreed(int32_t marks) {
+  void expectAgreed(int32_t markers) {
     for (int i = 0; i < 3; ++i) sync(world.phone);
-    EXPECT_EQ(world.markersOf(world.phone), marks);
+    EXPECT_EQ(world.markersOf(world.phone), markers);
     EXPECT_EQ(world.phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
     EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
     EXPECT_FALSE(world.phone.processor().ServerIsBehind());
@@ -39,14 +39,14 @@ struct SaveFromTheDevice : testing::Test {
 
 TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
   const std::string old = base::readFile(saveFile());
-  const auto put = [&](const std::string& bytes) {
+  const auto writeSave = [&](const std::string& bytes) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
   };
   const std::pair<const char*, std::function<void()>> losses[] = {
       {"gone", [&] { world.players.removeSave(world.player); }},
-      {"from a backup", [&] { put(old); }},
-      {"damaged", [&] { put(old.substr(0, old.size() / 2)); }}};
-  int32_t marks = 3;
+      {"from a backup", [&] { writeSave(old); }},
+      {"damaged", [&] { writeSave(old.substr(0, old.size() / 2)); }}};
+  int32_t markers = 3;
   for (const bool restarted : {false, true}) {
     for (const auto& [name, lose] : losses) {
       SCOPED_TRACE(std::string(name) + (restarted ? ", then a new start" : ""));
@@ -57,7 +57,7 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
       if (restarted) world.phone.kill(), world.phone.start();
       mark(1);
       if (std::string_view(name) == "damaged") world.phone.processor().PullAsync().value();
-      expectAgreed(marks += 4);
+      expectAgreed(markers += 4);
     }
   }
 }
@@ -119,7 +119,7 @@ TEST_F(SaveFromTheDevice, KeepsTheOrderIfARefusalIsLostBeforeALesson) {
 TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
   using Fault = kit::Link::Fault;
   const std::string old = base::readFile(saveFile());
-  int32_t marks = 3;
+  int32_t markers = 3;
   for (const Fault fault : {Fault::None, Fault::ResponseLost}) {
     mark(2);
     std::map<std::string, std::string> waiting;
@@ -131,11 +131,11 @@ TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, old);
     world.phone.kill(), world.phone.start();
     mark(1);
-    expectAgreed(marks += 3);
+    expectAgreed(markers += 3);
     world.phone.kill();
     for (const auto& [name, bytes] : waiting) base::writeFile(world.phone.folder.file(name), bytes);
     world.phone.start();
-    expectAgreed(marks);
+    expectAgreed(markers);
   }
 }
 
@@ -176,7 +176,7 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
 }
 
 TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
-  const game::SaveGivenBack own{world.players.readSave(world.player).User, sdk::Cas{1}};
+  const game::SaveGivenBack save{world.players.readSave(world.player).User, sdk::Cas{1}};
   mark(1);
   const int64_t cas = world.players.readSave(world.player).Cas;
   const auto& batch = world.phone.processor().Batcher.BatchList.Batches.at(0);
@@ -185,36 +185,36 @@ TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
       << "it must wait until the save it belongs to is restored";
   EXPECT_EQ(world.players.readSave(world.player).Cas, cas);
   sync(world.phone);
-  world.server.restoreSave(world.player, own);
+  world.server.restoreSave(world.player, save);
   for (const char* text : {"", "{}", "{\"Ver\":999}", "nothing"})
     EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::Error) << text;
   EXPECT_THROW(world.server.restoreSave(world.player, {{}, sdk::Cas{1000}}), base::BadArgument);
-  EXPECT_THROW(world.server.restoreSave(world.player, {own.Blob, {}}), base::BadArgument);
+  EXPECT_THROW(world.server.restoreSave(world.player, {save.Blob, {}}), base::BadArgument);
   expectAgreed(4);
 }
 
 // Other players visit the city, and its checksum is computed after each action.
 TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
-  const std::string own = *world.players.readSave(world.player).User;
+  const std::string save = *world.players.readSave(world.player).User;
   const auto with = [&](const std::string& list, int count, const std::string& value) {
     std::string entries;
     for (int i = 0; i < count; ++i) entries += base::format("\"{0}\":{1},", i, value);
-    const std::string text = base::replaceAll(own, "\"" + list + "\":{", "\"" + list + "\":{" + entries);
-    EXPECT_NE(text, own);
+    const std::string text = base::replaceAll(save, "\"" + list + "\":{", "\"" + list + "\":{" + entries);
+    EXPECT_NE(text, save);
     return text;
   };
   std::string empty;
   for (int i = 0; i < 50000; ++i) empty += "{},";
   const std::string cases[] = {
       with("Flags", 4000, "1"), with("citytiles", 3000, R"({"n":"BuildingHomeBasic_0","u":4})"),
-      with("Cities", 20, "{}"), base::replaceAll(own, R"("citizens":[)", R"("citizens":[)" + empty),
-      own + std::string(3 << 20, ' ')};
+      with("Cities", 20, "{}"), base::replaceAll(save, R"("citizens":[)", R"("citizens":[)" + empty),
+      save + std::string(3 << 20, ' ')};
   for (const std::string& text : cases)
     EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::BadArgument)
         << text.substr(0, 500);
-  EXPECT_EQ(world.players.readSave(world.player).User, own);
+  EXPECT_EQ(world.players.readSave(world.player).User, save);
   world.server.restoreSave(world.player, {with("Flags", 100, "1"), sdk::Cas{1000}});
-  EXPECT_NE(world.players.readSave(world.player).User, own);
+  EXPECT_NE(world.players.readSave(world.player).User, save);
 }
 
 // A tampered device sends a city that nobody built.
@@ -225,10 +225,10 @@ TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   world.addMarker(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const base::OptText rich = world.players.readSave(world.player).User;
-  const sdk::Pid fresh(20000000002);
+  const sdk::Pid newPlayer(20000000002);
   EXPECT_THROW(world.server.restoreSave(world.player, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_THROW(world.server.restoreSave(fresh, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_EQ(world.players.readSave(fresh).User, std::nullopt);
+  EXPECT_THROW(world.server.restoreSave(newPlayer, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_EQ(world.players.readSave(newPlayer).User, std::nullopt);
   world.players.removeSave(world.player);
   world.server.restoreSave(world.player, {rich, sdk::Cas{1000}});
   EXPECT_EQ(world.players.readSave(world.player).User, rich);

@@ -20,11 +20,11 @@ using game::GeneratedSerializer;
 void damage(std::string& bytes, base::Random& random) {
   static constexpr std::string_view wild[] = {"\xFF\xFF\xFF\xFF\x07", "\x80\x80\x80\x80\xF8\xFF\xFF\xFF\xFF\x01", "\0"};
   for (int32_t i = random.between(1, 4); i > 0; --i) {
-    const auto at = static_cast<size_t>(random.between(0, static_cast<int32_t>(bytes.size())));
+    const auto index = static_cast<size_t>(random.between(0, static_cast<int32_t>(bytes.size())));
     if (random.between(0, 3) == 0)
-      bytes.insert(at, wild[random.between(0, 3)]);
+      bytes.insert(index, wild[random.between(0, 3)]);
     else
-      bytes[at] = static_cast<char>(random.between(0, 256));
+      bytes[index] = static_cast<char>(random.between(0, 256));
   }
 }
 

@@ -25,8 +25,8 @@ class KilledGameAndServer : public testing::Test {
   // Plays until it is killed, and reports every step.
   [[noreturn]] void live(int out, uint64_t seed) {
     base::Random random(seed);
-    const auto tell = [out](char what, int32_t number) {
-      char message[1 + sizeof number] = {what};
+    const auto tell = [out](char step, int32_t number) {
+      char message[1 + sizeof number] = {step};
       std::memcpy(message + 1, &number, sizeof number);
       if (::write(out, message, sizeof message) != sizeof message) ::_exit(1);
     };
@@ -51,17 +51,17 @@ class KilledGameAndServer : public testing::Test {
     const pid_t child = ::fork();
     if (child == 0) live(ends[1], seed);
     ::close(ends[1]);
-    Seen seen;
+    Seen report;
     const auto read = [&] {
       char message[5];
       if (::read(ends[0], message, sizeof message) != sizeof message) return false;
       int32_t number;
       std::memcpy(&number, message + 1, sizeof number);
-      (message[0] == 's' ? seen.atStart : message[0] == 'b' ? seen.begun : seen.accepted) = number;
+      (message[0] == 's' ? report.atStart : message[0] == 'b' ? report.begun : report.accepted) = number;
       return true;
     };
     const bool early = seed % 4 == 0;  // also kills it while it starts
-    while (!early && seen.atStart < 0 && read()) {
+    while (!early && report.atStart < 0 && read()) {
     }
     ::usleep(static_cast<useconds_t>(base::Random(seed).between(0, 20'000)));
     ::kill(child, SIGKILL);
@@ -71,7 +71,7 @@ class KilledGameAndServer : public testing::Test {
     int status = 0;
     ::waitpid(child, &status, 0);
     EXPECT_TRUE(WIFSIGNALED(status)) << "the process ended by itself";
-    return seen;
+    return report;
   }
 
   kit::World world{{.seedCitizens = false}};
@@ -81,18 +81,18 @@ TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   world.phone.kill();
   world.phone.copiesToDisk = true;
-  const char* wanted = std::getenv("CITY_KILLS");
-  const uint64_t kills = wanted ? std::strtoull(wanted, nullptr, 10) : 150;
+  const char* setting = std::getenv("CITY_KILLS");
+  const uint64_t kills = setting ? std::strtoull(setting, nullptr, 10) : 150;
   int32_t accepted = 0, possible = 0;  // the last action of a run may count without a report
   for (uint64_t seed = 1; seed <= kills; ++seed) {
     SCOPED_TRACE("life " + std::to_string(seed));
-    const Seen seen = liveAndDie(seed);
-    if (seen.atStart >= 0) {
-      ASSERT_GE(seen.atStart, accepted) << "accepted actions were lost";
-      ASSERT_LE(seen.atStart, possible) << "an action was applied twice";
-      accepted = possible = seen.atStart;
+    const Seen report = liveAndDie(seed);
+    if (report.atStart >= 0) {
+      ASSERT_GE(report.atStart, accepted) << "accepted actions were lost";
+      ASSERT_LE(report.atStart, possible) << "an action was applied twice";
+      accepted = possible = report.atStart;
     }
-    accepted += seen.accepted, possible += seen.begun;
+    accepted += report.accepted, possible += report.begun;
     world.clock->advance(60.0);
     if (HasFailure()) return;
     SUCCEED();

@@ -64,8 +64,8 @@ struct Town : kit::World {
   void put(kit::Device& device, const Tiles& tiles) {
     std::vector<ModifyCityAction> changes;
     for (const auto& [plot, tile] : tiles) {
-      const TileCoordinates at(plots[plot]);
-      changes.push_back({at.x, at.y, tile});
+      const TileCoordinates coordinates(plots[plot]);
+      changes.push_back({coordinates.x, coordinates.y, tile});
     }
     EXPECT_TRUE(device.run<ModifyCity>("0", std::move(changes))->IsSuccess());
   }
@@ -170,17 +170,17 @@ struct Town : kit::World {
     device.run<IncrementSessionCount>(now());
   }
   int32_t collect(kit::Device& device) {
-    int32_t done = 0;
-    for (int32_t i = 0; i < 3; ++i) done += device.run<CompleteDailyTask>(i, now())->IsSuccess();
-    return done;
+    int32_t completedTasks = 0;
+    for (int32_t i = 0; i < 3; ++i) completedTasks += device.run<CompleteDailyTask>(i, now())->IsSuccess();
+    return completedTasks;
   }
 
   // ---- the result ----
   const TileData& at(kit::Device& device, int plot) { return *device.blob().Cities["0"]->TileDict[plots[plot]]; }
   std::string ids(int from, int to) {
-    std::string all;
-    for (int plot = from; plot < to; ++plot) all += at(phone, plot).Id.value_or("") + " ";
-    return all;
+    std::string text;
+    for (int plot = from; plot < to; ++plot) text += at(phone, plot).Id.value_or("") + " ";
+    return text;
   }
   int32_t has(const char* item) { return phone.blob().Inventory[item]; }
   int32_t coinsWithRoof(int plot) {
@@ -213,9 +213,9 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   test.tablet(town);
   town.tablet.processor().SynchronizeAsync().value();
   town.phone.kill(), town.phone.start();  // the actions come from its files
-  const SyncResult sent = town.phone.processor().SynchronizeAsync().value();
-  EXPECT_LT(LossOf(sent.GetTransactionResults(SyncOperationMask::All)).Severity, ProgressLossSeverity::Major)
-      << "the player would read that progress is lost: " << sent.ToString();
+  const SyncResult result = town.phone.processor().SynchronizeAsync().value();
+  EXPECT_LT(LossOf(result.GetTransactionResults(SyncOperationMask::All)).Severity, ProgressLossSeverity::Major)
+      << "the player would read that progress is lost: " << result.ToString();
   town.syncBoth();
   test.after(town);
   for (kit::Device* device : {&town.phone, &town.tablet}) {
@@ -225,9 +225,9 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
 }
 
 // What the player does on both devices counts once.
-Case onBoth(const char* what, std::function<void(Town&)> before, std::function<void(Town&, kit::Device&)> act,
+Case onBoth(const char* name, std::function<void(Town&)> before, std::function<void(Town&, kit::Device&)> act,
             std::function<void(Town&)> after) {
-  return {what, std::move(before), [act](Town& t) { act(t, t.phone); }, [act](Town& t) { act(t, t.tablet); },
+  return {name, std::move(before), [act](Town& t) { act(t, t.phone); }, [act](Town& t) { act(t, t.tablet); },
           std::move(after)};
 }
 
@@ -639,8 +639,8 @@ TEST(LateActions, AreTestedForEachActionThatCouldUndoSomething) {
     town.syncBoth();
     town.clock->advance(60.0);
     test.phone(town);
-    for (const TransactionPtr& late : town.phone.processor().Batcher.AllTransactions())
-      untested.erase(base::shortName(typeid(*late)));
+    for (const TransactionPtr& action : town.phone.processor().Batcher.AllTransactions())
+      untested.erase(base::shortName(typeid(*action)));
   }
   std::string missing;
   for (const std::string& name : untested) missing.append(name).append(" ");

@@ -33,13 +33,13 @@ struct FromANewerGame : testing::Test {
 };
 
 TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
-  StoredSave stored = world.players.readSave(world.player);
-  stored.User = newer(stored.User);
-  world.players.writeSave(world.player, stored);
+  StoredSave save = world.players.readSave(world.player);
+  save.User = newer(save.User);
+  world.players.writeSave(world.player, save);
   game::ClientTransactionProcessor& processor = world.phone.processor();
   EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
   EXPECT_EQ(processor.PullAsync().value().ResultType, game::PullResultType::RemoteBlobRequiresClientUpgrade);
-  EXPECT_EQ(world.players.readSave(world.player).User, stored.User);
+  EXPECT_EQ(world.players.readSave(world.player).User, save.User);
   EXPECT_EQ(world.markersOf(world.phone), 2);
   EXPECT_EQ(processor.Batcher.BatchList.Batches.size(), 1u) << "the work waits for the newer game";
 }
@@ -63,13 +63,13 @@ TEST_F(FromANewerGame, ItsActionsWait) {
   const std::string file = phone.folder.file("TransactionBatchList.bin");
   const auto batch = std::make_shared<game::TransactionBatch>();
   batch->Transactions.emplace_back();  // an unknown kind reads as null
-  const auto add = [&](int kinds) {
+  const auto addBatch = [&](int kinds) {
     batch->Kinds = kinds;
     base::writeFile(file,
                     base::readFile(file) + game::GeneratedSerializer::Serialize(game::TransactionBatchList{{batch}}));
     base::removeFile(phone.folder.file("Seal.bin"));
   };
-  add(game::TransactionBatch::KnownKinds);  // a kind that was given up since
+  addBatch(game::TransactionBatch::KnownKinds);  // a kind that was given up since
   phone.start();
   EXPECT_EQ(world.markersOf(phone), 2);
   for (int i = 0; i < 2; ++i) world.addMarker(phone);
@@ -78,7 +78,7 @@ TEST_F(FromANewerGame, ItsActionsWait) {
   EXPECT_FALSE(waiting.Batches.empty());
   for (const auto& piece : waiting.Batches)
     EXPECT_EQ(piece->Kinds, game::TransactionBatch::KnownKinds) << "an older game would drop what it does not know";
-  add(game::TransactionBatch::KnownKinds + 1);
+  addBatch(game::TransactionBatch::KnownKinds + 1);
   const auto before = filesOf(phone.folder);
   EXPECT_THROW(phone.start(), game::NewerSave);
   phone.processor().RetryFailedWrites();

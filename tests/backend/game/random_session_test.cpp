@@ -37,8 +37,8 @@ class Session : public kit::World {
     for (int i = 0; i < steps; ++i) {
       clock->advance(random.between(0, 5000) / 1000.0);
       kit::Device& device = random.between(0, 2) ? phone : tablet;
-      const int what = random.between(0, 100);
-      if (what < 3) {
+      const int choice = random.between(0, 100);
+      if (choice < 3) {
         addMarker(device);
         ++marks;
         continue;
@@ -46,25 +46,25 @@ class Session : public kit::World {
       const auto disk = std::static_pointer_cast<kit::FaultyFiles>(device.files);
       if (random.between(0, 20) == 0)
         disk->callsUntilFailure = random.between(0, 12), disk->diesWithFailure = random.between(0, 2);
-      act(device, what);
+      act(device, choice);
       if (testing::Test::HasFatalFailure()) return;
       disk->callsUntilFailure = -1;
-      if (what == 4) {
+      if (choice == 4) {
         clock->advance(1.0);  // earlier changes are on the disk by then
         device.losePower();
       }
-      if (disk->isDead() || what == 3 || what == 4) start(device);
+      if (disk->isDead() || choice == 3 || choice == 4) start(device);
     }
   }
 
-  void act(kit::Device& device, int what) {
-    if (what < 8)
+  void act(kit::Device& device, int choice) {
+    if (choice < 8)
       device.processor().SynchronizeAsync();
-    else if (what < 10)
+    else if (choice < 10)
       device.processor().PullAsync();
-    else if (what < 11)
+    else if (choice < 11)
       server.setVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
-    else if (what < 12)
+    else if (choice < 12)
       device.processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
     else
       commit(device);
@@ -103,16 +103,16 @@ class Session : public kit::World {
 // A new action gets its line in random_player.cpp, or none of these tests would know it.
 TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
   game::RegisterActions();
-  std::set<std::string_view> known;
+  std::set<std::string_view> actionNames;
   for (const auto* family :
        {&game::wire::MessageOf<game::Transaction>(), &game::wire::MessageOf<game::TimeBasedTransaction>()}) {
     for (const auto& action : family->subtypes) {
       const std::string_view name = action.message->type->shortName();
-      if (action.message->subtypes.empty() && !name.starts_with("Cheat")) known.insert(name);
+      if (action.message->subtypes.empty() && !name.starts_with("Cheat")) actionNames.insert(name);
     }
   }
   std::string missing;
-  for (const std::string_view name : known) {
+  for (const std::string_view name : actionNames) {
     if (!kit::actionsToChoose().contains(name)) missing.append(name).append(" ");
   }
   EXPECT_EQ(missing, "") << "Add a line for each to tests/kit/game_server/random_player.cpp.";

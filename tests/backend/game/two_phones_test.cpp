@@ -50,8 +50,9 @@ class Ledger : public kit::World {
     server.edit(player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 2); });
     syncWithoutFaults();
     for (int32_t park = 0; park < 2; ++park) {
-      const TileCoordinates at(parkPlots_[park]);
-      phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
+      const TileCoordinates coordinates(parkPlots_[park]);
+      phone.run<ModifyCity>(
+          "0", std::vector{ModifyCityAction{coordinates.x, coordinates.y, std::make_shared<TileData>(kPark, --park_)}});
     }
     syncWithoutFaults();
     link.maxActions = static_cast<size_t>(random_.between(2, 100));
@@ -82,12 +83,12 @@ class Ledger : public kit::World {
       }
       earn(first);
       if (together) earn(second);
-      if (random_.between(0, 8) == 0) lend(first);
+      if (random_.between(0, 8) == 0) letGuestPlay(first);
       if (random_.between(0, 4) == 0) learn(first);
       if (online) sync(first);  // as at every pause
       latest_ = std::max(latest_, shown());
-      const int again = together + (!online || wrong != 0 || paidBefore);
-      played_ += again * (base::steadyNow() - start).totalSeconds();
+      const int timesCounted = together + (!online || wrong != 0 || paidBefore);
+      played_ += timesCounted * (base::steadyNow() - start).totalSeconds();
       moveClockByHours(-wrong);
       knowsTime_ = knowsTime_ && wrong == 0;
       if (random_.between(0, 3) == 0) first.kill(), first.start();
@@ -119,30 +120,31 @@ class Ledger : public kit::World {
       EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
     }
     const PlayerBlob& blob = phone.blob();
-    std::map<std::string, int> standing;
+    std::map<std::string, int> houseCounts;
     for (const auto& [index, tile] : blob.Cities["0"]->TileDict) {
-      if (tile->PaletteId && tile->PaletteId->starts_with("house ")) ++standing[*tile->PaletteId];
+      if (tile->PaletteId && tile->PaletteId->starts_with("house ")) ++houseCounts[*tile->PaletteId];
     }
     for (const std::string& house : houses_) {
-      EXPECT_LE(standing[house], 1) << house << " stands twice:" << story_[house];
-      const bool isLost = standing[house] == 0 && !left_.contains(house);
-      EXPECT_FALSE(isLost) << house << " is lost:" << story_[house];
+      EXPECT_LE(houseCounts[house], 1) << house << " stands twice:" << stories_[house];
+      const bool isLost = houseCounts[house] == 0 && !left_.contains(house);
+      EXPECT_FALSE(isLost) << house << " is lost:" << stories_[house];
     }
     int32_t animals = 0;
-    for (const int32_t at : parkPlots_)
-      animals += tile(phone, at).Xp + (tile(phone, at).Id == kGrownPark ? kToGrow : 0);
+    for (const int32_t plot : parkPlots_)
+      animals += tile(phone, plot).Xp + (tile(phone, plot).Id == kGrownPark ? kToGrow : 0);
     EXPECT_EQ(animals, animals_);
     EXPECT_EQ(markersOf(phone), marks_);
-    for (const auto& [guest, marks] : guests_) {
-      server.edit(guest,
-                  [marks = marks](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
+    for (const auto& [guest, markers] : guests_) {
+      server.edit(guest, [markers = markers](const PlayerBlob& save) {
+        EXPECT_EQ(save.GetInventoryAmount("Marker"), markers);
+      });
     }
     for (const auto& [schedule, pages] : pages_) {
       EXPECT_EQ(blob.ProjectScheduleProgress[schedule], static_cast<int32_t>(pages.size())) << schedule;
     }
     EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
     EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
-    EXPECT_EQ(blob.PopulationMilestoneIndex.Value(), growth_);
+    EXPECT_EQ(blob.PopulationMilestoneIndex.Value(), lastMilestone_);
     int32_t won = blob.GetInventoryAmount(kPrize);
     for (const auto& [fair, prizes] : blob.Minigames) won += prizes->at(kPrize).Value();
     EXPECT_EQ(won, won_);
@@ -156,8 +158,8 @@ class Ledger : public kit::World {
     // When both phones play at the same time, both earn.
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
     const double passed = (banked - beganAt_).totalSeconds(), paid = blob.Inventory[kSecond];
-    EXPECT_GE(paid, passed - banked_ - 60);
-    EXPECT_LE(paid, std::max(passed, latest_) + played_ + banked_ + 1000);
+    EXPECT_GE(paid, passed - bankPayments_ - 60);
+    EXPECT_LE(paid, std::max(passed, latest_) + played_ + bankPayments_ + 1000);
   }
 
  private:
@@ -170,9 +172,9 @@ class Ledger : public kit::World {
   kit::Device& other(const kit::Device& device) { return &device == &phone ? tablet : phone; }
   int32_t anyPlot() { return plots_[random_.between(0, static_cast<int32_t>(plots_.size()))]; }
 
-  void tell(kit::Device& device, const std::string& house, const char* what, int32_t at) {
-    story_[house] += "\n" + base::toText(now()) + (&device == &phone ? " phone " : " tablet ") + what + " " +
-                     TileCoordinates(at).ToString();
+  void tell(kit::Device& device, const std::string& house, const char* event, int32_t plot) {
+    stories_[house] += "\n" + base::toText(now()) + (&device == &phone ? " phone " : " tablet ") + event + " " +
+                       TileCoordinates(plot).ToString();
   }
 
   void sync(kit::Device& device) {
@@ -187,20 +189,22 @@ class Ledger : public kit::World {
   void watch(kit::Device& device, const std::function<bool()>& pull) {
     std::map<std::string, int32_t> before;
     if (device.blob().Cities.ContainsKey("0")) {
-      for (const int32_t at : plots_) before[houseOn(device, at)] = at;
+      for (const int32_t plot : plots_) before[houseOn(device, plot)] = plot;
     }
     const bool isSent = pull() && !device.processor().Batcher.GetFirstTransaction();
     knowsTime_ = knowsTime_ || isSent;
-    for (const int32_t at : plots_) {
-      before.erase(houseOn(device, at));
-      if (isSent) built_.erase(houseOn(device, at));
+    for (const int32_t plot : plots_) {
+      before.erase(houseOn(device, plot));
+      if (isSent) unsentHouses_.erase(houseOn(device, plot));
     }
-    for (const auto& [house, at] : built_) {
-      if (!tile(device, at).IsEmptyPlot() && houseOn(device, at) != house) beaten_.insert(house);
+    for (const auto& [house, plot] : unsentHouses_) {
+      if (!tile(device, plot).IsEmptyPlot() && houseOn(device, plot) != house) displacedHouses_.insert(house);
     }
-    for (const auto& [house, at] : before) {
-      tell(device, house, ("sees " + *tile(device, at).Id + " " + houseOn(device, at) + " instead at").c_str(), at);
-      if (built_.contains(house) && (beaten_.contains(house) || news_[&device].contains(built_[house])))
+    for (const auto& [house, plot] : before) {
+      tell(device, house, ("sees " + *tile(device, plot).Id + " " + houseOn(device, plot) + " instead at").c_str(),
+           plot);
+      if (unsentHouses_.contains(house) &&
+          (displacedHouses_.contains(house) || news_[&device].contains(unsentHouses_[house])))
         left_.insert(house);
     }
     if (isSent && !other(device).processor().Batcher.GetFirstTransaction()) news_[&device].clear();
@@ -210,8 +214,8 @@ class Ledger : public kit::World {
     std::vector<ModifyCityAction> changes;
     std::set<std::string> before, after;
     for (const auto& [index, data] : plan) {
-      const TileCoordinates at(index);
-      changes.push_back({at.x, at.y, data});
+      const TileCoordinates coordinates(index);
+      changes.push_back({coordinates.x, coordinates.y, data});
       before.insert(houseOn(device, index));
       after.insert(data->PaletteId.value_or(""));
     }
@@ -219,7 +223,7 @@ class Ledger : public kit::World {
     for (const auto& [index, data] : plan) {
       const std::string house = data->PaletteId.value_or("");
       tell(device, house, "puts it to", index);
-      if (!houses_.contains(house)) built_[house] = index;
+      if (!houses_.contains(house)) unsentHouses_[house] = index;
       if (!data->IsEmptyPlot()) news_[&other(device)].insert(index);
     }
     for (const std::string& house : before) {
@@ -232,14 +236,14 @@ class Ledger : public kit::World {
   // Pays for the absence. From then on, `earn` pays for the time that the game is open.
   void comeBack(kit::Device& device) {
     device.run<CollectBank>("0", now());
-    earned_[&device] = base::steadyNow();
-    ++banked_;
+    paidUntil_[&device] = base::steadyNow();
+    ++bankPayments_;
   }
   void earn(kit::Device& device) {
-    const auto seconds = static_cast<int32_t>((base::steadyNow() - earned_[&device]).totalSeconds());
+    const auto seconds = static_cast<int32_t>((base::steadyNow() - paidUntil_[&device]).totalSeconds());
     device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                     std::vector<CurrencyPair>{{kSecond, seconds}}, now());
-    earned_[&device] = earned_[&device] + base::TimeSpan{seconds * base::TimeSpan::kSecond};
+    paidUntil_[&device] = paidUntil_[&device] + base::TimeSpan{seconds * base::TimeSpan::kSecond};
   }
 
   // What is done in a lesson counts once it has ended; a player who is interrupted begins it again.
@@ -253,7 +257,7 @@ class Ledger : public kit::World {
   }
 
   // Somebody else plays on this phone, as a new guest or as the last one. Each login may fail halfway.
-  void lend(kit::Device& device) {
+  void letGuestPlay(kit::Device& device) {
     const sdk::Pid guest{random_.between(0, 3) || guests_.empty() ? 30000000001 + static_cast<int64_t>(guests_.size())
                                                                   : guests_.rbegin()->first.Value()};
     watch(device, [&] {
@@ -274,8 +278,8 @@ class Ledger : public kit::World {
   bool logIn(kit::Device& device, sdk::Pid player) {
     const sdk::Pid before = link.player;
     const auto change = [&](sdk::Pid to) { device.player.SetValue(link.player = to); };
-    const auto changing = device.processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
-    const HardSyncResultType result = changing.value().ResultType;
+    const auto hardSync = device.processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
+    const HardSyncResultType result = hardSync.value().ResultType;
     if (result == HardSyncResultType::NoRemoteBlob) {
       device.processor().StartOver();
       device.processor().InitializeLastProcessedChecksum();
@@ -290,53 +294,53 @@ class Ledger : public kit::World {
   void act(kit::Device& device) {
     if (random_.between(0, 3) == 0) earn(device);
     const PlayerBlob& blob = device.blob();
-    const int32_t what = random_.between(0, 100);
-    if (what < 30) {
+    const int32_t choice = random_.between(0, 100);
+    if (choice < 30) {
       std::map<int32_t, std::shared_ptr<TileData>> plan;
       for (int32_t i = random_.between(1, 4); i-- > 0;) {
-        const int32_t at = anyPlot();
-        if (!tile(device, at).IsEmptyPlot() && random_.between(0, 10)) continue;  // seldom over another house
-        plan[at] = std::make_shared<TileData>(kHome, ++named_);
-        plan[at]->PaletteId = "house " + std::to_string(named_);
-        if (random_.between(0, 2)) plan[at]->ConstructionTime = now().plusSeconds(20);
+        const int32_t plot = anyPlot();
+        if (!tile(device, plot).IsEmptyPlot() && random_.between(0, 10)) continue;  // seldom over another house
+        plan[plot] = std::make_shared<TileData>(kHome, ++named_);
+        plan[plot]->PaletteId = "house " + std::to_string(named_);
+        if (random_.between(0, 2)) plan[plot]->ConstructionTime = now().plusSeconds(20);
       }
       if (!plan.empty()) put(device, plan);
-    } else if (what < 45) {  // finishes the building sites
-      for (const int32_t at : plots_) {
-        const TileData& site = tile(device, at);
+    } else if (choice < 45) {  // finishes the building sites
+      for (const int32_t plot : plots_) {
+        const TileData& site = tile(device, plot);
         if (site.ConstructionTime.isNone() || site.ConstructionTime > now()) continue;
-        const auto done = site.Clone();
-        done->ConstructionTime = {};
-        put(device, {{at, done}});
+        const auto house = site.Clone();
+        house->ConstructionTime = {};
+        put(device, {{plot, house}});
       }
-    } else if (what < 60) {  // swaps two tiles, or moves a house to an empty one
+    } else if (choice < 60) {  // swaps two tiles, or moves a house to an empty one
       const int32_t from = anyPlot(), to = anyPlot();
       if (from == to) return;
       put(device, {{from, tile(device, to).Clone()}, {to, tile(device, from).Clone()}});
-    } else if (what < 63) {
-      const int32_t at = anyPlot();
-      put(device, {{at, std::make_shared<TileData>(TileData::kEmptyPlotId, at)}});
-    } else if (what < 75) {
+    } else if (choice < 63) {
+      const int32_t plot = anyPlot();
+      put(device, {{plot, std::make_shared<TileData>(TileData::kEmptyPlotId, plot)}});
+    } else if (choice < 75) {
       merge(device);
-    } else if (what < 80) {
+    } else if (choice < 80) {
       addMarker(device);
       ++marks_;
-    } else if (what < 85) {
+    } else if (choice < 85) {
       earn(device);
       comeBack(device);
-    } else if (what < 90) {
+    } else if (choice < 90) {
       turnPage(device);
-    } else if (what < 92) {
+    } else if (choice < 92) {
       const int32_t contest = blob.ContestAck + 1;
       if (device.run<AcknowledgeContest>(contest, 1, now())->IsSuccess()) contests_.insert(contest);
-    } else if (what < 94) {
+    } else if (choice < 94) {
       device.run<RefreshDailyTasks>(now());
-    } else if (what < 96) {
-      tend(device);
-    } else if (what < 98) {
+    } else if (choice < 96) {
+      tendPark(device);
+    } else if (choice < 98) {
       playAtFair(device);
       if (device.run<AdvancePopulation>("0")->IsSuccess())
-        growth_ = std::max(growth_, blob.PopulationMilestoneIndex.Value());
+        lastMilestone_ = std::max(lastMilestone_, blob.PopulationMilestoneIndex.Value());
     } else {
       for (int i = 0; i < 15; ++i) {
         device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
@@ -351,19 +355,19 @@ class Ledger : public kit::World {
   }
 
   // Animals come to a park; it grows, or is moved.
-  void tend(kit::Device& device) {
-    const auto any = [&] { return parkPlots_[random_.between(0, static_cast<int32_t>(parkPlots_.size()))]; };
-    const int32_t from = any(), to = any();
+  void tendPark(kit::Device& device) {
+    const auto anyParkPlot = [&] { return parkPlots_[random_.between(0, static_cast<int32_t>(parkPlots_.size()))]; };
+    const int32_t from = anyParkPlot(), to = anyParkPlot();
     const TileData& park = tile(device, from);
     if (park.IsEmptyPlot()) return;
-    const TileCoordinates at(from), next(to);
+    const TileCoordinates current(from), next(to);
     for (int32_t i = random_.between(0, 5); i-- > 0; ++animals_)
-      ASSERT_TRUE(device.run<CollectCritter>("0", at.x, at.y, "critter_duck", false)->IsSuccess());
+      ASSERT_TRUE(device.run<CollectCritter>("0", current.x, current.y, "critter_duck", false)->IsSuccess());
     if (tile(device, from).Id == kPark && tile(device, from).Xp >= kToGrow) {
-      ASSERT_TRUE(device.run<UpgradeBuilding>("0", at.x, at.y)->IsSuccess());
+      ASSERT_TRUE(device.run<UpgradeBuilding>("0", current.x, current.y)->IsSuccess());
     }
     if (random_.between(0, 2) && tile(device, to).IsEmptyPlot())
-      device.run<ModifyCity>("0", std::vector<ModifyCityAction>{{at.x, at.y, tile(device, to).Clone()},
+      device.run<ModifyCity>("0", std::vector<ModifyCityAction>{{current.x, current.y, tile(device, to).Clone()},
                                                                 {next.x, next.y, tile(device, from).Clone()}});
   }
 
@@ -380,17 +384,17 @@ class Ledger : public kit::World {
 
   void merge(kit::Device& device) {
     std::map<std::string, std::vector<int32_t>> alike;
-    for (const int32_t at : plots_) {
-      if (tile(device, at).ConstructionTime.isNone() && !tile(device, at).IsEmptyPlot())
-        alike[*tile(device, at).Id].push_back(at);
+    for (const int32_t plot : plots_) {
+      if (tile(device, plot).ConstructionTime.isNone() && !tile(device, plot).IsEmptyPlot())
+        alike[*tile(device, plot).Id].push_back(plot);
     }
     for (auto& [id, tiles] : alike) {
       tiles.resize(std::min<size_t>(tiles.size(), random_.between(2, 7)));
       if (tiles.size() < 2 || id == "BuildingHomeBasic_9") continue;
       std::set<std::string> merged;
-      for (const int32_t at : tiles) merged.insert(houseOn(device, at));
+      for (const int32_t plot : tiles) merged.insert(houseOn(device, plot));
       ASSERT_TRUE(device.run<MergeTiles>("0", id, tiles)->IsSuccess());
-      for (const int32_t at : tiles) merged.erase(houseOn(device, at));
+      for (const int32_t plot : tiles) merged.erase(houseOn(device, plot));
       left_.insert(merged.begin(), merged.end());
       return;
     }
@@ -415,18 +419,18 @@ class Ledger : public kit::World {
   // Seconds that may be paid twice: on both phones at the same time, around a wrong clock, or as an absence in advance.
   double played_ = 0;
   double latest_ = 0;  // the phones pay until the latest time that their clock has shown
-  int32_t banked_ = 0;
-  std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
+  int32_t bankPayments_ = 0;
+  std::map<kit::Device*, base::TimeSpan> paidUntil_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_, parkPlots_;
   int32_t named_ = 0, marks_ = 0, animals_ = 0, park_ = 0;
-  int32_t won_ = 0, growth_ = 0;          // prizes of the fair; the last gift for the city's growth
-  std::set<std::string> houses_;          // accepted by the phones
-  std::map<std::string, int32_t> built_;  // new ones that the server may not have yet, with their plots
-  std::set<std::string> beaten_;          // new ones whose plots the other phone took first
+  int32_t won_ = 0, lastMilestone_ = 0;          // prizes of the fair; the last gift for the city's growth
+  std::set<std::string> houses_;                 // accepted by the phones
+  std::map<std::string, int32_t> unsentHouses_;  // new ones that the server may not have yet, with their plots
+  std::set<std::string> displacedHouses_;        // new ones whose plots the other phone took first
   // Where the other phone has built since this one last saw all of it. The plots may be empty again by now.
   std::map<const kit::Device*, std::set<int32_t>> news_;
-  std::map<std::string, std::string> story_;  // what happened to each house, for failure messages
-  std::set<std::string> left_;                // merged, sold, built over, or not built as the other phone was faster
+  std::map<std::string, std::string> stories_;  // what happened to each house, for failure messages
+  std::set<std::string> left_;                  // merged, sold, built over, or not built as the other phone was faster
   std::map<std::string, std::set<int32_t>> pages_;
   std::set<int32_t> contests_;
   std::set<std::pair<int32_t, int32_t>> prizes_;  // day and task

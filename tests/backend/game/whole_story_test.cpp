@@ -66,8 +66,8 @@ class Mayor : public kit::World {
                                       &Mayor::openLand, &Mayor::play,  &Mayor::visit, &Mayor::store};
     for (int i = 0; i < 8; ++i) (this->*deeds[below(std::size(deeds))])();
     if (quest() && quest()->goalType == QuestGoalType::CITY_SCORE) look();
-    if (++acts_ % 100 == 0) rest([this] { phone.processor().SynchronizeAsync().value(); });
-    if (acts_ % 37 == 0) rest([this] { phone.kill(), phone.start(); });
+    if (++actCount_ % 100 == 0) rest([this] { phone.processor().SynchronizeAsync().value(); });
+    if (actCount_ % 37 == 0) rest([this] { phone.kill(), phone.start(); });
   }
 
   const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
@@ -86,12 +86,12 @@ class Mayor : public kit::World {
     double cars = 0, gives = 0;
     int32_t places = 0;
     for (const auto& [index, tile] : city().TileDict) {
-      const ProtoBuilding* one = building(*tile);
-      if (!one) continue;
-      cars += one->Home ? one->CarsPerHour : 0;
-      if (!one->OutingData.OutingTarget) continue;
+      const ProtoBuilding* kind = building(*tile);
+      if (!kind) continue;
+      cars += kind->Home ? kind->CarsPerHour : 0;
+      if (!kind->OutingData.OutingTarget) continue;
       ++places;
-      for (const ProtoCityLootDrop& drop : one->OutingData.LootDrops) gives += drop.ItemId == "Coin" ? drop.Amount : 0;
+      for (const ProtoCityLootDrop& drop : kind->OutingData.LootDrops) gives += drop.ItemId == "Coin" ? drop.Amount : 0;
     }
     return places ? Traffic{cars, cars * (1 + gives / places)} : Traffic{};
   }
@@ -134,18 +134,18 @@ class Mayor : public kit::World {
     return where([&](const TileData& tile) { return tile.Offset == TileReference::O && tile.Id == id; });
   }
   int32_t room(ZoneType zone) {
-    const auto taken = where([&](const TileData& tile) {
-      const ProtoBuilding* one = building(tile);
-      return one && one->ZoneData && one->ZoneData->Type == zone;
+    const auto zoneTiles = where([&](const TileData& tile) {
+      const ProtoBuilding* kind = building(tile);
+      return kind && kind->ZoneData && kind->ZoneData->Type == zone;
     });
-    return BuffHelper::Apply(db, blob(), BuffType::ZONE_CAP, 0, zone) - static_cast<int32_t>(taken.size());
+    return BuffHelper::Apply(db, blob(), BuffType::ZONE_CAP, 0, zone) - static_cast<int32_t>(zoneTiles.size());
   }
 
   bool put(int32_t index, const std::string& id) {
     const auto tile = std::make_shared<TileData>(id, index);
     if (ModifyCity::GetCost(db, blob(), city().TileDict.TryGetValue(index)->get(), tile.get()) > coins()) return false;
-    const TileCoordinates at(index);
-    return phone.run<ModifyCity>(kCity, std::vector{ModifyCityAction{at.x, at.y, tile}})->IsSuccess();
+    const TileCoordinates coordinates(index);
+    return phone.run<ModifyCity>(kCity, std::vector{ModifyCityAction{coordinates.x, coordinates.y, tile}})->IsSuccess();
   }
   void putAnywhere(const std::string& id) {
     const auto free = all(TileData::kEmptyPlotId);
@@ -166,17 +166,17 @@ class Mayor : public kit::World {
     if (below(10) == 0 && cottages.size() > 2) put(cottages[0], TileData::kEmptyPlotId);
   }
   void merge() {
-    const int32_t most = BuffHelper::Apply(db, blob(), BuffType::MERGE_CAP, 0);
+    const int32_t mergeCap = BuffHelper::Apply(db, blob(), BuffType::MERGE_CAP, 0);
     std::map<std::string, std::vector<int32_t>> alike;
     for (const int32_t index : where([&](const TileData& tile) { return building(tile) && building(tile)->ZoneData; }))
       alike[city().TileDict.TryGetValue(index)->get()->Id.value_or("")].push_back(index);
     for (auto& [id, tiles] : alike) {
-      const auto* one = db.GetDataByTypeAndId<ProtoBuilding>(id);
-      const ZoneType zone = one->ZoneData->Type;
-      if (one->ConstructionData.UpgradeTo.empty() ||
+      const auto* kind = db.GetDataByTypeAndId<ProtoBuilding>(id);
+      const ZoneType zone = kind->ZoneData->Type;
+      if (kind->ConstructionData.UpgradeTo.empty() ||
           std::find(std::begin(kZones), std::end(kZones), zone) == std::end(kZones))
         continue;
-      tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(most, 2 + below(4)))));
+      tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(mergeCap, 2 + below(4)))));
       const int32_t count = static_cast<int32_t>(tiles.size());
       if (count < 2 || MergeTiles::GetMergeCost(db, blob(), id, count) > coins()) continue;
       phone.run<MergeTiles>(kCity, id, tiles);
@@ -186,17 +186,17 @@ class Mayor : public kit::World {
   // Places gifts and rewards of the books, first the one that the quest is about.
   void place() {
     std::vector<std::string> waiting;
-    for (const auto& [id, stored] : blob().Storage.Items()) {
-      if (stored > static_cast<int32_t>(all(id).size())) waiting.push_back(id);
+    for (const auto& [id, amount] : blob().Storage.Items()) {
+      if (amount > static_cast<int32_t>(all(id).size())) waiting.push_back(id);
     }
-    const auto wanted = std::ranges::find(waiting, quest() ? quest()->goalTileId : "");
-    if (!waiting.empty()) putAnywhere(wanted == waiting.end() ? waiting[0] : *wanted);
+    const auto found = std::ranges::find(waiting, quest() ? quest()->goalTileId : "");
+    if (!waiting.empty()) putAnywhere(found == waiting.end() ? waiting[0] : *found);
   }
   // Now and then puts placed gifts back into the storage; very rarely all houses of a kind.
   void store() {
     const auto gifts = blob().Storage.Items();
-    for (const auto& [id, stored] : gifts) {
-      if (const auto standing = all(id); !standing.empty() && below(4) == 0) put(standing[0], TileData::kEmptyPlotId);
+    for (const auto& [id, amount] : gifts) {
+      if (const auto tiles = all(id); !tiles.empty() && below(4) == 0) put(tiles[0], TileData::kEmptyPlotId);
     }
     if (below(2000) != 0) return;
     const ZoneType zone = kZones[below(std::size(kZones))];
@@ -244,10 +244,10 @@ class Mayor : public kit::World {
     double guests = traffic().cars, targets = 0;
     std::map<std::string, double> drops;
     for (const auto& [index, tile] : city().TileDict) {
-      const ProtoBuilding* one = building(*tile);
-      if (!one || !one->OutingData.OutingTarget) continue;
+      const ProtoBuilding* kind = building(*tile);
+      if (!kind || !kind->OutingData.OutingTarget) continue;
       ++targets;
-      for (const ProtoCityLootDrop& drop : one->OutingData.LootDrops) drops[drop.ItemId] += drop.Amount;
+      for (const ProtoCityLootDrop& drop : kind->OutingData.LootDrops) drops[drop.ItemId] += drop.Amount;
     }
     for (const auto& [id, amount] : drops) {
       const auto* item = db.GetDataByTypeAndId<ProtoCityItem>(id);
@@ -272,7 +272,7 @@ class Mayor : public kit::World {
 
   base::Random random_;
   base::Subscription completed_;
-  int acts_ = 0;
+  int actCount_ = 0;
   std::map<std::string, std::set<int32_t>> land_;
   std::map<std::string, double> points_;
 };

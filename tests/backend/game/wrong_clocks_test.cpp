@@ -21,9 +21,9 @@ enum class Reach { SameClock, OwnClock, None };
 
 class ClockedCity : public kit::World {
  public:
-  explicit ClockedCity(Reach reach, int64_t ahead = 0) : World({.seedCitizens = false}) {
+  explicit ClockedCity(Reach reach, int64_t secondsAhead = 0) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
-    clock->changeDeviceClock({ahead * base::TimeSpan::kSecond});
+    clock->changeDeviceClock({secondsAhead * base::TimeSpan::kSecond});
     base::syncUtc();
     for (kit::Device* device : {&phone, &tablet}) {
       device->kill();
@@ -34,7 +34,7 @@ class ClockedCity : public kit::World {
     phone.run<game::SetCityCurrencyPerHour>(
         "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, now());
     spend(), spent_ = 0;
-    ahead_ = earliest_ = latest_ = ahead;
+    ahead_ = earliest_ = latest_ = secondsAhead;
     link.nextFault = [this, reach] {
       if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
         clock->changeDeviceClock({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
@@ -50,12 +50,12 @@ class ClockedCity : public kit::World {
   // cover.
   int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
   int64_t shown() const { return passed() + ahead_; }
-  int64_t everShown() const { return latest_ - earliest_; }  // from the earliest to the latest time
+  int64_t shownSpan() const { return latest_ - earliest_; }  // from the earliest to the latest time
   int64_t paid() { return used->blob().GetInventoryAmount("EPWhite"); }
   int64_t paidInCoins() { return (phone.blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
-  void setClockAhead(int64_t ahead) {
-    moveClock({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
+  void setClockAhead(int64_t secondsAhead) {
+    moveClock({(secondsAhead - std::exchange(ahead_, secondsAhead)) * base::TimeSpan::kSecond});
     earliest_ = std::min(earliest_, shown());
   }
   void sync() {  // fails without an error if the server is out of reach
@@ -100,9 +100,9 @@ TEST(WrongClock, PaysNoHourTwice) {
       {"founded ahead, right, behind, then right", {{2, 8}, {0, 8}, {-900, 8}, {0, 0}, {0, 8}}},
       {"far in the future", {{60 * 365, 60 * 365 * 24 + 8}, {0, 0}, {60 * 365, 16}, {0, 0}}},
   };
-  for (const auto& [what, absences] : cases) {
-    SCOPED_TRACE(what);
-    ClockedCity city(Reach::SameClock, std::string_view(what).starts_with("founded ahead") ? 2 * kDay : 0);
+  for (const auto& [name, absences] : cases) {
+    SCOPED_TRACE(name);
+    ClockedCity city(Reach::SameClock, std::string_view(name).starts_with("founded ahead") ? 2 * kDay : 0);
     for (const auto& [days, hours] : absences) {
       city.setClockAhead(days * kDay), city.sync();
       EXPECT_NEAR(city.beAway(8 * kHour), hours * kHour, 5) << days << " days ahead";
@@ -185,17 +185,17 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
       const int64_t founded = random.between(0, 2) ? seconds(2, 8) : 0;  // ahead
       ClockedCity city(reach, founded);
       for (int i = 0; i < 150; ++i) {
-        const int what = random.between(0, 10);
-        if (what < 3) city.setClockAhead(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
-        if (what == 3 || what == 4) city.setClockAhead(0);
-        const bool meets = what > 7;
+        const int choice = random.between(0, 10);
+        if (choice < 3) city.setClockAhead(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
+        if (choice == 3 || choice == 4) city.setClockAhead(0);
+        const bool meets = choice > 7;
         if (meets) city.sync();
         const int64_t away = seconds(2, 5);
         city.beAway(away);
         if (random.between(0, 2)) city.spend();
-        const int64_t most = city.everShown() + 2 * kHour;  // clocks may differ by as much
-        ASSERT_LE(city.paid(), most);
-        ASSERT_LE(city.paidInCoins(), most);
+        const int64_t limit = city.shownSpan() + 2 * kHour;  // clocks may differ by as much
+        ASSERT_LE(city.paid(), limit);
+        ASSERT_LE(city.paidInCoins(), limit);
         if (founded != 0 || city.shown() != city.passed()) continue;
         ASSERT_GE(city.paid(), city.passed() - 60) << "the clock is right";
         if (meets && reach == Reach::OwnClock) {
@@ -217,14 +217,14 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
       city.used = &city.tablet, city.sync();
       for (int i = 0; i < 100; ++i) {
         city.used = random.between(0, 2) ? &city.phone : &city.tablet;
-        const int what = random.between(0, 10);
-        if (what < 3) city.setClockAhead(random.between(-60, 60) * kDay / random.between(1, 25));
-        if (what == 3 || what == 4) city.setClockAhead(0);
-        if (what > 6) city.sync();
+        const int choice = random.between(0, 10);
+        if (choice < 3) city.setClockAhead(random.between(-60, 60) * kDay / random.between(1, 25));
+        if (choice == 3 || choice == 4) city.setClockAhead(0);
+        if (choice > 6) city.sync();
         city.beAway(random.between(60, 30 * kHour));
         const bool isRight = founded == 0 && city.shown() == city.passed();
         if (random.between(0, 3) == 0) city.sync();
-        ASSERT_LE(city.paid(), city.everShown() + 2 * kHour);
+        ASSERT_LE(city.paid(), city.shownSpan() + 2 * kHour);
         ASSERT_GE(city.paid(), isRight ? city.passed() - 60 : 0);
       }
     }

@@ -40,22 +40,22 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
       ASSERT_TRUE(install) << id;
       EXPECT_FALSE(accounts.findInstall(id, "guess"));
       if (start > 0 && id == 1001) continue;  // has moved
-      const auto own = accounts.findLogin("FB", login(id - 1000));
-      ASSERT_TRUE(own) << id;
-      EXPECT_EQ(own->Player, install->Player);
+      const auto found = accounts.findLogin("FB", login(id - 1000));
+      ASSERT_TRUE(found) << id;
+      EXPECT_EQ(found->Player, install->Player);
       EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
     }
-    const Accounts::Install made = accounts.addInstall(std::nullopt);
-    EXPECT_GT(made.player, last);
-    last = made.player;
-    secrets[made.id] = made.secret;
-    accounts.addLogin("FB", login(made.id - 1000), made.player, true);
-    accounts.addLogin("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
-    EXPECT_FALSE(accounts.findLogin("FB", login(made.id - 1000)));
+    const Accounts::Install install = accounts.addInstall(std::nullopt);
+    EXPECT_GT(install.player, last);
+    last = install.player;
+    secrets[install.id] = install.secret;
+    accounts.addLogin("FB", login(install.id - 1000), install.player, true);
+    accounts.addLogin("FB", login(1), install.player, true);  // replaces that login, and takes it from another player
+    EXPECT_FALSE(accounts.findLogin("FB", login(install.id - 1000)));
     EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
-    secrets.erase(made.id);
-    for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
-      EXPECT_LT(one.is_regular_file() ? one.file_size() : 0, size / 8) << one.path();
+    secrets.erase(install.id);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.path()))
+      EXPECT_LT(entry.is_regular_file() ? entry.file_size() : 0, size / 8) << entry.path();
   }
 }
 
@@ -117,10 +117,10 @@ TEST(Accounts, GiveNoNumberTwice) {
   copyTo(backup, copy);  // leaves files that are newer than the list
   accounts.emplace(copy.path(), third.player);
   const Accounts::Install fourth = accounts->addInstall(std::nullopt);
-  for (const Accounts::Install& one : {first, second, third, fourth}) {
-    const auto known = accounts->findInstall(one.id, one.secret);
-    ASSERT_TRUE(known) << one.id;
-    EXPECT_EQ(known->Player, one.player.Value());
+  for (const Accounts::Install& install : {first, second, third, fourth}) {
+    const auto found = accounts->findInstall(install.id, install.secret);
+    ASSERT_TRUE(found) << install.id;
+    EXPECT_EQ(found->Player, install.player.Value());
   }
 }
 

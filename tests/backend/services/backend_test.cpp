@@ -67,11 +67,11 @@ TEST_F(Services, FailAsOftenAsATestAsks) {
   } cases[] = {{"503", 503, "HTTP/1.1 503 Service Unavailable"},
                {"expired", 403, "HTTP/1.1 403 Forbidden"},
                {"cut", 200, "-1005,The network connection was lost."}};
-  for (const auto& one : cases) {
-    EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":")" + one.fault + "\"}").status, 200);
+  for (const auto& test : cases) {
+    EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":")" + test.fault + "\"}").status, 200);
     const auto spoiled = post("track/events", events);
-    EXPECT_EQ(spoiled.status, one.status);
-    EXPECT_EQ(spoiled.error, one.error);
+    EXPECT_EQ(spoiled.status, test.status);
+    EXPECT_EQ(spoiled.error, test.error);
     EXPECT_EQ(post("track/events", events).error, "");
   }
   backend.fault("tracking", "refuseRecord", 1, 1);

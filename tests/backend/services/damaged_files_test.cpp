@@ -54,9 +54,9 @@ class DamagedFiles : public testing::Test {
     return answer.IsDamaged ? "damaged" : answer.InitResult->Blob.value_or("none");
   }
   Guest settle() {
-    const Value made = post("qis/v2/app/1/account/create", Value::map())["data"];
-    Guest guest{made["install_credentials"], std::string(made["qis_token"]["token"].asText()),
-                std::string(made["game_account"]["player_id"].asText())};
+    const Value account = post("qis/v2/app/1/account/create", Value::map())["data"];
+    Guest guest{account["install_credentials"], std::string(account["qis_token"]["token"].asText()),
+                std::string(account["game_account"]["player_id"].asText())};
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
     const base::OffsetDate now = base::offsetNow();
@@ -84,7 +84,7 @@ TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
   Guest ada = settle(), ben = settle();
   ASSERT_GT(ada.city.size(), 100u);
   ASSERT_NE(ada.city, ben.city);
-  using Damage = void (*)(const std::string& path, const std::string& another);
+  using Damage = void (*)(const std::string& path, const std::string& otherPath);
   const std::pair<const char*, Damage> damages[] = {
       {"emptied", [](const std::string& path, const std::string&) { base::writeFile(path, ""); }},
       {"cut", [](const std::string& path, const std::string&) { fs::resize_file(path, fs::file_size(path) / 2); }},
@@ -95,8 +95,8 @@ TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
          base::writeFile(path, bytes);
        }},
       {"swapped",
-       [](const std::string& path, const std::string& another) {
-         fs::copy_file(another, path, fs::copy_options::overwrite_existing);
+       [](const std::string& path, const std::string& otherPath) {
+         fs::copy_file(otherPath, path, fs::copy_options::overwrite_existing);
        }},
       {"deleted", [](const std::string& path, const std::string&) { fs::remove(path); }}};
   const std::string adas = folder.file("players/" + ada.number + "/save.bin");
@@ -148,14 +148,15 @@ TEST_F(DamagedFiles, MayBeReadableAgainLater) {
   Players players(folder.path());
   const sdk::Pid ada(20000000001);
   players.writeBlob(ada, sdk::BlobType::Append, {"visits", "~1|7|1|2|4,-2,like"});
-  const std::string own = folder.file("players/" + ada.ToString());
-  fs::rename(own, own + ".old");
-  fs::create_directory(own);
-  for (const std::string& name : base::listFiles(own + ".old")) fs::create_symlink("/proc/self/mem", own + "/" + name);
+  const std::string playerFolder = folder.file("players/" + ada.ToString());
+  fs::rename(playerFolder, playerFolder + ".old");
+  fs::create_directory(playerFolder);
+  for (const std::string& name : base::listFiles(playerFolder + ".old"))
+    fs::create_symlink("/proc/self/mem", playerFolder + "/" + name);
   EXPECT_THROW(players.readBlob(ada, sdk::BlobType::Append, "visits"), base::IoError);
-  for (const std::string& name : base::listFiles(own)) {
-    fs::remove(own + "/" + name);
-    base::writeFile(own + "/" + name, "");
+  for (const std::string& name : base::listFiles(playerFolder)) {
+    fs::remove(playerFolder + "/" + name);
+    base::writeFile(playerFolder + "/" + name, "");
   }
   EXPECT_FALSE(players.readBlob(ada, sdk::BlobType::Append, "visits")) << "this file cannot be restored";
 }
@@ -172,10 +173,10 @@ TEST_F(DamagedFiles, OfOneHostDoNotKeepAVisitorFromTheOthers) {
                 visitor.token)["data"][list];
   };
   ASSERT_EQ(visitBoth()[ben.number]["status_code"].asText(), "1.0");
-  const std::string own = folder.file("players/" + ben.number);
-  for (const std::string& name : base::listFiles(own)) {
-    fs::remove(own + "/" + name);
-    fs::create_symlink("/proc/self/mem", own + "/" + name);  // fails at every read
+  const std::string playerFolder = folder.file("players/" + ben.number);
+  for (const std::string& name : base::listFiles(playerFolder)) {
+    fs::remove(playerFolder + "/" + name);
+    fs::create_symlink("/proc/self/mem", playerFolder + "/" + name);  // fails at every read
   }
   const Value answers = visitBoth();
   EXPECT_EQ(answers[ada.number]["status_code"].asText(), "1.0");

@@ -75,22 +75,22 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   backend.fault("game", "noResults");
   EXPECT_EQ(begin(guid), nullptr);
 
-  const std::string whole = *init().Blob;
+  const std::string wholeBlob = *init().Blob;
   backend.fault("game", "damagedBlob");
-  EXPECT_LT(init().Blob->size(), whole.size());
+  EXPECT_LT(init().Blob->size(), wholeBlob.size());
   backend.fault("game", "newerBlob");
   EXPECT_EQ(init().Blob, "{\"Ver\":999}");
   backend.fault("game", "ttl", 1, 7);
   EXPECT_EQ(init().TTL, 7);
-  EXPECT_EQ(init().Blob, whole);
+  EXPECT_EQ(init().Blob, wholeBlob);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
 }
 
 TEST_F(GameServerFaults, LetDevelopersIntoTheCityOfAPlayer) {
-  const auto enter = [&](int64_t who) {
+  const auto enter = [&](int64_t playerId) {
     const auto cheat = std::make_shared<game::CheatImpersonate>();
-    cheat->PlayerId = who;
+    cheat->PlayerId = playerId;
     return act(cheat)->TransactionResults.at(0);
   };
   begin();
@@ -111,9 +111,9 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
   const auto points = [&] {
     int32_t sum = 0;
     backend.loop().call([&] {
-      for (const Neighbour& one : neighbours()) {
+      for (const Neighbour& neighbour : neighbours()) {
         game::PlayerBlob blob;
-        blob.Deserialize(backend.find<Players>()->readSave(sdk::Pid(one.player)).User, true);
+        blob.Deserialize(backend.find<Players>()->readSave(sdk::Pid(neighbour.player)).User, true);
         sum += blob.Rep[game::AcknowledgeContest::GetContestNum(base::offsetNow())];
       }
     });
@@ -141,9 +141,9 @@ TEST_F(GameServerFaults, SayWhetherABatchIsTooLarge) {
     args.Batch->Transactions.assign(actions, earning);
     return GeneratedSerializer::Serialize(args);
   };
-  const std::string small = batchOf(1);
-  for (const auto& [bytes, expected] :
-       {std::pair(small, 200), std::pair(batchOf(30), 413), std::pair(small.substr(0, small.size() / 2), 400)}) {
+  const std::string smallBatch = batchOf(1);
+  for (const auto& [bytes, expected] : {std::pair(smallBatch, 200), std::pair(batchOf(30), 413),
+                                        std::pair(smallBatch.substr(0, smallBatch.size() / 2), 400)}) {
     base::HttpCall call;
     call.method = "POST";
     call.url = backend.url() + "tallmast-prod/batch";

@@ -15,10 +15,10 @@ TEST(Patch, ChangesADocumentOrRefuses) {
   many += "]";
   // Each step is small, and moves the result of the last one.
   const std::string nest = base::replaceAll(std::string(40, '-'), "-", R"({"":)") + "{}" + std::string(40, '}');
-  const std::string below = "/a" + std::string(40, '/');
+  const std::string deepPath = "/a" + std::string(40, '/');
   for (int i = 0; i < 20; ++i) {
     deep += R"({"op":"add","path":"/b","value":{"a":)" + nest + "}}," + R"({"op":"move","from":"/a","path":"/b)" +
-            below + R"("},{"op":"move","from":"/b/a","path":"/a"},)";
+            deepPath + R"("},{"op":"move","from":"/b/a","path":"/a"},)";
   }
   deep += R"({"op":"replace","path":"","value":{}}])";
   const struct {

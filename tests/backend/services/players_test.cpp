@@ -110,16 +110,16 @@ TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
   const auto replace = [&] {
     identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
   };
-  const auto look = [&] {
+  const auto tokenStatus = [&] {
     identity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
     return status;
   };
   replace();
-  EXPECT_EQ(look(), 200);
+  EXPECT_EQ(tokenStatus(), 200);
   clock->advance(30);
   replace();  // the device has missed the answer
   clock->advance(31);
-  EXPECT_EQ(look(), 403);
+  EXPECT_EQ(tokenStatus(), 403);
 }
 
 TEST_F(PlayersServices, OpenAnAccountOnlyWithItsCode) {
@@ -162,8 +162,8 @@ TEST_F(PlayersServices, OpenAnAccountOnlyWithItsCode) {
             "qis.account.extLoginAttachedToDifferentAccount")
       << "otherwise the first player could not log in again";
   const Value address = Value::map({{"logins", Value::list({Value::map({{"type", "EMAIL"}, {"id", "a@b"}})})}});
-  const auto learnsOwner = [&](const Value& asking) {
-    const Value answer = identity("POST", "accounts", address, token(asking));
+  const auto learnsOwner = [&](const Value& account) {
+    const Value answer = identity("POST", "accounts", address, token(account));
     return !answer["data"].asList().at(0).isNull();
   };
   EXPECT_TRUE(learnsOwner(first));
@@ -188,7 +188,7 @@ TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
   Value attach = mail("mina@example.org", codeFor("mina@example.org"));
   attach.asMap().set("install_credentials", mina["data"]["install_credentials"]);
   EXPECT_EQ(player(identity("PUT", "account/attach", attach, token(mina))), player(mina));
-  for (int again = 0; again < 2; ++again) {
+  for (int attempt = 0; attempt < 2; ++attempt) {
     EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
               player(mina));
     attach.asMap().set("login", mail("mina@example.org")["login"]);
@@ -198,8 +198,8 @@ TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
   EXPECT_EQ(category(identity("POST", "account/recover", Value::map({{"login", signOn}}))),
             "qis.account.accountNotFound")
       << "a stranger's sign-on token must not open her account";
-  const Value told = identity("PUT", "account/info", mail("mina@example.org"));
-  EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos)
+  const Value answer = identity("PUT", "account/info", mail("mina@example.org"));
+  EXPECT_EQ(base::writeJson(answer["data"]).find(player(mina)), std::string::npos)
       << "her player is only named after a proof";
 
   attach.asMap().set("login", mail("new@example.org", codeFor("new@example.org"))["login"]);
@@ -233,10 +233,11 @@ TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
   for (int start = 0; start < 2; ++start) {
     restart();
     const Value ben = identity("POST", "account/create", Value::map());
-    std::set<std::string> told;
+    std::set<std::string> receivedNames;
     const Value room = send("POST", "conversation/join", names, token(ben));
-    for (const auto& [id, message] : room["messages"].asMap()) told.emplace(message["meta"]["_prefName"].asText());
-    EXPECT_TRUE(told.contains("Selma") && told.contains("Theo")) << start;
+    for (const auto& [id, message] : room["messages"].asMap())
+      receivedNames.emplace(message["meta"]["_prefName"].asText());
+    EXPECT_TRUE(receivedNames.contains("Selma") && receivedNames.contains("Theo")) << start;
     backend->loop().call([&] {
       for (int i = 0; i < 80 && start == 0; ++i)
         backend->find<Chat>()->sendMessage(player(ben), "fake_namechange_test", "x",
@@ -277,8 +278,8 @@ TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
   for (const Value& speaker : {ada, ben, ada}) send("POST", "conversation/message", talk, token(speaker));
   send("POST", "conversation/markRead", talk, token(ben));
   restart();
-  const auto read = [&](const Value& by) {
-    const Value install = Value::map({{"install_credentials", by["data"]["install_credentials"]}, {"token", ""}});
+  const auto read = [&](const Value& account) {
+    const Value install = Value::map({{"install_credentials", account["data"]["install_credentials"]}, {"token", ""}});
     const std::string session = token(identity("POST", "token/refresh", install));
     return send("POST", "conversation/get", Value::map({{"ids", Value::list({"talk"})}}), session)["talk"];
   };
@@ -311,8 +312,8 @@ TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
     if (body.isMap()) call.body = base::writeJson(body);
     return base::parseJson(kit::fetch(std::move(call)).text);
   };
-  const auto letterTo = [](const Value& all) {
-    return Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", all}});
+  const auto letterTo = [](const Value& recipients) {
+    return Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", recipients}});
   };
   identity("POST", "account/create", Value::map());  // user ids depend on a salt that is only stored with an account
   const Value friends = Value::list();
@@ -354,8 +355,8 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   const auto left = [&] {
     size_t count = 0;
     for (int i = 0; i < 10; ++i) {
-      const Value seen = send("POST", "conversation/join", room(i), token(ben));
-      count += seen["messages"].size() + seen["subscribers"].size() - 1;
+      const Value conversation = send("POST", "conversation/join", room(i), token(ben));
+      count += conversation["messages"].size() + conversation["subscribers"].size() - 1;
       count += send("GET", board(i), {}, token(ben))["data"][std::to_string(i)].size();
     }
     return count;
@@ -373,23 +374,23 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   save();
   EXPECT_TRUE(base::fileExists(files + "/save.bin.damaged"));
 
-  const auto askForPage = [&](const Value& by) {
-    return send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(by));
+  const auto askForPage = [&](const Value& account) {
+    return send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(account));
   };
   sendAndHangUp("portal/delete?pin=" + std::string(askForPage(ada)["data"]["pin"].asText()), "", "");
   kit::waitUntil([&] { return left() == 0 && askForPage(ada)["http_code"].asInt() == 410; });
   const auto expectNothingNew = [&] {  // though the game is still running on a device
     const Value key = Value::map({{"install_credentials", ada["data"]["install_credentials"]}, {"token", "x"}});
-    const Value again = identity("POST", "token/refresh", key);
-    for (const Value& by : {ada, again}) {
+    const Value newSession = identity("POST", "token/refresh", key);
+    for (const Value& account : {ada, newSession}) {
       send("PUT", "playerprofile/v1/app/1/player/" + player(ada), Value::map({{"profile_name", "Adaville"}}),
-           token(by));
+           token(account));
       EXPECT_TRUE(status == 410 || status == 403) << status;  // 403: the token has ended with the old process
     }
-    EXPECT_EQ(askForPage(again)["http_code"].asInt(), 410) << "the device must learn that the account was deleted";
-    for (const std::string& place : {files, folder.file("players/conversations")}) {
-      for (const std::string& name : base::listFiles(place))
-        EXPECT_EQ(base::readFile(base::joinPath(place, name)).find("Adaville"), std::string::npos) << name;
+    EXPECT_EQ(askForPage(newSession)["http_code"].asInt(), 410) << "the device must learn that the account was deleted";
+    for (const std::string& directory : {files, folder.file("players/conversations")}) {
+      for (const std::string& name : base::listFiles(directory))
+        EXPECT_EQ(base::readFile(base::joinPath(directory, name)).find("Adaville"), std::string::npos) << name;
     }
   };
   expectNothingNew();
@@ -397,9 +398,9 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   expectNothingNew();
   const Value carl = identity("POST", "account/create", Value::map());
   for (int i = 0; i < 10; ++i) {
-    const Value seen = send("POST", "conversation/join", room(i), token(carl));
-    EXPECT_EQ(seen["messages"].size(), 0u);
-    EXPECT_TRUE(seen["subscribers"][player(ada)].isNull());
+    const Value conversation = send("POST", "conversation/join", room(i), token(carl));
+    EXPECT_EQ(conversation["messages"].size(), 0u);
+    EXPECT_TRUE(conversation["subscribers"][player(ada)].isNull());
   }
 }
 
@@ -413,7 +414,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   };
   const Value ada = identity("POST", "account/create", login("Adaville")),
               ben = identity("POST", "account/create", login("Ben"));
-  const std::string own = player(ada);
+  const std::string adaId = player(ada);
   const auto network = [&](const char* name, const char* path, const Value& body) {
     base::HttpCall call;
     call.method = body.isNull() ? "GET" : "POST";
@@ -423,12 +424,12 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
     return base::parseJson(kit::fetch(std::move(call)).text);
   };
   const std::string list = kit::makeVisitableCity(*backend, sdk::Pid(player(ben)));
-  kit::makeVisitableCity(*backend, sdk::Pid(own));
+  kit::makeVisitableCity(*backend, sdk::Pid(adaId));
   const auto host = sdk::Pid(player(ben));  // has seen two likes already, one of them Ada's, and has visited her
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->readSave(host);
-    save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + own +
-                R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + own + R"(":"638000000000000000:0"}})";
+    save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + adaId +
+                R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + adaId + R"(":"638000000000000000:0"}})";
     backend->find<Players>()->writeSave(host, save);
   });
   network("Adaville", "me", {});
@@ -437,20 +438,21 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   EXPECT_EQ(network("Adaville", "apprequests", letter)["to"].size(), 1u);
 
   const std::string path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(ben);
-  const auto visit = [&](const Value& by, const char* what) {
-    send("PUT", path, Value::map({{"payload", Value::map({{"value", std::string("~1|7|1|0|4,-2,") + what}})}}),
-         token(by));
+  const auto visit = [&](const Value& visitor, const char* mark) {
+    send("PUT", path, Value::map({{"payload", Value::map({{"value", std::string("~1|7|1|0|4,-2,") + mark}})}}),
+         token(visitor));
   };
   visit(ada, "like");
   visit(ben, "star");
-  const Value hers = Value::list({own}), room = Value::map({{"id", "town"}, {"offensiveQIDs", hers}, {"qids", hers}});
+  const Value playerIds = Value::list({adaId}),
+              room = Value::map({{"id", "town"}, {"offensiveQIDs", playerIds}, {"qids", playerIds}});
   for (const char* call : {"create", "ignoreUsers", "hideUsers", "invite"}) {
     send("POST", std::string("conversation/") + call, room, token(ben));
     EXPECT_EQ(status, 200) << call;
   }
   send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({player(ben)})}}),
        token(ada));
-  send("PUT", "guilds/v3/app/1/player/" + own + "/currencies", Value::map({{"leaves", 5}}), token(ada));
+  send("PUT", "guilds/v3/app/1/player/" + adaId + "/currencies", Value::map({{"leaves", 5}}), token(ada));
   EXPECT_EQ(status, 200);
   const Value bought =
       Value::map({{"transaction_identifier", "order 1"}, {"metadata", Value::map({{"by", "Adaville"}})}});
@@ -459,17 +461,17 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   EXPECT_EQ(status, 200);
   const std::string teams = "guilds/v3/app/1/guild",
                     team(send("POST", teams, Value::map({{"name", "Swans"}}), token(ben))["data"]["guildId"].asText());
-  send("PUT", teams + "/" + team + "/members/player/" + own + "/banned", {}, token(ben));
+  send("PUT", teams + "/" + team + "/members/player/" + adaId + "/banned", {}, token(ben));
   const std::string mail = "messaging/v1/app/1/channel/email/";
-  send("PUT", mail + "id/" + own, Value::map({{"email", "Adaville@example.org"}}), token(ada));
+  send("PUT", mail + "id/" + adaId, Value::map({{"email", "Adaville@example.org"}}), token(ada));
   send("POST", mail + "address/Adaville/backoff", {}, token(ada));
   EXPECT_EQ(status, 200);
-  base::writeFile(folder.file("players/conversations/old.json.damaged"), own);
+  base::writeFile(folder.file("players/conversations/old.json.damaged"), adaId);
   const auto naming = [&] {
     std::set<std::string> files;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path())) {
       const std::string text = file.is_regular_file() ? base::readFile(file.path()) : "";
-      if (text.find(own) != std::string::npos || text.find("Adaville") != std::string::npos)
+      if (text.find(adaId) != std::string::npos || text.find("Adaville") != std::string::npos)
         files.insert(file.path().stem().string() + " of " + file.path().parent_path().filename().string());
     }
     return files;
@@ -477,7 +479,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   EXPECT_GT(naming().size(), 9u);
 
   const std::string pin(
-      send("POST", "compliance/v1/apps/1/players/" + own + "/pin", Value::map(), token(ada))["data"]["pin"].asText());
+      send("POST", "compliance/v1/apps/1/players/" + adaId + "/pin", Value::map(), token(ada))["data"]["pin"].asText());
   base::HttpCall call;
   call.method = "POST";
   call.url = backend->url() + "portal/delete?pin=" + pin;
@@ -487,7 +489,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   const std::string visits(send("GET", path, {}, token(ben))["data"][list][player(ben)]["data"]["blob"].asText());
   EXPECT_EQ(visits, "~1|7|1|-----------|4,-2,like~1|7|1|0|4,-2,star");
   restart();  // writes what was waiting
-  EXPECT_EQ(naming(), (std::set<std::string>{"save of " + own, "save.bin of " + own}));
+  EXPECT_EQ(naming(), (std::set<std::string>{"save of " + adaId, "save.bin of " + adaId}));
   backend->loop().call([&] {
     const Value city = base::parseJson(*backend->find<Players>()->readSave(host).User)["Cities"]["0"];
     EXPECT_EQ(base::writeJson(city["visitd"]), R"({"33153":[{"v":7,"d":"like"}]})");
@@ -499,33 +501,33 @@ TEST_F(PlayersServices, CanReadEveryMessageTheyAccepted) {
   const Value one = identity("POST", "account/create", Value::map());
   const Value town = Value::map({{"id", "town"}, {"ids", "town"}});
   send("POST", "conversation/join", town, token(one));
-  int64_t said = 0;
+  int64_t acceptedCount = 0;
   for (const int depth : {1, 60, 500, 508, 509, 510, 511}) {
     Value meta = Value::map();
     for (int i = 1; i < depth; ++i) meta = Value::map({{"", meta}});
     send("POST", "conversation/message", Value::map({{"id", "town"}, {"text", "Hello\xff!"}, {"meta", meta}}),
          token(one));
-    said += status == 200;
+    acceptedCount += status == 200;
   }
-  EXPECT_GE(said, 2);
+  EXPECT_GE(acceptedCount, 2);
   restart();
   const Value two = identity("POST", "account/create", Value::map());
   send("POST", "conversation/join", town, token(two));
   const Value messages = send("POST", "conversation/get", town, token(two))["messages"];
-  EXPECT_EQ(messages.size(), said);
+  EXPECT_EQ(messages.size(), acceptedCount);
   EXPECT_EQ(base::writeJson(messages).find('\xff'), std::string::npos);
 }
 
 // Each of these would take minutes or all of the memory.
 TEST_F(PlayersServices, RefuseSmallCallsThatMeanEndlessWork) {
-  const Value one = identity("POST", "account/create", Value::map());
+  const Value account = identity("POST", "account/create", Value::map());
   const auto listOf = [](size_t count, const Value& entry) {
     Value list = Value::list();
     for (size_t i = 0; i < count; ++i) list.asList().push_back(entry);
     return list;
   };
   const Value team = send("POST", "guilds/v3/app/1/guild",
-                          Value::map({{"name", "Swans"}, {"meta", Value::map({{"a", 1}})}}), token(one));
+                          Value::map({{"name", "Swans"}, {"meta", Value::map({{"a", 1}})}}), token(account));
   const std::string meta = "guilds/v3/app/1/guild/" + std::string(team["data"]["guildId"].asText()) + "/meta";
   const Value intoItself = Value::map({{"op", "copy"}, {"from", ""}, {"path", "/a"}}), asked = listOf(20'000, "1");
   Value doubled = Value::list();
@@ -542,7 +544,7 @@ TEST_F(PlayersServices, RefuseSmallCallsThatMeanEndlessWork) {
                {"POST", "storage/v1/app/1/blob/x/users/get", Value::map({{"payload", Value::map({{"ids", asked}})}})},
                {"POST", "guilds/v3/app/1/batch/full", listOf(20'000, team["data"]["guildId"])}};
   for (const auto& [method, path, body] : calls) {
-    send(method, path, body, token(one));
+    send(method, path, body, token(account));
     EXPECT_EQ(status, 400) << path;
   }
 }
@@ -588,8 +590,8 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   visit("20000000099", 1);  // in another player's name, and with a lifetime that would end all visits
   send("PUT", visits, value("nonsense", ""), token(two));
   EXPECT_EQ(status, 400);
-  const Value theirs = Value::map({{"ids", Value::list({player(one)})}, {"blob-names", Value::list({list})}});
-  send("POST", "storage/v1/app/1/appendBlobs/users/get?delete-on-get=true", Value::map({{"payload", theirs}}),
+  const Value request = Value::map({{"ids", Value::list({player(one)})}, {"blob-names", Value::list({list})}});
+  send("POST", "storage/v1/app/1/appendBlobs/users/get?delete-on-get=true", Value::map({{"payload", request}}),
        token(two));  // only the host may delete them
   EXPECT_EQ(status, 200);
   clock->advance(500);
@@ -599,26 +601,28 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), list, one)["error_data"]["reason"].asText(), "No data.");
 
   restart();
-  const Value again = identity("POST", "account/create", Value::map());
+  const Value reader = identity("POST", "account/create", Value::map());
   const Value pairs = Value::map({{"payload", Value::map({{"ids", Value::list({player(one), player(two)})},
                                                           {"blob-names", Value::list({"x", "x"})}})}});
-  const Value both = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
-  EXPECT_EQ(entryOf(both, "x", one)["data"]["blob"].asText(), "first");
-  EXPECT_EQ(entryOf(both, "x", two)["status_code"].asText(), "0.0");
+  const Value blobs = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(reader));
+  EXPECT_EQ(entryOf(blobs, "x", one)["data"]["blob"].asText(), "first");
+  EXPECT_EQ(entryOf(blobs, "x", two)["status_code"].asText(), "0.0");
   pairs["payload"]["blob-names"].asList().pop_back();
-  send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
+  send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(reader));
   EXPECT_EQ(status, 400) << "a name is missing";
   const Value nothing = Value::map({{"ids", Value::list({player(one)})}, {"values", Value::list()}});
-  send("POST", "storage/v1/app/1/appendBlob/x/users/put", Value::map({{"payload", nothing}}), token(again));
+  send("POST", "storage/v1/app/1/appendBlob/x/users/put", Value::map({{"payload", nothing}}), token(reader));
   EXPECT_EQ(status, 400) << "the texts are missing";
 }
 
 TEST_F(PlayersServices, ReadEscapedLettersInAPath) {
-  const Value one = identity("POST", "account/create", Value::map());
-  const auto path = [&](const char* kind) { return "guilds/v3/app/1/" + (kind + ("/" + player(one))) + "/currencies"; };
-  send("PUT", path("pl%61yer"), Value::map({{"leaves", 5}}), token(one));
+  const Value account = identity("POST", "account/create", Value::map());
+  const auto path = [&](const char* kind) {
+    return "guilds/v3/app/1/" + (kind + ("/" + player(account))) + "/currencies";
+  };
+  send("PUT", path("pl%61yer"), Value::map({{"leaves", 5}}), token(account));
   EXPECT_EQ(status, 200);
-  EXPECT_EQ(send("GET", path("player"), {}, token(one))["data"]["leaves"].asInt(), 5);
+  EXPECT_EQ(send("GET", path("player"), {}, token(account))["data"]["leaves"].asInt(), 5);
 }
 
 // Otherwise a single player silences the chat for everyone who shares it.
@@ -635,8 +639,8 @@ TEST_F(PlayersServices, RefuseToOverwriteTheRecordsOfServices) {
   send("POST", "conversation/create", Value::map({{"id", "town"}}), token(ada));
   send("POST", "conversation/join", Value::map({{"id", "town"}}), token(ben));
   EXPECT_EQ(status, 200);
-  const Value both = Value::map({{"ids", Value::list({player(ada), player(ben)})}});
-  send("POST", "playerprofile/v1/app/1/players/batchget", both, token(ada));
+  const Value request = Value::map({{"ids", Value::list({player(ada), player(ben)})}});
+  send("POST", "playerprofile/v1/app/1/players/batchget", request, token(ada));
   EXPECT_EQ(status, 200);
 }
 
@@ -646,8 +650,8 @@ TEST_F(PlayersServices, KeepVisitsThatTheHostReads) {
   const std::string list = kit::makeVisitableCity(*backend, host);
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
-    const auto leave = [&](const std::string& where) {
-      return storage.append({host, where}, "~1|7|1|2|4,-2,like", 1000).IsSuccessful();
+    const auto leave = [&](const std::string& listName) {
+      return storage.append({host, listName}, "~1|7|1|2|4,-2,like", 1000).IsSuccessful();
     };
     const int32_t week = game::VisitText::Week(base::offsetNow());
     for (const std::string& read : {list, game::VisitText::BlobName("0", week + 1)}) EXPECT_TRUE(leave(read)) << read;
@@ -704,19 +708,19 @@ TEST_F(PlayersServices, AcceptThreeAnswersToACaptcha) {
 }
 
 TEST_F(PlayersServices, KeepOneFileForEachContact) {
-  const Value one = identity("POST", "account/create", Value::map());
+  const Value account = identity("POST", "account/create", Value::map());
   for (const char* path : {"pn", "invented", "email/address/a@b.c/backoff"}) {
     const std::string channel = "messaging/v1/app/1/channel/";
     const bool isContact = std::string_view(path).find('/') == std::string_view::npos;
-    send(isContact ? "PUT" : "POST", channel + path + (isContact ? "/id/" + player(one) : ""), Value::map(),
-         token(one));
+    send(isContact ? "PUT" : "POST", channel + path + (isContact ? "/id/" + player(account) : ""), Value::map(),
+         token(account));
   }
   const std::string consent = "messaging/v1/app/1/channel/email/consent";
-  const auto asks = [&](const char* address) {
-    return send("POST", consent, Value::map({{"email", address}}), token(one))["data"]["ask_consent"].asBool();
+  const auto asksForConsent = [&](const char* address) {
+    return send("POST", consent, Value::map({{"email", address}}), token(account))["data"]["ask_consent"].asBool();
   };
-  EXPECT_FALSE(asks("a@b.c"));
-  EXPECT_TRUE(asks("d@e.f"));
+  EXPECT_FALSE(asksForConsent("a@b.c"));
+  EXPECT_TRUE(asksForConsent("d@e.f"));
   EXPECT_EQ(base::listFiles(folder.file("players/contacts")).size(), 2u) << "one file and its copy";
 }
 

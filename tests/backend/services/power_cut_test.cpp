@@ -59,8 +59,8 @@ class PowerCut : public testing::TestWithParam<bool> {
   template <class Visit>
   void eachFile(const Visit& visit) {
     std::vector<std::string> paths;
-    for (const auto& one : fs::recursive_directory_iterator(folder.path())) {
-      if (one.is_regular_file()) paths.push_back(one.path());
+    for (const auto& entry : fs::recursive_directory_iterator(folder.path())) {
+      if (entry.is_regular_file()) paths.push_back(entry.path());
     }
     for (const std::string& path : paths) {
       struct stat facts {};
@@ -72,10 +72,10 @@ class PowerCut : public testing::TestWithParam<bool> {
     std::map<std::string, std::optional<std::string>> left;
     setDisk(nullptr);
     eachFile([&](const std::string& path, ino_t id) {
-      const auto kept = flushed.find(id);
+      const auto it = flushed.find(id);
       const std::string last = base::readFile(path);
-      if (kept != flushed.end())
-        left[path] = kept->second == last ? last : last.substr(0, last.size() / 2);
+      if (it != flushed.end())
+        left[path] = it->second == last ? last : last.substr(0, last.size() / 2);
       else
         left[path] = GetParam() ? std::nullopt : std::optional(std::string());
     });
@@ -93,12 +93,12 @@ class PowerCut : public testing::TestWithParam<bool> {
     accounts.emplace(folder.path());
   }
   std::vector<Accounts::Install> found(int cities) {
-    std::vector<Accounts::Install> made;
+    std::vector<Accounts::Install> installs;
     while (cities-- > 0) {
-      made.push_back(accounts->addInstall(std::nullopt));
-      players->writeSave(made.back().player, {.User = "new", .Cas = 1});
+      installs.push_back(accounts->addInstall(std::nullopt));
+      players->writeSave(installs.back().player, {.User = "new", .Cas = 1});
     }
-    return made;
+    return installs;
   }
   std::map<ino_t, std::string> flushed;
   base::TempFolder folder;
@@ -108,19 +108,19 @@ class PowerCut : public testing::TestWithParam<bool> {
 
 TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
   start();
-  const std::vector all = found(40);
-  accounts->addLogin("FB", "ada", all[0].player, true);
-  accounts->addLogin("EMAIL", "ben@city", all[1].player, false);
-  players->writeBlob(all[2].player, sdk::BlobType::Append, {.Name = "visits", .Text = "like"});
+  const std::vector installs = found(40);
+  accounts->addLogin("FB", "ada", installs[0].player, true);
+  accounts->addLogin("EMAIL", "ben@city", installs[1].player, false);
+  players->writeBlob(installs[2].player, sdk::BlobType::Append, {.Name = "visits", .Text = "like"});
   cutPower();
   start();
-  for (const auto& one : all) {
-    EXPECT_TRUE(accounts->findInstall(one.id, one.secret)) << one.id;
-    EXPECT_EQ(players->readSave(one.player).User, "new") << one.player.ToString();
+  for (const auto& install : installs) {
+    EXPECT_TRUE(accounts->findInstall(install.id, install.secret)) << install.id;
+    EXPECT_EQ(players->readSave(install.player).User, "new") << install.player.ToString();
   }
-  EXPECT_EQ(accounts->findLogin("FB", "ada")->Player, all[0].player.Value());
-  EXPECT_EQ(accounts->loginsOf(all[1].player).size(), 1u);
-  EXPECT_EQ(players->readBlob(all[2].player, sdk::BlobType::Append, "visits")->Text, "like");
+  EXPECT_EQ(accounts->findLogin("FB", "ada")->Player, installs[0].player.Value());
+  EXPECT_EQ(accounts->loginsOf(installs[1].player).size(), 1u);
+  EXPECT_EQ(players->readBlob(installs[2].player, sdk::BlobType::Append, "visits")->Text, "like");
 }
 
 TEST(FullDisk, LetsTheServicesAcceptNothing) {
@@ -160,8 +160,8 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
     EXPECT_NE(second.text.find(answer), std::string::npos) << second.text;
   }
   EXPECT_TRUE(isFounded());
-  const std::string said = send("conversation/get", base::Value::map({{"ids", "town"}})).text;
-  EXPECT_EQ(said.find("Hello"), said.rfind("Hello")) << said;
+  const std::string messages = send("conversation/get", base::Value::map({{"ids", "town"}})).text;
+  EXPECT_EQ(messages.find("Hello"), messages.rfind("Hello")) << messages;
 
   const kit::Response pin = send("compliance/v1/apps/1/players/20000000001/pin", base::Value::map());
   const std::string deletion = "portal/delete?pin=" + std::string(base::parseJson(pin.text)["data"]["pin"].asText());

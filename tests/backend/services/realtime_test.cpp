@@ -17,11 +17,11 @@ namespace {
 class Line {
  public:
   explicit Line(int port) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
-    sockaddr_in place{};
-    place.sin_family = AF_INET;
-    place.sin_port = htons(static_cast<uint16_t>(port));
-    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    EXPECT_EQ(::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place), 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<uint16_t>(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    EXPECT_EQ(::connect(socket_, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
   }
   Line(const Line&) = delete;
   ~Line() { ::close(socket_); }
@@ -79,10 +79,10 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   clock->advance(20);
   lines[0]->say("5 ping\r\n");
   EXPECT_EQ(lines[0]->hear(), "pong");
-  const Line again(backend.address().port);
-  again.say(session(players[0]) + "5 ping\r\n");
-  EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
-  EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello�\"");
+  const Line replacement(backend.address().port);
+  replacement.say(session(players[0]) + "5 ping\r\n");
+  EXPECT_EQ(replacement.hear(), "session gid:7 uid:" + players[0]);
+  EXPECT_EQ(replacement.hear(), "ipub type:news msg:\"hello�\"");
   EXPECT_EQ(lines[0]->hear(), "");
 
   lines[1].reset();  // a connection that has ended
@@ -92,22 +92,23 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
     return !isOnline;
   });
   backend.loop().call([&] { realtime.push({players[1]}, "news", "more"); });
-  const Line back(backend.address().port);
-  back.say(session(players[1]) + "5 ping\r\n");
-  std::string heard;
-  for (std::string line = back.hear(); !line.empty() && line != "pong"; line = back.hear()) heard += line + "\n";
-  EXPECT_TRUE(heard.ends_with("ipub type:news msg:\"more\"\n")) << "it was sent while the device had no connection";
+  const Line reconnection(backend.address().port);
+  reconnection.say(session(players[1]) + "5 ping\r\n");
+  std::string text;
+  for (std::string line = reconnection.hear(); !line.empty() && line != "pong"; line = reconnection.hear())
+    text += line + "\n";
+  EXPECT_TRUE(text.ends_with("ipub type:news msg:\"more\"\n")) << "it was sent while the device had no connection";
 
   // Another player logs in on that device, and hears nothing of what the first one gets.
   const std::string next = "20000000003";
   backend.loop().call([&] { backend.tokens().allow("t" + next, next); });
-  back.say(session(next));
-  EXPECT_EQ(back.hear(), "session gid:7 uid:" + next);
+  reconnection.say(session(next));
+  EXPECT_EQ(reconnection.hear(), "session gid:7 uid:" + next);
   backend.loop().call([&] {
     realtime.push({players[1]}, "news", "private");
     realtime.push({next}, "news", "own");
   });
-  EXPECT_EQ(back.hear(), "ipub type:news msg:\"own\"");
+  EXPECT_EQ(reconnection.hear(), "ipub type:news msg:\"own\"");
 }
 
 // Each answer waits, until the server gives the connection up: in the middle of the next answer.

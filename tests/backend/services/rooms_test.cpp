@@ -13,10 +13,10 @@ TEST(ChatRoom, KeepsTheNewestMessagesInTheirOrder) {
   for (int i = 1; i <= 450; ++i) EXPECT_TRUE(room.message(room.addMessage("1", std::to_string(i), {}, {}))) << i;
   EXPECT_FALSE(room.message(250));
   EXPECT_TRUE(room.message(251));
-  const base::Value shown = room.shownTo("1", base::Value::map({{"range", base::Value::map({{"limit", 3}})}}), {});
-  std::string said;
-  for (const auto& [id, message] : shown["messages"].asMap()) said += std::string(message["text"].asText()) + " ";
-  EXPECT_EQ(said, "448 449 450 ");
+  const base::Value view = room.shownTo("1", base::Value::map({{"range", base::Value::map({{"limit", 3}})}}), {});
+  std::string text;
+  for (const auto& [id, message] : view["messages"].asMap()) text += std::string(message["text"].asText()) + " ";
+  EXPECT_EQ(text, "448 449 450 ");
   EXPECT_EQ(room.latestIdOf("449"), 449);
   EXPECT_EQ(room.latestIdOf("3"), 0) << "deleted long ago";
 

@@ -20,21 +20,21 @@ TEST(OrderedMap, BehavesLikeASimpleModel) {
   Random random(7);
   for (int step = 0; step < 20000; ++step) {
     const int key = random.between(0, 60), value = step;
-    const auto at =
+    const auto it =
         std::find_if(model.places.begin(), model.places.end(), [&](auto& p) { return p && p->first == key; });
     if (random.between(0, 500) == 0) {
       model = {};
       map.clear();
     } else if (random.between(0, 2) == 0) {
-      EXPECT_EQ(map.remove(key), at != model.places.end());
-      if (at != model.places.end()) {
-        at->reset();
-        model.freed.push_back(at - model.places.begin());
+      EXPECT_EQ(map.remove(key), it != model.places.end());
+      if (it != model.places.end()) {
+        it->reset();
+        model.freed.push_back(it - model.places.begin());
       }
     } else {
       map.set(key, value);
-      if (at != model.places.end()) {
-        (*at)->second = value;
+      if (it != model.places.end()) {
+        (*it)->second = value;
       } else if (!model.freed.empty()) {
         model.places[model.freed.back()] = {key, value};
         model.freed.pop_back();
@@ -70,8 +70,8 @@ TEST(OrderedMap, CanBeChangedWithItsOwnValuesAndByTheirDestructors) {
 
 TEST(OrderedMap, AChangeDuringAWalkMakesTheNextStepThrow) {
   OrderedMap<std::string, int> map{{"a", 1}, {"b", 2}};
-  auto change = [&](auto&& how) {
-    for (const auto& item : map) how(item.first);
+  auto change = [&](auto&& edit) {
+    for (const auto& item : map) edit(item.first);
   };
   EXPECT_THROW(change([&](auto&) { map.set("a", 5); }), BadOperation);
   EXPECT_THROW(change([&](auto&) { map.remove("b"); }), BadOperation);
@@ -82,16 +82,16 @@ TEST(Event, HandlersMayAddRemoveThrowRaiseAgainAndDestroyTheEvent) {
   std::string log;
   auto event = std::make_unique<Event<int>>();
   Subscription cut;
-  std::vector<Subscription> kept;
-  kept.push_back(event->on([&](int depth) {
+  std::vector<Subscription> subscriptions;
+  subscriptions.push_back(event->on([&](int depth) {
     log += 'a';
     if (depth > 0) return;
-    kept.push_back(event->on([&](int) { log += 'x'; }));  // first called by the nested raise
+    subscriptions.push_back(event->on([&](int) { log += 'x'; }));  // first called by the nested raise
     cut.end();
     event->raise(1);
   }));
   cut = event->on([&](int) { log += 'b'; });
-  kept.push_back(event->on([&](int) { log += 'c'; }));
+  subscriptions.push_back(event->on([&](int) { log += 'c'; }));
   event->raise(0);
   EXPECT_EQ(log, "aacxc");
 
@@ -114,7 +114,7 @@ TEST(Event, HandlersMayAddRemoveThrowRaiseAgainAndDestroyTheEvent) {
 
 struct Counter {
   int calls = 0;
-  void tap(int by) { calls += by; }
+  void tap(int amount) { calls += amount; }
 };
 
 TEST(Event, RemovesTheLastEqualHandlerAndStillCallsItInTheRunningRaise) {
@@ -226,14 +226,14 @@ TEST(Fields, ReachInheritedMembersByNameAndKeepTypesExact) {
 }
 
 TEST(Packing, UnpacksWhatWasPackedInParts) {
-  const std::string both = pack("one ", Packing::Gzip) + pack("two", Packing::Gzip);
-  EXPECT_EQ(unpack(both, Packing::Gzip, 100), "one two");
+  const std::string packed = pack("one ", Packing::Gzip) + pack("two", Packing::Gzip);
+  EXPECT_EQ(unpack(packed, Packing::Gzip, 100), "one two");
   std::string out;
   Inflater inflater(
       Packing::Gzip, [&](std::string_view piece) { out += piece; }, 100);
-  for (const char byte : both) inflater.write({&byte, 1});
+  for (const char byte : packed) inflater.write({&byte, 1});
   EXPECT_EQ(out, "one two");
-  EXPECT_THROW(unpack(both.substr(0, both.size() - 3), Packing::Gzip, 100), BadFormat);
+  EXPECT_THROW(unpack(packed.substr(0, packed.size() - 3), Packing::Gzip, 100), BadFormat);
 }
 
 TEST(Any, HoldsSmallAndLargeValuesAndComparesByType) {

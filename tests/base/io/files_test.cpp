@@ -60,7 +60,7 @@ TEST(Files, ReadOnlyCopiesCanBeWritten) {
   const TempFolder folder;
   const std::string path = folder.file("save.json");
   writeFile(path, "old");
-  const AsUnprivilegedUser anybody({folder.path(), path});
+  const AsUnprivilegedUser unprivileged({folder.path(), path});
   ASSERT_EQ(::chmod(path.c_str(), 0444), 0);
   writeFile(path, "new");
   ASSERT_EQ(::chmod(path.c_str(), 0444), 0);

@@ -37,7 +37,7 @@ TEST(FolderLock, AdmitsOneProgramAndDeletesLeftoverFiles) {
   makeFolder(folder.file("odd/lock"));
   EXPECT_THROW(FolderLock(folder.file("odd")), IoError) << "two programs could write into a folder without a lock";
   const FolderLock next(folder.path());
-  const FolderLock made(folder.file("player/city"));
+  const FolderLock nestedLock(folder.file("player/city"));
   EXPECT_EQ(std::filesystem::status(folder.file("player/city")).permissions(), std::filesystem::perms::owner_all);
 }
 
@@ -50,7 +50,7 @@ TEST(FolderLock, MakesACopyFromAReadOnlyMediumWritable) {
     writeFile(joinPath(city, "lock"), "");
     ASSERT_EQ(::chmod(inner.c_str(), 0555), 0);
     ASSERT_EQ(::chmod(city.c_str(), before), 0);
-    const AsUnprivilegedUser anybody({folder.path(), city, inner, joinPath(city, "lock")});
+    const AsUnprivilegedUser unprivileged({folder.path(), city, inner, joinPath(city, "lock")});
     const FolderLock lock(city);
     writeFile(joinPath(inner, "save"), "x");
     writeFile(joinPath(city, "save"), "x");

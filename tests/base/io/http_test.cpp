@@ -77,9 +77,9 @@ TEST(Http, NamesEachFailureByItsCode) {
   EXPECT_EQ(errorOf(get(server.url("away"))).substr(0, 6), "-1000,");
   EXPECT_EQ(errorOf(get(server.url("round"))).substr(0, 6), "-1007,");
   EXPECT_EQ(errorOf(get("gopher://127.0.0.1/")).substr(0, 6), "-1000,");
-  HttpCall small = get(server.url("cut"));
-  small.maxBytes = 3;
-  EXPECT_EQ(errorOf(small).substr(0, 6), "-1103,");
+  HttpCall limitedCall = get(server.url("cut"));
+  limitedCall.maxBytes = 3;
+  EXPECT_EQ(errorOf(limitedCall).substr(0, 6), "-1103,");
   const std::string url = server.url("broken");
   server.setUnreachable(true);
   EXPECT_EQ(errorOf(get(url)).substr(0, 6), "-1004,");
@@ -96,9 +96,9 @@ TEST(Http, TrustsOnlyServersThatProveTheirName) {
                {kit::Certificate::OtherHost, "-1200,"},
                {kit::Certificate::Expired, "-1200,"},
                {kit::Certificate::UnknownAuthority, "-1200,"}};
-  for (const auto& one : cases) {
-    const kit::TlsProxy front(server.loop(), server.port(), one.certificate);
-    EXPECT_EQ(errorOf(get(front.url("secret"))).substr(0, 6), one.error) << static_cast<int>(one.certificate);
+  for (const auto& test : cases) {
+    const kit::TlsProxy front(server.loop(), server.port(), test.certificate);
+    EXPECT_EQ(errorOf(get(front.url("secret"))).substr(0, 6), test.error) << static_cast<int>(test.certificate);
   }
 }
 

@@ -91,8 +91,8 @@ TEST(SealedFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
       }
       std::string_view content;
       Seal seal;
-      const std::string kept = readFile(folder.file(flushedCopy));
-      EXPECT_EQ(unseal(kept, content, seal), SealState::Intact)
+      const std::string bytes = readFile(folder.file(flushedCopy));
+      EXPECT_EQ(unseal(bytes, content, seal), SealState::Intact)
           << flushedCopy << " was overwritten first, twice in a row";
       EXPECT_EQ(content, "version " + std::to_string(versions));
     }
@@ -109,15 +109,15 @@ TEST(SealedFile, KeepsTheLastFlushedVersionBesideThoseThatAreNot) {
       file.write(content, flush);
       EXPECT_EQ(SealedFile(folder.file("save"), "save of Ada").read().value().content, content);
     }
-    int kept = 0;
+    int flushedCopies = 0;
     for (const char* copy : {"save", "save.twin"}) {
       std::string_view content;
       Seal seal;
       const std::string bytes = readFile(folder.file(copy));
       EXPECT_EQ(unseal(bytes, content, seal), SealState::Intact);
-      kept += content == "flushed " + std::to_string(versions);
+      flushedCopies += content == "flushed " + std::to_string(versions);
     }
-    EXPECT_EQ(kept, 1);
+    EXPECT_EQ(flushedCopies, 1);
   }
 }
 

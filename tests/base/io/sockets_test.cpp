@@ -14,9 +14,9 @@ namespace {
 
 template <class T>
 Task<T> waitFor(Task<T> task) {
-  std::promise<void> over;
-  task.onEnd([&over] { over.set_value(); });
-  over.get_future().wait();
+  std::promise<void> promise;
+  task.onEnd([&promise] { promise.set_value(); });
+  promise.get_future().wait();
   return task;
 }
 
@@ -71,9 +71,9 @@ TEST_F(Tcp, ClosingEndsWhatIsPending) {
   EXPECT_EQ(waitFor(read).value(), "");
   EXPECT_FALSE(client.connected());
   TcpClient other;
-  const auto connecting = other.connect("localhost", server.port());
+  const auto connection = other.connect("localhost", server.port());
   other.close();
-  EXPECT_TRUE(waitFor(connecting).succeeded());
+  EXPECT_TRUE(waitFor(connection).succeeded());
 }
 
 TEST(Hosts, RefusedAndUnknownHostsFault) {

@@ -41,19 +41,19 @@ TEST(Zip, ReadsBackWhatItWrote) {
 TEST(Zip, RefusesDamagedArchives) {
   ZipWriter writer;
   writer.add("a", std::string(5000, 'x') + "end");
-  MemoryStream whole;
-  writer.finish(whole);
+  MemoryStream archive;
+  writer.finish(archive);
   EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>("no archive")), BadFormat);
-  EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>(whole.bytes().substr(0, whole.bytes().size() - 30))),
+  EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>(archive.bytes().substr(0, archive.bytes().size() - 30))),
                BadFormat);
-  std::string damaged = whole.bytes();
+  std::string damaged = archive.bytes();
   damaged[40] ^= 0x55;
   EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>(damaged)).read("a"), BadFormat);
   struct Unplugged : MemoryStream {
     using MemoryStream::MemoryStream;
     size_t read(char*, size_t) override { throw IoError(IoKind::Other, "the disk is gone"); }
   };
-  EXPECT_THROW(ZipReader(std::make_shared<Unplugged>(whole.bytes())), IoError) << "the archive may be intact";
+  EXPECT_THROW(ZipReader(std::make_shared<Unplugged>(archive.bytes())), IoError) << "the archive may be intact";
 }
 
 }  // namespace

@@ -73,26 +73,28 @@ TEST_F(Tasks, DroppedSourceFreesTheWholeChainThatWaits) {
 }
 
 TEST_F(Tasks, AnUnreadFaultIsReportedOnce) {
-  std::vector<std::string> seen;
-  const Subscription on = unseenFaults().on([&](std::exception_ptr error) { seen.push_back(messageOf(error)); });
+  std::vector<std::string> messages;
+  const Subscription subscription =
+      unseenFaults().on([&](std::exception_ptr error) { messages.push_back(messageOf(error)); });
   { const Task<> lost = faulted(BadFormat("lost")); }
   {
     const Task<> read = faulted(BadFormat("read"));
     (void)read.errors();
   }
-  EXPECT_EQ(seen, std::vector<std::string>{"lost"});
+  EXPECT_EQ(messages, std::vector<std::string>{"lost"});
 }
 
 TEST_F(Tasks, WaitingFunctionsDoNotDisturbEachOther) {
-  std::vector<std::string> seen;
-  const Subscription on = unseenFaults().on([&](std::exception_ptr error) { seen.push_back(messageOf(error)); });
+  std::vector<std::string> messages;
+  const Subscription subscription =
+      unseenFaults().on([&](std::exception_ptr error) { messages.push_back(messageOf(error)); });
   TaskSource<int> source;
   source.task().onEnd([] { throw BadFormat("a screen"); });
   const Task<int> result = doubled(source.task(), log);
   EXPECT_TRUE(source.tryDone(4));
   frame();
   EXPECT_EQ(result.value(), 8);
-  EXPECT_EQ(seen, std::vector<std::string>{"a screen"});
+  EXPECT_EQ(messages, std::vector<std::string>{"a screen"});
   log.clear();
 
   Task<int> abandoned;
@@ -128,9 +130,9 @@ TEST_F(Tasks, TheEndOfTheOwnerFreesWaitsAndTheirLocks) {
   EXPECT_FALSE(lock.taken());
 
   // A wait that begins after its owner's end never continues, even if its task had already ended.
-  const Task<> late = work(life ? life->ref() : LifeRef(), answer.task(), lock, log);
+  const Task<> lateWork = work(life ? life->ref() : LifeRef(), answer.task(), lock, log);
   frame();
-  EXPECT_EQ(late.outcome(), Outcome::Pending);
+  EXPECT_EQ(lateWork.outcome(), Outcome::Pending);
   EXPECT_FALSE(lock.taken());
 }
 
@@ -171,24 +173,24 @@ TEST_F(Tasks, AShortTimerWaitsForNoLongerOne) {
 
 TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   auto clock = std::make_shared<ManualClock>();
-  const Hold use = useClock(clock);
-  std::vector<double> at;
+  const Hold usesClock = useClock(clock);
+  std::vector<double> times;
   Timer inner;
-  Timer every = Timer::every(TimeSpan::exactSeconds(2), [&] { at.push_back(steadyNow().totalSeconds()); });
+  Timer every = Timer::every(TimeSpan::exactSeconds(2), [&] { times.push_back(steadyNow().totalSeconds()); });
   Timer once = Timer::after(TimeSpan::exactSeconds(3), [&] {
-    at.push_back(steadyNow().totalSeconds());
-    inner = Timer::after(TimeSpan::exactSeconds(0.5), [&] { at.push_back(steadyNow().totalSeconds()); });
+    times.push_back(steadyNow().totalSeconds());
+    inner = Timer::after(TimeSpan::exactSeconds(0.5), [&] { times.push_back(steadyNow().totalSeconds()); });
   });
   CancelSource cancel;
   const Task<> waited = delay(1.0), stopped = delay(4.5, cancel.token());
   clock->advance(4.2);
-  EXPECT_EQ(at, (std::vector<double>{2, 3, 3.5, 4}));
+  EXPECT_EQ(times, (std::vector<double>{2, 3, 3.5, 4}));
   EXPECT_TRUE(waited.succeeded());
   cancel.cancel();
   EXPECT_EQ(stopped.outcome(), Outcome::Cancelled);
   every.stop();
   clock->advance(10);
-  EXPECT_EQ(at.size(), 4u);
+  EXPECT_EQ(times.size(), 4u);
 
   // What a stopped timer held is destroyed at once, and may start another timer.
   struct Last {
@@ -213,7 +215,7 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
 
 TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
   for (const double hoursAhead : {5.0, -5.0}) {
-    const Hold use = useClock(std::make_shared<ManualClock>());
+    const Hold usesClock = useClock(std::make_shared<ManualClock>());
     const TimeSpan ahead = TimeSpan::exactSeconds(hoursAhead * 3600);
     const Date right{utcNow().ticks - ahead.ticks, DateKind::Utc};
     EXPECT_EQ(adoptServerTime(right), ahead);
@@ -227,13 +229,13 @@ TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
 TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingATask) {
   std::atomic<int> sum{0};
   auto add = [](Task<int> input, std::atomic<int>& sum) -> Task<> { sum += co_await input; };
-  std::vector<Task<>> all;
+  std::vector<Task<>> tasks;
   for (int round = 0; round < 200; ++round) {
     TaskSource<int> source;
-    for (int i = 0; i < 4; ++i) all.push_back(Pool::run([&, task = source.task()] { return add(task, sum); }));
+    for (int i = 0; i < 4; ++i) tasks.push_back(Pool::run([&, task = source.task()] { return add(task, sum); }));
     Pool::post([source] { source.tryDone(1); });
   }
-  const Task<> joined = allOf(all);
+  const Task<> joined = allOf(tasks);
   Pool::waitUntilIdle();
   EXPECT_TRUE(joined.succeeded());
   EXPECT_EQ(sum, 800);

@@ -146,9 +146,9 @@ TEST(Decimal, KeepsPlacesAndComparesByValue) {
   EXPECT_EQ(Decimal::fromDouble(0.1 + 0.2).text(), "0.3");
   EXPECT_EQ(read("0.1").toDouble(), 0.1);
   EXPECT_THROW(Decimal::fromDouble(1e30), Overflow);
-  Decimal kept(5);
-  EXPECT_EQ(parse("79228162514264337593543950336", kept), Parse::Overflow);
-  EXPECT_EQ(kept, Decimal(5));
+  Decimal value(5);
+  EXPECT_EQ(parse("79228162514264337593543950336", value), Parse::Overflow);
+  EXPECT_EQ(value, Decimal(5));
 }
 
 TEST(Format, FillsNumberedPlaces) {

@@ -166,13 +166,13 @@ TEST(Looks, WhatIsNoLongerDescribedIsDeleted) {
   write(R"(, "looks": {"shed": {"box": [1, 1, 1], "paint": "white"}}, "buildings": {"Shed": ["shed"]})",
         R"({"dot": [{"oval": [50, 50, 20], "paint": "white"}],
             "puff": {"texture": true, "make": [{"oval": [50, 50, 20], "paint": "white"}]}})");
-  const std::vector<std::string> made = {
+  const std::vector<std::string> files = {
       "out/looks/shed.mesh",  "out/models/shed.json",      "out/Prefabs/Buildings/shed.json",
       "out/stickers/dot.png", "out/textures/puff.texture", "delivered/Buildings/Shed.json"};
-  for (const std::string& file : made) EXPECT_TRUE(base::fileExists(folder.file(file))) << file;
+  for (const std::string& file : files) EXPECT_TRUE(base::fileExists(folder.file(file))) << file;
   base::writeFile(folder.file("delivered/videos/old.video"), "");
   write("", "{}");
-  for (const std::string& file : made) EXPECT_FALSE(base::fileExists(folder.file(file))) << file;
+  for (const std::string& file : files) EXPECT_FALSE(base::fileExists(folder.file(file))) << file;
   EXPECT_FALSE(base::fileExists(folder.file("delivered/videos/old.video")));
   EXPECT_TRUE(base::fileExists(folder.file("delivered/Buildings/Site.json"))) << "every building has one";
 }
@@ -198,9 +198,9 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
       R"({"aside": [{"oval": [90, 50, 20], "paint": "red"}], "wide": [{"box": [-10, 40, 130, 20], "paint": "red"}]})",
       "cut.json");
   for (const char* name : {"aside", "wide"}) {
-    const engine::Image whole = stickers.draw(name, 100);
+    const engine::Image image = stickers.draw(name, 100);
     for (int i = 0; i < 100; ++i) {
-      for (const uint8_t* rim : {whole.at(0, i), whole.at(99, i), whole.at(i, 0), whole.at(i, 99)})
+      for (const uint8_t* rim : {image.at(0, i), image.at(99, i), image.at(i, 0), image.at(i, 99)})
         ASSERT_LT(rim[3], 130) << name << " is cut";
     }
   }

@@ -28,17 +28,18 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
 
   for (const auto name : engine::instrumentNames()) {
-    const engine::Stereo one = made(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");
-    for (const float sample : one.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
-    EXPECT_LT(std::abs(one.left.back()), .01) << name;
+    const engine::Stereo sound = made(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");
+    for (const float sample : sound.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
+    EXPECT_LT(std::abs(sound.left.back()), .01) << name;
   }
 }
 
 TEST(Sounds, FanfaresInFAreAFourthHigher) {
-  const std::string ends = R"("parts": [{"voice": "pop", "notes": "C5:.3"}]})";  // sounds the same each time
-  const base::Value fanfare = base::parseJson(R"({"inF": true, )" + ends);
+  const std::string parts = R"("parts": [{"voice": "pop", "notes": "C5:.3"}]})";  // sounds the same each time
+  const base::Value fanfare = base::parseJson(R"({"inF": true, )" + parts);
   ASSERT_TRUE(hasVersionInF(fanfare));
-  const engine::Stereo higher = makeSound(inFMajor(fanfare)), expected = made(base::replaceAll("{" + ends, "C5", "F5"));
+  const engine::Stereo higher = makeSound(inFMajor(fanfare)),
+                       expected = made(base::replaceAll("{" + parts, "C5", "F5"));
   ASSERT_EQ(higher.left.size(), expected.left.size());
   for (size_t i = 0; i < higher.left.size(); ++i) ASSERT_NEAR(higher.left[i], expected.left[i], 1e-3) << i;
 }

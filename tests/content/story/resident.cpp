@@ -56,8 +56,8 @@ constexpr const char* kGame = "Pachinko";
 
 // Seconds between two actions.
 double pace() {
-  static const char* asked = std::getenv("CITY_FINGER");
-  return asked ? std::atof(asked) : 2.5;
+  static const char* setting = std::getenv("CITY_FINGER");
+  return setting ? std::atof(setting) : 2.5;
 }
 
 }  // namespace
@@ -126,8 +126,8 @@ void Resident::leave(double seconds) {
   slept_ = slept_ || seconds >= 4 * 3600;
 }
 
-void Resident::recordIncome(const char* how, int32_t before) {
-  if (coins() > before) day_.income[how] += coins() - before;
+void Resident::recordIncome(const char* source, int32_t before) {
+  if (coins() > before) day_.income[source] += coins() - before;
 }
 
 int32_t Resident::coins() { return board().GetInventoryObservable("Coin").Value(); }
@@ -143,10 +143,10 @@ int32_t Resident::happyHomes() {
 
 void Resident::play(double seconds) {
   sinceStep_ = 0;
-  for (const double deed = pace(), until = played_ + seconds; played_ < until;) {
+  for (const double deedSeconds = pace(), until = played_ + seconds; played_ < until;) {
     isLeavingSoon_ = until - played_ < kLastPurchasesSeconds;
     int32_t before = coins();
-    passTime(deed);
+    passTime(deedSeconds);
     recordIncome("traffic", before);
     waitsFor_.clear();
     before = coins();
@@ -155,13 +155,13 @@ void Resident::play(double seconds) {
     if (tasksDone() > tasks) sinceStep_ = 0;
     recordIncome("deeds", before);
     noteQuests();
-    day_.longestStill = std::max(day_.longestStill, sinceStep_ += deed);
+    day_.longestStill = std::max(day_.longestStill, sinceStep_ += deedSeconds);
     if (did) {
       waiting_ = 0;
       continue;
     }
-    day_.waited[waitsFor_] += deed;
-    day_.longestWait = std::max(day_.longestWait, waiting_ += deed);
+    day_.waited[waitsFor_] += deedSeconds;
+    day_.longestWait = std::max(day_.longestWait, waiting_ += deedSeconds);
   }
   day_.coinsLeft = coins();
 }
@@ -191,8 +191,8 @@ void Resident::finishSites() {
     if (!tile || tile->ConstructionTime > now) continue;
     const TilePtr finished = tile->Clone();
     finished->ConstructionTime = {};
-    const TileCoordinates at(index);
-    world_.phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, finished}});
+    const TileCoordinates coordinates(index);
+    world_.phone.run<ModifyCity>("0", std::vector{ModifyCityAction{coordinates.x, coordinates.y, finished}});
   }
 }
 
@@ -243,11 +243,11 @@ bool Resident::tapCar() {
     if (!car || car->IsHidden()) continue;
     if ((wanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
     const int32_t before = coins();
-    const CarTap what = TapCar(*city_->CitySim, *car).what;
+    const CarTap tap = TapCar(*city_->CitySim, *car).what;
     recordIncome("cars", before);
-    if (what != CarTap::Collected && what != CarTap::PeopleOut) continue;
+    if (tap != CarTap::Collected && tap != CarTap::PeopleOut) continue;
     sinceTap_ = 0;
-    return countDeed(what == CarTap::Collected ? "car" : "truck");
+    return countDeed(tap == CarTap::Collected ? "car" : "truck");
   }
   return false;
 }
@@ -278,8 +278,8 @@ bool Resident::placeGift() {
     const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
     const auto gift = std::make_shared<TileData>(id, base::random().between(0, 65535));
     gift->Rotation = 1;
-    auto at = board().FindOpenPlacementForBuilding(kind, -4, 1);
-    if (!at) {
+    auto coordinates = board().FindOpenPlacementForBuilding(kind, -4, 1);
+    if (!coordinates) {
       int32_t least = std::numeric_limits<int32_t>::min();
       for (const auto& [index, tile] : *board().AllTiles()) {
         HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
@@ -293,14 +293,14 @@ bool Resident::placeGift() {
             building.PlacingCost() <= least)
           continue;
         least = building.PlacingCost();
-        at = TileCoordinates(index);
+        coordinates = TileCoordinates(index);
       }
     }
-    if (!at) {
+    if (!coordinates) {
       waitsFor_ = "land for " + id;
       continue;
     }
-    HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
+    HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *coordinates);
     if (building.PutDown({})) return countDeed("gift");
     waitsFor_ = "coins to place " + id;
   }
@@ -344,16 +344,16 @@ bool Resident::isAsked(DailyTaskGoalType goal) {
 bool Resident::paint() {
   if (!isAsked(DailyTaskGoalType::PAINT)) return false;
   for (const int32_t home : board().GetTilesByType(ZoneType::HOME)) {
-    const TileCoordinates at(home);
-    return commit<PaintBuilding>("paint", "0", at.x, at.y, std::nullopt);
+    const TileCoordinates tile(home);
+    return commit<PaintBuilding>("paint", "0", tile.x, tile.y, std::nullopt);
   }
   return false;
 }
 
 int32_t Resident::tasksDone() {
-  int32_t done = 0;
-  for (const auto& task : blob().DailyTasks) done += std::min(task->Progress.Value(), task->Requirement);
-  return done;
+  int32_t progress = 0;
+  for (const auto& task : blob().DailyTasks) progress += std::min(task->Progress.Value(), task->Requirement);
+  return progress;
 }
 
 bool Resident::claimMilestone() {
@@ -372,10 +372,10 @@ bool Resident::playBall(bool visits) {
     if (visits ? BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1 : !board().TryFindBuilding(kStadium)) continue;
     passTime(visits ? kBallGameSeconds + kJourneySeconds : kBallGameSeconds);
     const float minutes = base::random().between(4.5f, 10.0f);  // of the town's earnings
-    const std::vector<MinigameResult> won{
+    const std::vector<MinigameResult> prizes{
         {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(coinsAnHour()) * minutes / 60))},
         {"EPYellow", base::random().between(0, 60)}};
-    return world_.phone.run<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
+    return world_.phone.run<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, prizes)->IsSuccess() &&
            commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.now());
   }
   return false;
@@ -423,21 +423,22 @@ bool Resident::followQuest() {
   if (!quest) return false;
   // If no buildings can merge yet, it builds some.
   const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
-    const std::optional<Purchase> wish = merge ? merge : buildingPurchase(zone);
-    savesCoins_ = wish && wish->price > coins() && wish->price < purse() && wish->price - coins() < coinsAnHour() / 6;
-    return buy(wish);
+    const std::optional<Purchase> purchase = merge ? merge : buildingPurchase(zone);
+    savesCoins_ = purchase && purchase->price > coins() && purchase->price < purse() &&
+                  purchase->price - coins() < coinsAnHour() / 6;
+    return buy(purchase);
   };
   switch (quest->goalType) {
     case QuestGoalType::BUILD: {
-      const ProtoBuilding& wanted = ProtoBuilding::Find(db, quest->goalTileId);
-      if (!wanted.ZoneData || wanted.ZoneData->Type == ZoneType::FROSTING) return false;
+      const ProtoBuilding& kind = ProtoBuilding::Find(db, quest->goalTileId);
+      if (!kind.ZoneData || kind.ZoneData->Type == ZoneType::FROSTING) return false;
       const auto rising = std::ranges::count_if(board().constructing.items(),
-                                                [&](int32_t site) { return board().Get(site)->Id == wanted.id; });
+                                                [&](int32_t site) { return board().Get(site)->Id == kind.id; });
       if (blob().QuestProgress.Value() + rising >= quest->goalAmount) return countDeed("looked at a site");
-      if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(roadPurchase());
-      if (!wanted.ConstructionData.UpgradeFrom.empty())
-        return buyOr(mergePurchase(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
-      return buy(buildingPurchase(wanted.ZoneData->Type));
+      if (kind.ZoneData->Type == ZoneType::ROAD) return buy(roadPurchase());
+      if (!kind.ConstructionData.UpgradeFrom.empty())
+        return buyOr(mergePurchase(kind.ZoneData->Type, kind.id), kind.ZoneData->Type);
+      return buy(buildingPurchase(kind.ZoneData->Type));
     }
     case QuestGoalType::MERGE_ZONE:
       return buyOr(mergePurchase(quest->GoalZoneType), quest->GoalZoneType);
@@ -454,8 +455,9 @@ bool Resident::followQuest() {
       // Any change makes the quest check again what the town has reached already.
       if (board().CityScore.Value() < quest->goalAmount) return false;
       for (const int32_t plot : board().empty) {
-        const TileCoordinates at(plot);
-        return commit<ModifyCity>("score", "0", std::vector{ModifyCityAction{at.x, at.y, board().Get(plot)->Clone()}});
+        const TileCoordinates tile(plot);
+        return commit<ModifyCity>("score", "0",
+                                  std::vector{ModifyCityAction{tile.x, tile.y, board().Get(plot)->Clone()}});
       }
       return false;
     case QuestGoalType::COINS_PER_HOUR:
@@ -469,16 +471,16 @@ bool Resident::followQuest() {
 // Buys the cheapest first. In the last minute of a visit it puts what is left into the dearest merges that it can pay.
 bool Resident::spend() {
   if (savesCoins_) return false;  // saving for the quest, for ten minutes at most
-  std::vector<Purchase> all;
-  const auto add = [&](std::optional<Purchase> one) {
-    if (one) all.push_back(std::move(*one));
+  std::vector<Purchase> purchases;
+  const auto add = [&](std::optional<Purchase> purchase) {
+    if (purchase) purchases.push_back(std::move(*purchase));
   };
   for (const ZoneType zone : kZones) add(buildingPurchase(zone)), add(mergePurchase(zone));
-  if (all.empty()) {
+  if (purchases.empty()) {
     if (waitsFor_.empty()) waitsFor_ = "anything to buy";
     return false;
   }
-  const auto [cheapest, dearest] = std::ranges::minmax_element(all, {}, &Purchase::price);
+  const auto [cheapest, dearest] = std::ranges::minmax_element(purchases, {}, &Purchase::price);
   return buy(isLeavingSoon_ && dearest->price <= coins() ? *dearest : *cheapest);
 }
 
@@ -494,20 +496,20 @@ bool Resident::isPleasant(int32_t plot) {
 // Moves a sad home to a better place: a free plot, or that of a building that needs no happiness.
 bool Resident::cheerUp() {
   if (city_->HappinessSystem->IsWorking()) return false;
-  std::vector<int32_t> better;
+  std::vector<int32_t> betterPlots;
   for (const int32_t plot : board().empty) {
-    if (isOpen(plot) && nearRoad(plot) && isPleasant(plot)) better.push_back(plot);
+    if (isOpen(plot) && nearRoad(plot) && isPleasant(plot)) betterPlots.push_back(plot);
   }
   for (const ZoneType zone : {ZoneType::SHOP, ZoneType::OFFICE}) {
     for (const int32_t tile : board().GetTilesByType(zone)) {
-      if (isPleasant(tile)) better.push_back(tile);
+      if (isPleasant(tile)) betterPlots.push_back(tile);
     }
   }
-  if (better.empty()) return false;
+  if (betterPlots.empty()) return false;
   for (const int32_t home : board().GetTilesByType(ZoneType::HOME)) {
     if (city_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*board().Get(home))) continue;
     HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
-    building.MoveTo(TileCoordinates(better.front()));
+    building.MoveTo(TileCoordinates(betterPlots.front()));
     return building.PutDown({}) && countDeed("home carried to a better street");
   }
   return false;
@@ -537,13 +539,13 @@ int32_t Resident::newLandBeside(int32_t plot) {
 // Plots beside a road, for homes not next to places that people drive to. The way to new land stays free.
 std::vector<int32_t> Resident::plots(ZoneType zone) {
   std::vector<int32_t> good, poor;
-  const std::optional<int32_t> way = bestRoadPlot();
+  const std::optional<int32_t> roadPlot = bestRoadPlot();
   for (const int32_t plot : board().empty) {
-    if (!isOpen(plot) || !nearRoad(plot) || plot == way) continue;
+    if (!isOpen(plot) || !nearRoad(plot) || plot == roadPlot) continue;
     const bool close = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
-      const TileCoordinates at = TileCoordinates(plot) + step;
-      if (!board().Has(at.index)) return false;
-      const ZoneType other = board().ZoneAt(at.index);
+      const TileCoordinates tile = TileCoordinates(plot) + step;
+      if (!board().Has(tile.index)) return false;
+      const ZoneType other = board().ZoneAt(tile.index);
       return zone == ZoneType::HOME ? other == ZoneType::SHOP || other == ZoneType::OFFICE || other == ZoneType::FACTORY
                                     : other == ZoneType::HOME;
     });
@@ -557,11 +559,11 @@ std::vector<int32_t> Resident::plots(ZoneType zone) {
 
 std::optional<int32_t> Resident::bestRoadPlot() {
   std::optional<int32_t> best;
-  int32_t most = 0;
+  int32_t mostLand = 0;
   for (const int32_t plot : board().empty) {
     if (!isOpen(plot) || !nearRoad(plot)) continue;
     const int32_t land = newLandBeside(plot);
-    if (land > most) best = plot, most = land;
+    if (land > mostLand) best = plot, mostLand = land;
   }
   return best;
 }
@@ -586,9 +588,9 @@ std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone) {
 
 // A road where it opens the most land. If houses are in the way, one of them is moved.
 std::optional<Resident::Purchase> Resident::roadPurchase() {
-  if (const auto way = bestRoadPlot()) {
+  if (const auto roadPlot = bestRoadPlot()) {
     return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, blob()),
-                    [this, at = TileCoordinates(*way)] {
+                    [this, at = TileCoordinates(*roadPlot)] {
                       BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
                       tool.SelectTool(BuildModeType::ROAD);
                       tool.Tap(at);
@@ -600,12 +602,11 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
-      const TilePtr stands = board().Get(house);
-      if (!stands || !isOpen(behind.index) || !isOpen(aside.index) || board().IsRoad(house) || stands->IsEmptyPlot())
+      const TilePtr tile = board().Get(house);
+      if (!tile || !isOpen(behind.index) || !isOpen(aside.index) || board().IsRoad(house) || tile->IsEmptyPlot())
         continue;
-      const ProtoBuilding& kind = ProtoBuilding::Find(db, stands->Id.value_or(""));
-      if (stands->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 ||
-          !IsBuilt(*stands))
+      const ProtoBuilding& kind = ProtoBuilding::Find(db, tile->Id.value_or(""));
+      if (tile->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 || !IsBuilt(*tile))
         continue;
       return Purchase{"a way through", 0, [=, this] {
                         HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem,
@@ -621,17 +622,17 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
 
 // Merges two equal buildings, or five: the cheapest or, before it leaves, the dearest that it can pay. They count as
 // already moved side by side.
-std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType> zone, const std::string& wanted) {
+std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType> zone, const std::string& wantedId) {
   if (board().MergeCap() < 2) return {};
   std::optional<Purchase> best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
     const ProtoBuildingConstruction& plan = kind.ConstructionData;
     const bool merges = kind.ZoneData && (!zone || kind.ZoneData->Type == *zone) && !plan.UpgradeTo.empty() &&
                         plan.UpgradeXpProgression == BuildingXPProgression::NONE;
-    const TileSet* standing = merges ? board().GetTilesById(kind.id) : nullptr;
-    if (!standing) continue;
+    const TileSet* tiles = merges ? board().GetTilesById(kind.id) : nullptr;
+    if (!tiles) continue;
     std::vector<int32_t> twins;
-    for (const int32_t tile : *standing) {
+    for (const int32_t tile : *tiles) {
       if (IsBuilt(*board().Get(tile))) twins.push_back(tile);
     }
     if (twins.size() < 2) continue;
@@ -640,21 +641,21 @@ std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType
     twins.resize(five && pair * 5 / 2 <= coins() ? 5 : 2);
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
     if (best && (isLeavingSoon_ ? price > coins() || best->price >= price : best->price <= price)) continue;
-    if (!wanted.empty() && plan.UpgradeTo == wanted) {
+    if (!wantedId.empty() && plan.UpgradeTo == wantedId) {
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
     }
     best = Purchase{plan.UpgradeTo, price, [=, this]() mutable {
                       // The card names the gain, so players merge where it is highest.
-                      int32_t more = INT32_MIN;
+                      int32_t bestGain = INT32_MIN;
                       for (size_t i = 0; i < twins.size(); ++i) {
                         std::vector<int32_t> group = twins;
                         std::swap(group[0], group[i]);
                         const int32_t gain = MergeGain(db, board(), *city_->CitySimFast, group);
-                        if (gain > more) more = gain, std::swap(twins[0], twins[i]);
+                        if (gain > bestGain) bestGain = gain, std::swap(twins[0], twins[i]);
                       }
                       double& longest = day_.payback[plan.UpgradeTo];
-                      if (coinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
+                      if (coinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(bestGain, 1));
                       city_->BuildModeModel->Merge(twins, {});
                     }};
   }

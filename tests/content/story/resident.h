@@ -66,7 +66,7 @@ class Resident {
 
   void start();
   bool countDeed(const std::string& deed) { return ++day_.deeds[deed] > 0; }
-  void recordIncome(const char* how, int32_t before);
+  void recordIncome(const char* source, int32_t before);
   void noteQuests();
   void trackCurrentQuest();
   void passTime(double seconds);
@@ -93,7 +93,7 @@ class Resident {
 
   bool buy(const std::optional<Purchase>& purchase);
   std::optional<Purchase> buildingPurchase(game::ZoneType zone);
-  std::optional<Purchase> mergePurchase(std::optional<game::ZoneType> zone, const std::string& wanted = {});
+  std::optional<Purchase> mergePurchase(std::optional<game::ZoneType> zone, const std::string& wantedId = {});
   std::optional<Purchase> roadPurchase();
   std::vector<int32_t> plots(game::ZoneType zone);
   bool nearRoad(int32_t tile);

@@ -9,10 +9,10 @@ namespace content {
 namespace {
 
 Visits visits() {
-  Visits asked;
+  Visits result;
   if (const char* text = std::getenv("CITY_VISITS"))
-    std::sscanf(text, "%lf %dx%lf", &asked.first, &asked.aDay, &asked.each);
-  return asked;
+    std::sscanf(text, "%lf %dx%lf", &result.first, &result.aDay, &result.each);
+  return result;
 }
 
 TEST(Story, CarriesAPlayerThroughFourWeeks) { playWeeks(visits(), 18, 28); }

@@ -19,9 +19,9 @@ constexpr int kMaxDays = 99;
 template <class Amount>
 void printAmounts(const char* title, const std::map<std::string, Amount>& amounts, double unit = 1) {
   std::fprintf(stderr, "    %s:", title);
-  for (const auto& [what, amount] : amounts) {
-    if (const auto shown = static_cast<int64_t>(static_cast<double>(amount) / unit))
-      std::fprintf(stderr, " %s %ld,", what.c_str(), shown);
+  for (const auto& [name, amount] : amounts) {
+    if (const auto rounded = static_cast<int64_t>(static_cast<double>(amount) / unit))
+      std::fprintf(stderr, " %s %ld,", name.c_str(), rounded);
   }
   std::fputs("\n", stderr);
 }
@@ -37,11 +37,11 @@ int poorTasks(Resident& resident, int32_t coinsAnHour) {
   }));
 }
 
-void printDay(const Resident::Day& day, Resident& resident, const std::string& when) {
+void printDay(const Resident::Day& day, Resident& resident, const std::string& title) {
   if (!std::getenv("CITY_STORY")) return;
   std::fprintf(
       stderr, "%s: %s, %d coins left on leaving, in a purse of %d, %d coins an hour, score %d, %d people, %d%% happy\n",
-      when.c_str(), resident.currentQuest() ? resident.currentQuest()->id.c_str() : "story told", day.coinsLeft,
+      title.c_str(), resident.currentQuest() ? resident.currentQuest()->id.c_str() : "story told", day.coinsLeft,
       resident.purse(), resident.coinsAnHour(), resident.board().CityScore.Value(), resident.board().Population.Value(),
       resident.happyHomes());
   std::fprintf(stderr, "    tasks not worth ten minutes: %d\n", poorTasks(resident, resident.coinsAnHour()));
@@ -64,16 +64,17 @@ bool hasNews(const Resident::Day& day) {
 // Minutes without anything to do; if not `forCoins`, without those in which only coins were missing.
 double waitedMinutes(const Resident::Day& day, bool forCoins) {
   double seconds = 0;
-  for (const auto& [what, waited] : day.waited) seconds += forCoins || !what.starts_with("coins for ") ? waited : 0;
+  for (const auto& [missing, waited] : day.waited)
+    seconds += forCoins || !missing.starts_with("coins for ") ? waited : 0;
   return seconds / kMinute;
 }
 
 }  // namespace
 
 void playWeeks(const Visits& visits, int firstDay, int lastDay) {
-  const char* asked = std::getenv("CITY_DAYS");
+  const char* setting = std::getenv("CITY_DAYS");
   const bool usual = !std::getenv("CITY_VISITS");
-  const int days = asked ? std::atoi(asked) : std::min(lastDay, kMaxDays);
+  const int days = setting ? std::atoi(setting) : std::min(lastDay, kMaxDays);
   Resident resident;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   resident.play(visits.first * kMinute);
@@ -120,7 +121,7 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
     }
     EXPECT_TRUE(resident.currentQuest() || number >= firstDay || !usual)
         << "the story was already told on day " << number;
-    if (!resident.currentQuest() && !asked)
+    if (!resident.currentQuest() && !setting)
       break;  // nothing more is expected of the town, and its last days take the longest
   }
   if (days < lastDay || !usual) return;

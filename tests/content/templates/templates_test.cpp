@@ -68,9 +68,10 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
                 << path << ": " << pathOf(picture.object()) << " shows \"" << name << "\", which does not exist";
           },
           engine::Search::All);
-      const auto checkText = [&](const engine::Component& at, const std::string& package, const std::string& key) {
+      const auto checkText = [&](const engine::Component& component, const std::string& package,
+                                 const std::string& key) {
         EXPECT_TRUE(key.empty() || !texts[package][key].isNull())
-            << path << ": " << pathOf(at.object()) << " shows the text \"" << key << "\" of " << package
+            << path << ": " << pathOf(component.object()) << " shows the text \"" << key << "\" of " << package
             << ", which does not exist";
       };
       original->each<game::UILocLabelBinder>(

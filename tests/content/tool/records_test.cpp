@@ -65,12 +65,12 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
 
   // Printed records can be read again.
   for (const auto& [id, record] : records) {
-    content::RecordMap again;
+    content::RecordMap reread;
     base::ValueMap source;
     source.set(id, content::writeRecord(*record));
-    content::readRecords("b.json", source, again, faults);
+    content::readRecords("b.json", source, reread, faults);
     EXPECT_EQ(faults.lines(), Lines{});
-    EXPECT_EQ(content::writeRecord(*again.at(id)), content::writeRecord(*record)) << id;
+    EXPECT_EQ(content::writeRecord(*reread.at(id)), content::writeRecord(*record)) << id;
   }
 }
 
@@ -194,13 +194,13 @@ TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
     return true;
   });
   checkRecords(db, json("{}"), faults);
-  const auto told = [&](const char* words) {
+  const auto countFaults = [&](const char* words) {
     int times = 0;
     for (const std::string& line : faults.lines()) times += line.find(words) != std::string::npos;
     return times;
   };
-  EXPECT_EQ(told("\"three\" would never be offered"), 1);
-  EXPECT_EQ(told("good.ProjectChoices"), 0);
+  EXPECT_EQ(countFaults("\"three\" would never be offered"), 1);
+  EXPECT_EQ(countFaults("good.ProjectChoices"), 0);
 }
 
 // All of the player's room may already be taken, by buildings that can't merge further.
@@ -294,8 +294,8 @@ TEST(Pieces, AreFoundInTheTemplatesThatAScreenIsMadeOf) {
   write("screen.json", R"({"use": "panel", "children": [{"name": "Tools", "use": "panel",
     "children": [{"at": "Row", "children": [{"name": "Road"}]}]}]})");
   const std::set<std::string> pieces = content::piecesIn(folder.path());
-  for (const char* there : {"Road", "Tools/Row/Road", "Panel/Row", "Panel/Tools/Row"})
-    EXPECT_TRUE(content::hasPiece(pieces, there)) << there;
+  for (const char* path : {"Road", "Tools/Row/Road", "Panel/Row", "Panel/Tools/Row"})
+    EXPECT_TRUE(content::hasPiece(pieces, path)) << path;
   for (const char* wrong : {"Tools/Road", "Panel/Road", "Panel/Row/Road", "oad"})
     EXPECT_FALSE(content::hasPiece(pieces, wrong)) << wrong;
 }

@@ -33,15 +33,15 @@ TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
   const base::TempFolder player;
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
-  double shown = 0;
+  double realTime = 0;
   base::Subscription sleeps;
   runGame(unseen(player, 4), [&](App& app) {
     sleeps = app.at(Phase::After).on([&] {
-      shown = app.time().realNow;
+      realTime = app.time().realNow;
       clock->advance(app.time().frame == 2 ? 3600 : 0.05);
     });
   });
-  EXPECT_NEAR(shown, 0.1, 0.01);
+  EXPECT_NEAR(realTime, 0.1, 0.01);
 }
 
 TEST(Game, ShowsWhatItsCamerasSee) {
@@ -49,9 +49,9 @@ TEST(Game, ShowsWhatItsCamerasSee) {
   GameOptions options = unseen(player, 2);
   options.picture = player.file("seen.png");
   runGame(options, [](App&) { makeObject("Eye").add<Camera>().background = {1, 0, 0, 1}; });
-  const Image seen = readImage(options.picture);
-  EXPECT_EQ(seen.at(9, 9)[0], 255);
-  EXPECT_EQ(seen.at(9, 9)[1], 0);
+  const Image image = readImage(options.picture);
+  EXPECT_EQ(image.at(9, 9)[0], 255);
+  EXPECT_EQ(image.at(9, 9)[1], 0);
   EXPECT_GT(deviceFacts().largestTexture, 0) << "decides how many letters fit into one";
   EXPECT_GT(deviceFacts().graphicsMemoryMb, 0) << "decides about the quality";
 }
@@ -74,11 +74,11 @@ TEST(Game, IsClosedProperlyWhenTheSystemEndsIt) {
       .findClass("com.example.Notification")
       .call("_QueueLocalNotification", {NativeObject(), std::string(R"({"firedateunixts": "9000000000"})")});
   int frames = 0;
-  base::Subscription ends;
+  base::Subscription subscription;
   GameOptions options = unseen(player, 100);
   options.offscreen = false;
   runGame(options, [&](App& app) {
-    ends = app.at(Phase::After).on([&] {
+    subscription = app.at(Phase::After).on([&] {
       if (++frames == 1) std::raise(SIGTERM);
     });
   });
@@ -100,7 +100,7 @@ TEST(Game, IsSilentAndKeepsTheSettingsWhilePaused) {
   kit::Stage stage;
   openPreferences(player.file("preferences.json"));
   setSoundOutput(&output);
-  const base::Hold ended([] {
+  const base::Hold cleanup([] {
     setSoundOutput(nullptr);
     openPreferences({});
   });

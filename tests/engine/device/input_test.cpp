@@ -53,9 +53,9 @@ TEST(Keys, GoDownInOneFrame) {
   EXPECT_FALSE(keys.wentDown(Key::Back) || keys.wentDown(Key::Left));
   EXPECT_EQ(keys.typing().size(), 1u) << "repeated key events move the cursor in text fields";
   keys.post({.kind = InputEvent::Kind::Wheel, .wheel = 2});
-  for (const float turned : {2.0f, 0.0f}) {
+  for (const float expected : {2.0f, 0.0f}) {
     keys.nextFrame();
-    EXPECT_EQ(keys.mouse().wheel, turned) << "a list must not scroll on without the wheel";
+    EXPECT_EQ(keys.mouse().wheel, expected) << "a list must not scroll on without the wheel";
   }
 }
 

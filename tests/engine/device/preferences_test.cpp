@@ -32,12 +32,12 @@ TEST_F(PreferencesTest, ComeBackWithTheirKinds) {
     ASSERT_EQ(::stat(file.c_str(), &facts), 0);
     EXPECT_EQ(facts.st_mode & 0777, 0600u) << "the file holds login secrets";
   }
-  Preferences again(file);
-  EXPECT_EQ(again.getInt("level"), 7);
-  EXPECT_EQ(again.getFloat("volume"), 1.0f);
-  EXPECT_FALSE(again.getInt("volume"));
-  EXPECT_EQ(again.getFloat("endless"), std::numeric_limits<float>::infinity());
-  EXPECT_EQ(again.getText("name"), "Élodie \"7\"");
+  Preferences reopened(file);
+  EXPECT_EQ(reopened.getInt("level"), 7);
+  EXPECT_EQ(reopened.getFloat("volume"), 1.0f);
+  EXPECT_FALSE(reopened.getInt("volume"));
+  EXPECT_EQ(reopened.getFloat("endless"), std::numeric_limits<float>::infinity());
+  EXPECT_EQ(reopened.getText("name"), "Élodie \"7\"");
 }
 
 TEST_F(PreferencesTest, ReachTheDiskByThemselves) {

@@ -29,10 +29,10 @@ class Windows : public testing::Test {
     event.tfinger.x = event.tfinger.y = 0.5f;
     push(event);
   }
-  void state(SDL_WindowEventID what) {
+  void state(SDL_WindowEventID id) {
     SDL_Event event{};
     event.type = SDL_WINDOWEVENT;
-    event.window.event = static_cast<uint8_t>(what);
+    event.window.event = static_cast<uint8_t>(id);
     push(event);
   }
   void mouse(uint8_t button) {
@@ -136,10 +136,10 @@ TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   mouse(SDL_BUTTON_LEFT);
   input().nextFrame();
   state(SDL_WINDOWEVENT_MINIMIZED);
-  SDL_Event back{};
-  back.type = SDL_WINDOWEVENT;
-  back.window.event = SDL_WINDOWEVENT_RESTORED;
-  ASSERT_EQ(SDL_PushEvent(&back), 1);
+  SDL_Event event{};
+  event.type = SDL_WINDOWEVENT;
+  event.window.event = SDL_WINDOWEVENT_RESTORED;
+  ASSERT_EQ(SDL_PushEvent(&event), 1);
   window.wait(60);  // a paused game only waits for such an event
   EXPECT_EQ(told, "pause resume ");
   input().nextFrame();
@@ -161,7 +161,7 @@ TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
 
 TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
   {
-    const base::Subscription asks = closeRequested().on([](bool& stays) { stays = true; });
+    const base::Subscription subscription = closeRequested().on([](bool& stays) { stays = true; });
     leaveGame();
     window.poll();
     EXPECT_EQ(told, "") << "a listener still wants to ask the player";
@@ -172,7 +172,7 @@ TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
 }
 
 TEST_F(Windows, EndWithoutAQuestionWhenTheComputerShutsDown) {
-  const base::Subscription asks = closeRequested().on([](bool& stays) { stays = true; });
+  const base::Subscription subscription = closeRequested().on([](bool& stays) { stays = true; });
   std::raise(SIGTERM);
   window.poll();
   EXPECT_EQ(told, "pause quit ") << "the pause plans the reminders";
@@ -197,7 +197,7 @@ TEST(Orientations, AreThoseOfThePictureWhicheverWayTheDisplayIsHeld) {
   device.setOrientation(Orientation::LandscapeLeft);  // a window on a desktop
   EXPECT_EQ(device.orientation(), Orientation::Portrait);
   int changes = 0;
-  const base::Subscription heard = device.changed().on([&] { ++changes; });
+  const base::Subscription subscription = device.changed().on([&] { ++changes; });
   device.setOrientation(Orientation::PortraitUpsideDown);
   EXPECT_EQ(device.orientation(), Orientation::PortraitUpsideDown);
   EXPECT_EQ(changes, 1);

@@ -23,9 +23,9 @@ TEST(Camera, PointsGoToTheScreenAndBack) {
     camera.transform().setEuler({51, -15, 0});
     const glm::vec3 point{2, 1, 5}, seen = camera.worldToScreen(point);
     EXPECT_LT(glm::distance(camera.screenToWorld(seen), point), 0.01f);
-    const glm::vec4 drawn = camera.view().projection * camera.view().view * glm::vec4(point, 1);
-    EXPECT_NEAR(seen.x, (drawn.x / drawn.w + 1) * 540, 0.1f) << "as it is drawn";
-    EXPECT_NEAR(seen.y, (drawn.y / drawn.w + 1) * 960, 0.1f);
+    const glm::vec4 clipPoint = camera.view().projection * camera.view().view * glm::vec4(point, 1);
+    EXPECT_NEAR(seen.x, (clipPoint.x / clipPoint.w + 1) * 540, 0.1f) << "as it is drawn";
+    EXPECT_NEAR(seen.y, (clipPoint.y / clipPoint.w + 1) * 960, 0.1f);
     const Ray ray = camera.ray(seen);
     const glm::vec3 nearest = ray.from + ray.direction * glm::dot(point - ray.from, ray.direction);
     EXPECT_LT(glm::distance(nearest, point), 0.01f);

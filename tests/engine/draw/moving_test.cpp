@@ -53,9 +53,9 @@ TEST(VideoPlayer, ShowsItsFramesByTheClockAndReportsItsEnd) {
 TEST(VideoPlayer, RefusesDamagedFiles) {
   kit::Stage stage;
   const base::TempFolder folder;
-  const std::string whole = packVideo(std::vector<Image>{plain(1, 2)}, 10);
+  const std::string video = packVideo(std::vector<Image>{plain(1, 2)}, 10);
   for (const std::string& bytes :
-       {std::string(), std::string("VID1"), whole.substr(0, whole.size() - 5), "x" + whole}) {
+       {std::string(), std::string("VID1"), video.substr(0, video.size() - 5), "x" + video}) {
     base::writeFile(folder.file("bad.video"), bytes);
     EXPECT_ANY_THROW(VideoFile(folder.file("bad.video")));
   }
@@ -64,7 +64,7 @@ TEST(VideoPlayer, RefusesDamagedFiles) {
   player.play();
   stage.frames(2);
   EXPECT_FALSE(player.playing() || player.isPrepared());
-  base::writeFile(player.path, whole);
+  base::writeFile(player.path, video);
   player.play();
   EXPECT_TRUE(player.playing()) << "its download has come";
 }
@@ -81,13 +81,13 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   smoke.add<ParticleRenderer>();
   system.simulate(0.5f);
   ASSERT_GT(system.count(), 2);
-  SceneObject& far = makeObject("Other chimney");
-  far.transform().setPosition({100, 0, 0});
-  far.transform().setEuler({0, 90, 0});
-  auto& others = far.add<ParticleSystem>();
+  SceneObject& otherChimney = makeObject("Other chimney");
+  otherChimney.transform().setPosition({100, 0, 0});
+  otherChimney.transform().setEuler({0, 90, 0});
+  auto& others = otherChimney.add<ParticleSystem>();
   others.setSeed(1);
   others.startColor = Color(1, 0, 0, 0.5f);
-  far.add<ParticleRenderer>();
+  otherChimney.add<ParticleRenderer>();
   others.simulate(0.5f);
   Frame frame;
   collectVisible(frame);
@@ -102,7 +102,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   EXPECT_NEAR(glm::dot(side, camera.transform().forward()), 0, 1e-4f);
   EXPECT_EQ(mesh.vertices()[0].color.a, 128);
 
-  far.add<MeshFilter>().setMesh(missingMesh());
+  otherChimney.add<MeshFilter>().setMesh(missingMesh());
   collectVisible(frame);
   ASSERT_EQ(frame.items.size(), 2u);
   EXPECT_EQ(mesh.vertices().size(), 4u * system.count()) << "only the other chimney's";

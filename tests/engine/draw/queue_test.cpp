@@ -128,9 +128,9 @@ TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {
   slot.set(propertyId("_Color"), glm::vec4(0, 0, 1, 1));
   Scene scene;
   scene.add(material, 0, 0);
-  DrawItem& own = scene.add(material, 0, 0);
-  own.rendererValues = &renderer;
-  own.slotValues = &slot;
+  DrawItem& item = scene.add(material, 0, 0);
+  item.rendererValues = &renderer;
+  item.slotValues = &slot;
   scene.plan();
   ASSERT_EQ(scene.batches.size(), 1u) << "values of single objects do not break the batch";
   EXPECT_EQ(scene.instances[0].color, glm::vec4(1, 0, 0, 1));
@@ -179,13 +179,13 @@ TEST(RenderQueue, FadedObjectsOfAKindAreDrawnTogetherUnlessAnotherIsBetween) {
   Material faded;
   faded.enable("_VARIANT_FADE");
   const auto other = row({255, 0, 0, 255}, 2, 0);
-  for (const auto& [aside, calls] : {std::pair(0.0f, 3u), std::pair(2.5f, 2u)}) {
+  for (const auto& [offset, calls] : {std::pair(0.0f, 3u), std::pair(2.5f, 2u)}) {
     Scene scene;
     scene.add(faded, 0, 3);
-    scene.add(faded, aside, 1.5f).mesh = other.get();
+    scene.add(faded, offset, 1.5f).mesh = other.get();
     scene.add(faded, 0, 0);
     scene.plan();
-    EXPECT_EQ(scene.batches.size(), calls) << aside;
+    EXPECT_EQ(scene.batches.size(), calls) << offset;
     EXPECT_EQ(scene.instances[0].rows[2].w, 3);
   }
 }
@@ -221,9 +221,9 @@ TEST(Materials, AnUnknownShaderIsReportedOnceAndReplaced) {
 
 TEST(Meshes, FilesAreReadAsWrittenAndDamagedOnesAreRefused) {
   const std::string file = writeMesh(*missingMesh());
-  const auto back = readMesh(file);
-  EXPECT_EQ(back->vertices(), missingMesh()->vertices());
-  EXPECT_EQ(back->indices(), missingMesh()->indices());
+  const auto reread = readMesh(file);
+  EXPECT_EQ(reread->vertices(), missingMesh()->vertices());
+  EXPECT_EQ(reread->indices(), missingMesh()->indices());
   EXPECT_ANY_THROW(readMesh(file.substr(0, file.size() - 1)));
   EXPECT_ANY_THROW(readMesh("MSH3"));
   std::string wild = file;
@@ -242,9 +242,9 @@ TEST(Meshes, FilesOfOlderReleasesOpen) {
   append(mesh.parts());
   append(mesh.vertices());
   append(mesh.indices());
-  const auto back = readMesh(file);
-  EXPECT_EQ(back->vertices(), mesh.vertices());
-  EXPECT_EQ(back->indices(), mesh.indices());
+  const auto reread = readMesh(file);
+  EXPECT_EQ(reread->vertices(), mesh.vertices());
+  EXPECT_EQ(reread->indices(), mesh.indices());
 }
 
 }  // namespace

@@ -10,8 +10,8 @@ namespace {
 
 // Where a ray through the picture meets the ground.
 glm::vec3 ground(const View& view, float x, float y) {
-  const glm::mat4 back = glm::inverse(view.projection * view.view);
-  const glm::vec4 a = back * glm::vec4(x, y, -1, 1), b = back * glm::vec4(x, y, 1, 1);
+  const glm::mat4 toWorld = glm::inverse(view.projection * view.view);
+  const glm::vec4 a = toWorld * glm::vec4(x, y, -1, 1), b = toWorld * glm::vec4(x, y, 1, 1);
   const glm::vec3 from = glm::vec3(a) / a.w, along = glm::vec3(b) / b.w - from;
   return from - along * (from.y / along.y);
 }
@@ -39,9 +39,9 @@ TEST(ShadowArea, ServesManyFramesOfAMovingCameraAndAlwaysCoversThePicture) {
   for (int i = 0; i < 300; ++i) follow({i * 0.05f, 40, i * 0.02f});
   EXPECT_LT(places.size(), 20u);
   const auto fineness = [&] { return std::abs(area.matrix()[0][0]); };
-  const float wide = fineness();
+  const float wideFineness = fineness();
   for (int i = 0; i < 100; ++i) follow({15, 40 - i * 0.3f, 6});
-  EXPECT_GT(fineness(), wide * 1.3f) << "the edges are finer at close range";
+  EXPECT_GT(fineness(), wideFineness * 1.3f) << "the edges are finer at close range";
 }
 
 }  // namespace

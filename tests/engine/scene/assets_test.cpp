@@ -128,9 +128,9 @@ TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
   EXPECT_FALSE(load<Brain>("ui/screen"));
   EXPECT_FALSE(load<SceneObject>("ui/none"));
 
-  SceneObject& made = copy(original->object());
-  const Panel& panel = *made.get<Panel>();
-  const SceneObject& ok = *made.find("Ok");
+  SceneObject& instance = copy(original->object());
+  const Panel& panel = *instance.get<Panel>();
+  const SceneObject& ok = *instance.find("Ok");
   EXPECT_EQ(panel.mood, Mood::Busy);
   EXPECT_EQ(panel.offset, glm::vec3(1, 2, 3));
   EXPECT_EQ(panel.doubled, 1);
@@ -172,7 +172,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
     write("bad.json", test.text);
     stage.restart();
     mount();
-    for (int again = 0; again < 2; ++again) {  // nothing half-built is kept
+    for (int attempt = 0; attempt < 2; ++attempt) {  // nothing half-built is kept
       try {
         load<SceneObject>("bad");
         ADD_FAILURE() << "an invalid file was accepted";
@@ -192,9 +192,9 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
 TEST_F(AssetFiles, CannotAskForBillionsOfObjects) {
   write("part0.json", "{}");
   for (int i = 1; i < 10; ++i) {
-    const std::string use = R"({"use": "part)" + std::to_string(i - 1) + "\"}";
-    std::string parts = use;
-    for (int more = 1; more < 10; ++more) parts += ", " + use;
+    const std::string part = R"({"use": "part)" + std::to_string(i - 1) + "\"}";
+    std::string parts = part;
+    for (int count = 1; count < 10; ++count) parts += ", " + part;
     write("part" + std::to_string(i) + ".json", R"({"children": [)" + parts + "]}");
   }
   mount();
@@ -263,7 +263,7 @@ TEST_F(AssetFiles, DamagedOnesAreReadAndReportedOnlyOnce) {
   });
   write("picture.torn", "half");
   mount();
-  for (int look = 0; look < 3; ++look) EXPECT_FALSE(load<Goal>("picture"));
+  for (int attempt = 0; attempt < 3; ++attempt) EXPECT_FALSE(load<Goal>("picture"));
   EXPECT_EQ(reads, 1);
   EXPECT_EQ(warnings.size(), 1u);
 }
@@ -304,11 +304,11 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   stage.app->assets().cache.forget(AssetCache::kTiers);
   EXPECT_FALSE(load<Panel>("panel"));
 
-  const auto again = opened(path)->bundle();
+  const auto reopened = opened(path)->bundle();
   panel = load<Panel>("ui/panel");
   const Ref<Goal> goal = load<Goal>("goal");
   EXPECT_EQ(goal->weight, 9);
-  stage.app->assets().close(again, Unload::Destroy);
+  stage.app->assets().close(reopened, Unload::Destroy);
   EXPECT_FALSE(panel || goal);
   EXPECT_EQ(copied->seconds, 4) << "copies stay alive";
 
@@ -372,7 +372,7 @@ class Witness : public Component {
   static inline base::TaskSource<> answer;  // never comes
   static inline int waiting = 0;
   void onCreated() override {
-    heard_ = news.on([this] { (void)object(); });
+    newsSubscription_ = news.on([this] { (void)object(); });
     waitFor(life_.ref(), answer.task());
   }
   void onDestroyed() override { ends.push_back(object().name()); }
@@ -386,7 +386,7 @@ class Witness : public Component {
     auto wait = base::within(life, answer);
     co_await wait;
   }
-  base::Subscription heard_;
+  base::Subscription newsSubscription_;
   base::Life life_;
 };
 
@@ -437,7 +437,7 @@ TEST_F(AssetFiles, ASecondSceneLoadsTogetherWithTheFirst) {
   for (const Phase phase : {Phase::Input, Phase::Update, Phase::Endings, Phase::After}) {
     std::shared_ptr<SceneLoad> fair;
     {
-      const base::Subscription asks = stage.app->at(phase).on([&] {
+      const base::Subscription subscription = stage.app->at(phase).on([&] {
         stage.app->scenes().load("Town");
         fair = stage.app->scenes().load("Fair", SceneMode::Additive);
       });

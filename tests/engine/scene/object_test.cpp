@@ -20,7 +20,7 @@ class Counter : public Component, public Listener {
   int count = 0;
   std::string text;
   Ref<SceneObject> next;
-  void Add(int by) { count += by; }
+  void Add(int amount) { count += amount; }
   void Say(std::string words) { text = std::move(words); }
   void Reset() { count = 0; }
 };
@@ -63,8 +63,8 @@ TEST_F(Objects, RotateByTheLeftHandRule) {
   expectNear(transform.euler(), {30, 270, 270});
   transform.setLocalRotation(transform.localRotation());
   expectNear(fromEuler(transform.localEuler()) * glm::vec3(1, 2, 3), transform.localRotation() * glm::vec3(1, 2, 3));
-  for (const glm::vec3& way : {glm::vec3(1, 2, 3), {0, 1, 0}, {0, -4, 0}, {0, 0, -1}}) {
-    expectNear(lookRotation(way) * glm::vec3(0, 0, 1), glm::normalize(way));
+  for (const glm::vec3& direction : {glm::vec3(1, 2, 3), {0, 1, 0}, {0, -4, 0}, {0, 0, -1}}) {
+    expectNear(lookRotation(direction) * glm::vec3(0, 0, 1), glm::normalize(direction));
   }
 }
 
@@ -173,7 +173,7 @@ TEST_F(Objects, AFailingListenerDoesNotStopAnEvent) {
   Counter& broken = makeObject("broken").add<Counter>();
   Counter& counter = makeObject("counter").add<Counter>();
   broken.listen(changed, [] { throw base::Error("no such word"); });
-  counter.listen(changed, [&](int by) { counter.Add(by); });
+  counter.listen(changed, [&](int amount) { counter.Add(amount); });
   changed.raise(2);
   EXPECT_EQ(counter.count, 2);
   EXPECT_NE(reported.find("Counter: "), std::string::npos) << reported;

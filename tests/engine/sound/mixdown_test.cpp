@@ -17,15 +17,15 @@ namespace {
 using Samples = std::vector<float>;
 
 float highest(std::span<const float> samples) {
-  float most = 0;
-  for (const float sample : samples) most = std::max(most, std::abs(sample));
-  return most;
+  float peak = 0;
+  for (const float sample : samples) peak = std::max(peak, std::abs(sample));
+  return peak;
 }
 
 float highestLeap(std::span<const float> samples) {
-  float most = 0;
-  for (size_t i = 1; i < samples.size(); ++i) most = std::max(most, std::abs(samples[i] - samples[i - 1]));
-  return most;
+  float leap = 0;
+  for (size_t i = 1; i < samples.size(); ++i) leap = std::max(leap, std::abs(samples[i] - samples[i - 1]));
+  return leap;
 }
 
 // A second of a sine wave, in full waves.
@@ -43,11 +43,12 @@ class MixdownTest : public testing::Test {
   Samples next(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kSamplesPerSecond)).left; }
   // Nobody can compute its notes, so it is silent for that long. Then they are ready.
   void playWhileWorkersAreBusy(const VoiceState& voice, double seconds) {
-    std::latch rest(1);
-    for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i) base::Pool::post([&] { rest.wait(); });
+    std::latch release(1);
+    for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i)
+      base::Pool::post([&] { release.wait(); });
     mixdown.play({&voice, 1});
     EXPECT_EQ(highest(next(seconds)), 0);
-    rest.count_down();
+    release.count_down();
     base::Pool::waitUntilIdle();
   }
 
@@ -62,11 +63,11 @@ TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
     std::vector<VoiceState> voices;
     for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, clip, 0, 1, 1, true});
     mixdown.play(voices);
-    const Samples heard = next(.5);
-    const float peak = highest(heard) * (clip == &high ? std::numbers::sqrt2_v<float> : 1);
+    const Samples samples = next(.5);
+    const float peak = highest(samples) * (clip == &high ? std::numbers::sqrt2_v<float> : 1);
     EXPECT_LE(peak, .8913f) << "-1 dBFS";
     EXPECT_GT(peak, .85f);
-    EXPECT_GT(highest(std::span(heard).last(kSamplesPerSecond / 100)), .6f) << "it stays loud";
+    EXPECT_GT(highest(std::span(samples).last(kSamplesPerSecond / 100)), .6f) << "it stays loud";
     mixdown.clear();
     next(.5);
   }
@@ -74,16 +75,16 @@ TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
 
 // A peak may lie anywhere in the pieces for which the sound card asks.
 TEST_F(MixdownTest, PeaksAreLoweredTheSameInPiecesOfAnyLength) {
-  const AudioClip high(sine(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
+  const AudioClip clip(sine(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
   std::vector<VoiceState> voices;
-  for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &high, 0, 1, 1, false});
+  for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &clip, 0, 1, 1, false});
   const auto begins = [&](size_t piece) {
-    Mixdown fresh;
-    fresh.play(voices);
-    Samples heard;
-    while (heard.size() < 300) std::ranges::copy(fresh.mix(piece).left, std::back_inserter(heard));
-    heard.resize(300);
-    return heard;
+    Mixdown newMixdown;
+    newMixdown.play(voices);
+    Samples samples;
+    while (samples.size() < 300) std::ranges::copy(newMixdown.mix(piece).left, std::back_inserter(samples));
+    samples.resize(300);
+    return samples;
   };
   const Samples atOnce = begins(300);
   for (size_t piece = 126; piece < 140; ++piece) EXPECT_EQ(begins(piece), atOnce) << piece;
@@ -101,12 +102,12 @@ TEST_F(MixdownTest, NothingClicks) {
   const AudioClip clip(sine(110, .5));
   const float smooth = .5f * 2 * std::numbers::pi_v<float> * 110 / kSamplesPerSecond * 1.1f;
   VoiceState voice{1, 1, &clip, .2523f, 1, 1, true};
-  Samples all;
+  Samples allSamples;
   const auto hear = [&](std::span<const VoiceState> voices, double seconds) {
     mixdown.play(voices);
-    const Samples heard = next(seconds);
-    all.insert(all.end(), heard.begin(), heard.end());
-    return highest(std::span(heard).last(100));
+    const Samples samples = next(seconds);
+    allSamples.insert(allSamples.end(), samples.begin(), samples.end());
+    return highest(std::span(samples).last(100));
   };
   EXPECT_GT(hear({&voice, 1}, 3), .1f) << "it continues while a frame takes long";
   voice.gain = .2f;
@@ -115,17 +116,17 @@ TEST_F(MixdownTest, NothingClicks) {
   voice.time = .7f;
   hear({&voice, 1}, .1071);
   EXPECT_EQ(hear({}, .1), 0);
-  EXPECT_LT(highestLeap(all), smooth);
-  EXPECT_NEAR(highest(all), .5f, .01f);
+  EXPECT_LT(highestLeap(allSamples), smooth);
+  EXPECT_NEAR(highest(allSamples), .5f, .01f);
 }
 
 TEST_F(MixdownTest, ASoundEndsOnceAndAtItsPitch) {
   const AudioClip clip(sine(441, .5));
   const VoiceState voice{1, 1, &clip, 0, 1, 2, false};
   mixdown.play({&voice, 1});
-  const Samples heard = next(.4);
+  const Samples samples = next(.4);
   int waves = 0;
-  for (size_t i = 1; i < heard.size(); ++i) waves += heard[i - 1] < 0 && heard[i] >= 0;
+  for (size_t i = 1; i < samples.size(); ++i) waves += samples[i - 1] < 0 && samples[i] >= 0;
   EXPECT_NEAR(waves, 882 * .4, 4);
   next(.2);
   mixdown.play({&voice, 1});  // the game's clock is a little late
@@ -168,18 +169,18 @@ TEST_F(MixdownTest, MusicCatchesUpAfterGaps) {
   rising.right = rising.left;
   const AudioClip clip(kit::asWave(rising));
   VoiceState voice{1, 1, &clip, 0, 1, 1, true};
-  const auto late = [&](int frames, bool gap) {
-    float heard = 0;
+  const auto lateness = [&](int frames, bool gap) {
+    float heardTime = 0;
     for (int i = 0; i < frames; ++i, voice.time += static_cast<float>(kFrame) / kSamplesPerSecond) {
       mixdown.play({&voice, 1});
-      if (!gap) heard = mixdown.mix(kFrame).left.back() * 2 * kLength;
+      if (!gap) heardTime = mixdown.mix(kFrame).left.back() * 2 * kLength;
     }
-    return voice.time - heard;
+    return voice.time - heardTime;
   };
-  EXPECT_NEAR(late(50, false), 0, .01);
-  late(10, true);
-  EXPECT_NEAR(late(50, false), .2, .01);
-  EXPECT_NEAR(late(50 * 45, false), 0, .04);
+  EXPECT_NEAR(lateness(50, false), 0, .01);
+  lateness(10, true);
+  EXPECT_NEAR(lateness(50, false), .2, .01);
+  EXPECT_NEAR(lateness(50 * 45, false), 0, .04);
 }
 
 }  // namespace

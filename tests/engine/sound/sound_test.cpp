@@ -12,11 +12,11 @@ namespace engine {
 namespace {
 
 Stereo tone(float seconds) {
-  Stereo made;
+  Stereo sound;
   for (int i = 0; i < static_cast<int>(seconds * 44100); ++i)
-    made.left.push_back(0.5f * std::sin(static_cast<float>(i) * 0.05f));
-  made.right = made.left;
-  return made;
+    sound.left.push_back(0.5f * std::sin(static_cast<float>(i) * 0.05f));
+  sound.right = sound.left;
+  return sound;
 }
 
 constexpr const char* kTune = R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "flute", "notes": "C5:4 E5:4 G5:2"}]})";

@@ -78,11 +78,11 @@ TEST_F(Canvases, AMissingSpriteIsReportedOnceAndReplaced) {
   ui.show(R"({"Rect": {}, "Picture": {"sprite": "no/such"}, "children": [
     {"name": "Text", "Rect": {}, "Label": {"text": "<sprite name=\"no/such\">"}}]})");
   ui.frame();
-  const Image seen = ui.picture();
+  const Image picture = ui.picture();
   onMissing({});
   EXPECT_EQ(reports.size(), 1u);
-  EXPECT_EQ(seen.at(170, 220)[0], 255) << "missing pictures are magenta or white";
-  EXPECT_EQ(seen.at(170, 220)[2], 255);
+  EXPECT_EQ(picture.at(170, 220)[0], 255) << "missing pictures are magenta or white";
+  EXPECT_EQ(picture.at(170, 220)[2], 255);
 }
 
 TEST_F(Canvases, AFadedPanelFadesTheGroupsInside) {
@@ -109,8 +109,8 @@ TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
   Label& label = *ui.find("Text").get<Label>();
   EXPECT_LE(label.placed().size.x, 200.1f);
   EXPECT_GT(label.placed().size.x, 180);
-  const glm::vec3 seen = ui.canvas->camera()->worldToScreen({90, 0, 0});
-  EXPECT_EQ(label.linkAt(seen), "https://a.example");
+  const glm::vec3 position = ui.canvas->camera()->worldToScreen({90, 0, 0});
+  EXPECT_EQ(label.linkAt(position), "https://a.example");
   EXPECT_EQ(label.linkAt(ui.canvas->camera()->worldToScreen({-90, 0, 0})), std::nullopt);
 }
 
@@ -157,9 +157,9 @@ TEST_F(Canvases, ALabelWithoutACanvasIsPartOfTheWorld) {
   sign.setText("I");
   sign.align = TextAlign::Centre;
   ui.frame();
-  const Image seen = ui.picture();
+  const Image picture = ui.picture();
   int red = 0;
-  for (size_t i = 0; i < seen.rgba.size(); i += 4) red += seen.rgba[i] > 200 && seen.rgba[i + 1] < 50;
+  for (size_t i = 0; i < picture.rgba.size(); i += 4) red += picture.rgba[i] > 200 && picture.rgba[i + 1] < 50;
   EXPECT_GT(red, 500);
   sign.object().setParent(&ui.canvas->object());
   ui.frame();

@@ -13,8 +13,8 @@ namespace {
 std::string told(const SceneObject& object) {
   const auto corners = object.get<Rect>()->corners();
   const glm::vec2 size = corners[2] - corners[0];
-  const auto whole = [](float n) { return std::to_string(std::lround(n)); };
-  return whole(corners[0].x) + "," + whole(corners[0].y) + " " + whole(size.x) + "x" + whole(size.y);
+  const auto rounded = [](float n) { return std::to_string(std::lround(n)); };
+  return rounded(corners[0].x) + "," + rounded(corners[0].y) + " " + rounded(size.x) + "x" + rounded(size.y);
 }
 
 TEST(Rect, FollowsItsAnchorsAndIsAlwaysUpToDate) {
@@ -46,9 +46,9 @@ TEST(Rect, FollowsItsAnchorsAndIsAlwaysUpToDate) {
   icon.setOffsets({0, -64}, {64, 0});
   EXPECT_EQ(icon.anchored(), glm::vec3(0)) << "the upper left corner is on the anchor";
 
-  SceneObject& fresh = copy(ui.find("Bar"), &panel.object(), Attach::Fresh);
-  EXPECT_EQ(fresh.get<Rect>()->anchored(), glm::vec3(0)) << "a new child is placed on its anchors";
-  EXPECT_EQ(fresh.get<Rect>()->size(), glm::vec2(160, 20));
+  SceneObject& newChild = copy(ui.find("Bar"), &panel.object(), Attach::Fresh);
+  EXPECT_EQ(newChild.get<Rect>()->anchored(), glm::vec3(0)) << "a new child is placed on its anchors";
+  EXPECT_EQ(newChild.get<Rect>()->size(), glm::vec2(160, 20));
 }
 
 TEST(Rect, IsMirroredForLanguagesThatRunFromRightToLeft) {

@@ -70,14 +70,14 @@ TEST_F(Returning, IsNotNeededForTheNextPull) {
   const auto awaitPull = [&](const char* pull, bool fails = true) {
     processor.Variants.SetValue("");  // until the server names others
     bool came = false;
-    base::Subscription heard = processor.Variants.Changed.on([&] {
+    base::Subscription subscription = processor.Variants.Changed.on([&] {
       came = true;
       if (fails) throw base::Error("The pull fails.");
     });
     game.stage.clock->advance(21 * 60);
     SCOPED_TRACE(pull);
     game.run([&] { return came; });
-    heard.end();
+    subscription.end();
     wait(processor.SynchronizeAsync());  // the pull has ended, and the next one is planned
   };
   awaitPull("at the login");

@@ -33,7 +33,7 @@ TEST_F(ForgottenToken, IsRenewedBeforeItEnds) {
   const auto& flow = packages.Sdk().Authentication()->Flow();
   int losses = 0;
   const base::Subscription watching = packages.LoggedIn.Changed.on([&] { losses += !packages.LoggedIn.Value(); });
-  for (int passed = 0; passed < 30 * 60 && losses == 0; passed += 10) {
+  for (int minutes = 0; minutes < 30 * 60 && losses == 0; minutes += 10) {
     game.stage.clock->advance(600);
     game.stage.frame();
     game.run([&] { return packages.IsOnline() && !flow->IsBusy(); });

@@ -61,19 +61,19 @@ class HeldCity : public testing::Test {
     backend->loop().call([&] {
       auto& players = *backend->find<backend::Players>();
       backend::StoredSave save = players.readSave(player);
-      PlayerBlob stored(player, game->ProtoDB, nullptr);
-      stored.Deserialize(save.User, true);
-      stored.DiscoveredIds.Add(item);
-      save.User = stored.Serialize();
+      PlayerBlob blob(player, game->ProtoDB, nullptr);
+      blob.Deserialize(save.User, true);
+      blob.DiscoveredIds.Add(item);
+      save.User = blob.Serialize();
       players.writeSave(player, save);
     });
   }
   int32_t saltAtServices() {
-    PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
+    PlayerBlob blob(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
     backend->loop().call([&] {
-      stored.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).User, true);
+      blob.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).User, true);
     });
-    return stored.Cities["0"]->Salt;
+    return blob.Cities["0"]->Salt;
   }
   static base::Task<base::OptText> asBen() { return base::finished(base::OptText("ben/long password")); }
   sdk::AuthenticationFlow& flow() { return *game->ClientPackages->Sdk().Authentication()->Flow(); }
@@ -88,21 +88,21 @@ class HeldCity : public testing::Test {
   }
   HardSyncResultType changeToBen() {
     game->ClientPackages->Prompts().AskNetworkUser = asBen;
-    const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
+    const auto hardSync = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
       const auto logging = flow().Login(sdk::AuthenticationMethod::Facebook, false);
       co_await logging;
     });
-    device.run([&] { return changing.ended(); });
-    return changing.value().ResultType;
+    device.run([&] { return hardSync.ended(); });
+    return hardSync.value().ResultType;
   }
   void connectAsBen(bool untilRestart = false) {  // and confirms that she wants his city
     if (untilRestart) device.expectRestart();
     bool left = false;
-    const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { left = true; });
-    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+    const base::Subscription subscription = game->ClientPackages->StartOverRequested.on([&] { left = true; });
+    const auto connection = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
-      if (left || (!untilRestart && connecting.ended())) return true;
+      if (left || (!untilRestart && connection.ended())) return true;
       confirm();
       return left;
     });
@@ -113,8 +113,8 @@ class HeldCity : public testing::Test {
     if (yes && yes->get<engine::Button>()) engine::callAll(yes->get<engine::Button>()->tapped);
   }
   void askForProof() {
-    const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
-    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", way}}));
+    const base::Value option = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
+    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", option}}));
   }
   void awaitRestart() {
     device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
@@ -242,7 +242,7 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectRestart();
   bool left = false;
-  const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { left = true; });
+  const base::Subscription subscription = game->ClientPackages->StartOverRequested.on([&] { left = true; });
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return left; });
@@ -257,15 +257,15 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
 TEST_F(HeldCity, ChangesWithThePlayer) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
-  const int32_t his = city();
+  const int32_t bensCity = city();
   start("ada");
   agree();
-  ASSERT_NE(city(), his);
+  ASSERT_NE(city(), bensCity);
   EXPECT_EQ(changeToBen(), HardSyncResultType::Success);
   EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json"))) << "the replaced city must be kept";
   for (int i = 0; i < 2; ++i) {  // now, and after the next start
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
-    EXPECT_EQ(city(), his);
+    EXPECT_EQ(city(), bensCity);
     start("ada");
     agree();
   }
@@ -275,7 +275,7 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
 TEST_F(HeldCity, IsNotTakenForThatOfTheNextPlayer) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
-  const int32_t his = city();
+  const int32_t bensCity = city();
   start("ada");
   agree();
   for (int32_t i = 1; i < 30; ++i) {
@@ -285,8 +285,8 @@ TEST_F(HeldCity, IsNotTakenForThatOfTheNextPlayer) {
   const auto expectBens = [&] {
     agree();
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
-    EXPECT_EQ(city(), his);
-    EXPECT_EQ(saltAtServices(), his);
+    EXPECT_EQ(city(), bensCity);
+    EXPECT_EQ(saltAtServices(), bensCity);
   };
   const std::string inTheWay = file("PlayerBlob.json.temp");  // his save cannot be stored
   base::removeFile(inTheWay);
@@ -377,7 +377,7 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   backend->loop().call([&] { backend->find<backend::Players>()->removeSave(ben); });
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   int beginnings = 0;
-  const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { ++beginnings; });
+  const base::Subscription subscription = game->ClientPackages->StartOverRequested.on([&] { ++beginnings; });
   connectAsBen(true);
   awaitRestart();
   EXPECT_EQ(beginnings, 1);
@@ -396,7 +396,7 @@ TEST_F(HeldCity, IgnoresALoginThatBeganBeforeARestart) {
     asked = true;
     return user.task();
   };
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+  const auto connection = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   device.run([&] { return asked; });
   start("ada");
@@ -410,17 +410,17 @@ TEST_F(HeldCity, IgnoresAnAnswerToAQuestionFromBeforeARestart) {
   askForProof();
   start("ada");
   bool asked = false;
-  const base::TaskSource<bool> again;
+  const base::TaskSource<bool> answer;
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [&](bool) {
     asked = true;
-    return again.task();
+    return answer.task();
   };
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return asked; });
   start("ada");
-  again.tryDone(false);
+  answer.tryDone(false);
   expectUntouched(ada);
 }
 
@@ -435,7 +435,7 @@ TEST_F(HeldCity, StaysWithItsPlayerIfTheOtherCityDoesNotArrive) {
   for (const bool comesBackAtOnce : {true, false}) {
     SCOPED_TRACE(comesBackAtOnce);
     game->ClientPackages->Prompts().AskNetworkUser = asBen;
-    const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
+    const base::Subscription subscription = game->ClientPackages->Pid.Changed.on([&] {
       if (game->ClientPackages->Pid.Value() == ada) return;
       backend->fault("game", "503", -1);
       if (!comesBackAtOnce) backend->fault("identity", "503");
@@ -460,7 +460,7 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
   agree();
   const sdk::Pid ada = game->ClientPackages->Pid.Value();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
+  const base::Subscription subscription = game->ClientPackages->Pid.Changed.on([&] {
     if (game->ClientPackages->Pid.Value() != ben) return;
     backend->fault("game", "delay", -1, 1);  // so that a frame falls between the login and its end
     backend->fault("game", "cut", -1);
@@ -472,12 +472,12 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
     for (const auto& [name, text] : filesIn(folder.file("ada"))) base::writeFile(base::joinPath(killed, name), text);
     backend->fault("game", "503", -1);
   };
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+  const auto connection = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   device.run([&] {
     kill();  // between two frames no thread is writing
     confirm();
-    return connecting.ended();
+    return connection.ended();
   });
   ASSERT_TRUE(base::folderExists(killed));
   device.run([&] { return !isIn(folder.file("ada"), secret); });  // a thread writes it
@@ -530,11 +530,11 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   agree();
   const int32_t salt = city();
   const auto tiles = [&] {
-    std::map<int32_t, base::OptText> all;
-    for (const auto& [index, tile] : game->LocalPlayerInfo->Blob.Cities["0"]->TileDict) all[index] = tile->Id;
-    return all;
+    std::map<int32_t, base::OptText> ids;
+    for (const auto& [index, tile] : game->LocalPlayerInfo->Blob.Cities["0"]->TileDict) ids[index] = tile->Id;
+    return ids;
   };
-  const auto own = tiles();
+  const auto oldTiles = tiles();
   discoverAtServices("EPYellow");
   stop();
   damage();
@@ -550,11 +550,11 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   EXPECT_FALSE(screen()->ErrorContent->active());
   game = &device.waitForCity();
   EXPECT_NE(city(), salt);
-  for (const auto& [index, id] : own) {
+  for (const auto& [index, id] : oldTiles) {
     if (id == TileData::kEmptyPlotId) continue;
-    const TileCoordinates at(index);
+    const TileCoordinates tile(index);
     const auto building = game->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(
-        "0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>("BuildingRoad_0", index)}}));
+        "0", std::vector{ModifyCityAction{tile.x, tile.y, std::make_shared<TileData>("BuildingRoad_0", index)}}));
     device.run([&] { return building.ended(); });
     EXPECT_TRUE(building.value()->IsSuccess());
   }
@@ -567,7 +567,7 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   EXPECT_TRUE(returned);
   EXPECT_NE(base::readFile(file("replaced/PlayerBlob.json")), "damaged") << "what was built without it is kept, too";
   EXPECT_EQ(city(), salt);
-  EXPECT_EQ(tiles(), own);
+  EXPECT_EQ(tiles(), oldTiles);
   EXPECT_EQ(saltAtServices(), salt);
   EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("EPYellow"));
   EXPECT_FALSE(ToDoList::Instance().Contains("ProjectCompleteDialog"))
@@ -596,7 +596,7 @@ TEST_F(HeldCity, StaysPlayableIfAFileCannotBeWritten) {
   for (const char* name : {"Flushed.bin", "account.key", "account.key.twin", "accounts.json", "preferences.json"}) {
     SCOPED_TRACE(name);
     stop();
-    const std::string whole = base::readFile(file(name));
+    const std::string bytes = base::readFile(file(name));
     base::removeFile(file(name));
     base::makeFolder(file(name));
     start("ada");
@@ -604,7 +604,7 @@ TEST_F(HeldCity, StaysPlayableIfAFileCannotBeWritten) {
     EXPECT_EQ(city(), salt);
     stop();
     base::removeFolder(file(name));
-    base::writeFile(file(name), whole);
+    base::writeFile(file(name), bytes);
   }
 }
 

@@ -43,7 +43,7 @@ TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {
   EXPECT_TRUE(processor.Unsaved.Value());
   EXPECT_EQ(processor.WhyUnsaved(), SaveTrouble::Unwritable) << "there is enough disk space";
   bool isTold = false;
-  const base::Subscription telling = processor.TroubleReported.on([&](SaveTrouble) { isTold = true; });
+  const base::Subscription subscription = processor.TroubleReported.on([&](SaveTrouble) { isTold = true; });
   city.stage.frames(100, 0.1);
   EXPECT_TRUE(isTold) << "the player must know";
   base::removeFolder(inTheWay);

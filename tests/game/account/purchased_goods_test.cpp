@@ -119,8 +119,8 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
     Game game(*this);
     begin();
     buyWithoutAnswer(game);
-    for (const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
-         std::chrono::steady_clock::now() < until;)
+    for (const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
+         std::chrono::steady_clock::now() < deadline;)
       connection_->step();
     ASSERT_EQ(game.finished, 0) << "as far as the game knows, the server has not received the purchase";
   }

@@ -37,13 +37,13 @@ TEST_F(PlayersSave, GetsTheLanguageAndMissingFlags) {
 
   // Another save replaces this one.
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
-  for (const base::Event<>* another : {&processor.Owner.Changed, &processor.CityReturned}) {
+  for (const base::Event<>* event : {&processor.Owner.Changed, &processor.CityReturned}) {
     processor.Batcher.Clear();
     blob.Locale.SetValue("fr_FR");
     blob.Flags.Clear();
     kit::acceptSave(processor);
     ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
-    another->raise();
+    event->raise();
     device.run(
         [&] { return blob.Locale.Value() == "de_DE" && !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });
   }

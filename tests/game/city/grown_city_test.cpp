@@ -16,9 +16,9 @@ namespace {
 
 std::vector<std::string> known(kit::LivingTown& town) {
   std::vector<std::string> lines;
-  const auto tiles = [&](const std::string& name, const auto& all) {
+  const auto tiles = [&](const std::string& name, const auto& tileSet) {
     std::string line = name + ":";
-    for (const int32_t tile : std::set<int32_t>(all.begin(), all.end())) line += " " + std::to_string(tile);
+    for (const int32_t tile : std::set<int32_t>(tileSet.begin(), tileSet.end())) line += " " + std::to_string(tile);
     lines.push_back(std::move(line));
   };
   const auto number = [&](const std::string& name, int32_t value) {
@@ -64,9 +64,10 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
                                                  "BuildingOffice_0",    "BuildingFactory_0",   "BuildingPark_0",
                                                  TileData::kEmptyPlotId};
         const auto tiles = town.board.City()->TileDict.Keys();
-        const TileCoordinates at(tiles[random.next() % tiles.size()]);
-        const auto made = std::make_shared<TileData>(kKinds[random.next() % std::size(kKinds)], at.index);
-        EXPECT_TRUE(town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, made}})->IsSuccess());
+        const TileCoordinates tile(tiles[random.next() % tiles.size()]);
+        const auto building = std::make_shared<TileData>(kKinds[random.next() % std::size(kKinds)], tile.index);
+        EXPECT_TRUE(
+            town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{tile.x, tile.y, building}})->IsSuccess());
       }
       town.live(random.between(0, 4));
     }

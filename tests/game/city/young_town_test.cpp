@@ -17,12 +17,12 @@ TEST(YoungTown, EveryNewShopAndOfficeRaisesItsIncome) {
   int32_t before = earned();
   for (const char* building : {"BuildingShop_0", "BuildingOffice_0"}) {
     for (const int32_t plot : TileSet(town.board.empty)) {
-      const TileCoordinates at(plot);
+      const TileCoordinates tile(plot);
       if (!std::ranges::any_of(TileCoordinates::CardinalNeighbors,
-                               [&](TileCoordinates step) { return town.board.IsRoad(at + step); }))
+                               [&](TileCoordinates step) { return town.board.IsRoad(tile + step); }))
         continue;
       const auto house = std::make_shared<TileData>(building, plot);
-      town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, house}});
+      town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{tile.x, tile.y, house}});
       break;
     }
     const int32_t after = earned();

@@ -107,10 +107,10 @@ TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   sdk::LogExceptions(purchaser.Purchase(sdk::payments::PurchaseRequest(kPouch)));
   game.run([&] { return !order.empty() && gold() > before; });
   EXPECT_EQ(gold(), before + 100);
-  const auto settled = [&] {
+  const auto isSettled = [&] {
     return told({"\"payment\"", order.c_str()}) > 0 && told({"finishPurchase", "completed"}) > 0;
   };
-  game.run(settled);
+  game.run(isSettled);
   game.run([&] { return !backend.received("experiments").empty(); });
 
   game.play();

@@ -67,10 +67,10 @@ struct Phone {
     int32_t plot = 0;
     for (const auto& [index, tile] : *session->Root.GameboardModel->AllTiles())
       plot = tile->Id == TileData::kEmptyPlotId ? index : plot;
-    const TileCoordinates at(plot);
+    const TileCoordinates tile(plot);
     const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);
     const auto building = session->Root.TransactionProcessor->CommitAsync(
-        std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, home}}));
+        std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{tile.x, tile.y, home}}));
     run([&] { return building.ended(); });
     EXPECT_TRUE(building.value()->IsSuccess());
   }
@@ -105,10 +105,11 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
   phone.start({});
   EXPECT_TRUE(phone->IsFirstLoad);
-  std::vector<std::string> told;
-  const auto telling = CountTracked().on([&](const CountStat& stat) { told.push_back(stat.kingdom.value_or("")); });
+  std::vector<std::string> kingdoms;
+  const auto subscription =
+      CountTracked().on([&](const CountStat& stat) { kingdoms.push_back(stat.kingdom.value_or("")); });
   phone.build();
-  EXPECT_NE(std::ranges::find(told, "city_score"), told.end()) << "the city's score must be tracked";
+  EXPECT_NE(std::ranges::find(kingdoms, "city_score"), kingdoms.end()) << "the city's score must be tracked";
   const int32_t homes = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
   const int32_t before = coins();
@@ -116,16 +117,16 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone.session->OnPaused(true);
   EXPECT_GE(coins(), before + 7) << "the coins that were shown must be saved";
   const std::string inTheWay = phone.folder.file("PlayerBlob.json.temp");
-  const auto actWithoutSaving = [&](int32_t seen) {
+  const auto actWithoutSaving = [&](int32_t value) {
     base::removeFile(inTheWay);
     base::makeFolder(inTheWay);
-    const auto acting = phone->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", seen));
+    const auto acting = phone->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", value));
     phone.run([&] { return acting.ended(); });
     EXPECT_TRUE(phone->TransactionProcessor->Unsaved.Value());
     base::removeFolder(inTheWay);
   };
-  const auto isSaved = [&](const char* seen) {
-    return base::readFile(phone.folder.file("PlayerBlob.json")).find(seen) != std::string::npos;
+  const auto isSaved = [&](const char* text) {
+    return base::readFile(phone.folder.file("PlayerBlob.json")).find(text) != std::string::npos;
   };
   actWithoutSaving(6);
   phone.session->OnPaused(true);
@@ -171,9 +172,9 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone.agree();
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
   const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved since
-  PlayerBlob stored(player, &phone.db, nullptr);
-  backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->readSave(player).User, true); });
-  EXPECT_TRUE(stored.ComputeChecksum() == sum);
+  PlayerBlob blob(player, &phone.db, nullptr);
+  backend.loop().call([&] { blob.Deserialize(backend.find<backend::Players>()->readSave(player).User, true); });
+  EXPECT_TRUE(blob.ComputeChecksum() == sum);
   phone.stop();
 }
 

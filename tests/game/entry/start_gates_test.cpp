@@ -14,44 +14,44 @@ namespace game {
 namespace {
 
 TEST(StartGates, ExplainWhyTheGameCannotContinue) {
-  kit::Screens shown;
+  kit::Screens screens;
   const auto set = [&](const char* id, const char* value) {
-    kit::editable<ProtoSetting>(shown.db, id)->stringValue = value;
+    kit::editable<ProtoSetting>(screens.db, id)->stringValue = value;
   };
   const std::pair<std::function<void()>, std::string> cases[] = {
       {ForceUpgrade::Show, T("Startup", "Force_Upgrade_Title")},
       {[] { ShowLocalSaveFailure(); }, T("Dialogs", "LocalSaveFailure_Dialog_Title")},
-      {[&] { ShowServerRollback(shown.db); }, T("Dialogs", "Server_Rollback_Dialog_Title")}};
+      {[&] { ShowServerRollback(screens.db); }, T("Dialogs", "Server_Rollback_Dialog_Title")}};
   set("server_rollback_dialog_ON_OFF", "ON");
   for (const auto& [show, title] : cases) {
     show();
-    shown.stage.frames(5);
-    EXPECT_EQ(shown.text("Title"), title);
-    shown.systems->BackButton.OnBackButton();
-    shown.stage.frames(60);
+    screens.stage.frames(5);
+    EXPECT_EQ(screens.text("Title"), title);
+    screens.systems->BackButton.OnBackButton();
+    screens.stage.frames(60);
     const bool stays = title == cases[0].second;
-    EXPECT_EQ(shown.dialog() != nullptr, stays) << title;
+    EXPECT_EQ(screens.dialog() != nullptr, stays) << title;
     if (stays) ToDoList::Instance().Controller()->Exit();
-    shown.stage.frames(60);
+    screens.stage.frames(60);
   }
   set("server_rollback_dialog_ON_OFF", "on");
-  ShowServerRollback(shown.db);
-  shown.stage.frames(5);
-  EXPECT_FALSE(shown.dialog());
+  ShowServerRollback(screens.db);
+  screens.stage.frames(5);
+  EXPECT_FALSE(screens.dialog());
 }
 
 TEST(StartGates, OldGamesAreSentToTheStore) {
-  kit::Screens shown;
-  auto* least = kit::editable<ProtoSetting>(shown.db, "force_upgrade_android_version");
+  kit::Screens screens;
+  auto* least = kit::editable<ProtoSetting>(screens.db, "force_upgrade_android_version");
   ASSERT_TRUE(least);
   for (const auto& [text, number] : {std::pair{"16", 16}, {"many", 0}, {"", 0}}) {
     least->stringValue = text;
-    EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Android, shown.db), number) << text;
+    EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Android, screens.db), number) << text;
   }
-  EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Web, shown.db), 0);
+  EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Web, screens.db), 0);
   for (const int newer : {0, 1}) {
     least->stringValue = std::to_string(ApplicationInfo::Version() + newer);
-    EXPECT_EQ(ForceUpgrade::IsForceUpgradeRequired(shown.db), newer > 0);
+    EXPECT_EQ(ForceUpgrade::IsForceUpgradeRequired(screens.db), newer > 0);
   }
 }
 

@@ -22,7 +22,7 @@ namespace {
 
 TEST(Start, ReachesTheCityOfflineAndReportsItsSteps) {
   std::vector<std::string> steps;
-  const base::Subscription told = CountTracked().on([&](const CountStat& stat) {
+  const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
     if (stat.kingdom == "load_funnel") steps.push_back(stat.phylum.value_or("") + stat.milestone.value_or(""));
   });
   kit::Start start;
@@ -98,18 +98,18 @@ TEST(Start, IsReportedToTheServices) {
   const ModelRoot& root = start.play();
   QuestStory::Instance()->FirstTimeFlowCompleted.raise();
 
-  std::set<std::string> told;
+  std::set<std::string> reports;
   const auto hear = [&] {
     for (const base::Value& event : backend.received("tracking")) {
-      const std::string all = base::writeJson(event);
-      for (const char* one : {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete",
-                              "backgrounded", "finish_boot_sequence", "qis_auth", "qis_connected"})
-        if (all.find(one) != std::string::npos) told.insert(one);
+      const std::string text = base::writeJson(event);
+      for (const char* name : {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete",
+                               "backgrounded", "finish_boot_sequence", "qis_auth", "qis_connected"})
+        if (text.find(name) != std::string::npos) reports.insert(name);
     }
     for (const base::Value& metric : backend.received("logs")) {
-      if (metric["category"] == base::Value("cold_boot")) told.insert("load time");
+      if (metric["category"] == base::Value("cold_boot")) reports.insert("load time");
     }
-    return told.size() == 10;
+    return reports.size() == 10;
   };
   start.stage.app->pause(true);
   start.stage.app->pause(false);
@@ -185,15 +185,15 @@ TEST(Start, FetchesDamagedFilesAgainByItself) {
   start.end();
   for (const char* extension : {".protodb", ".bytes"}) {
     SCOPED_TRACE(extension);
-    std::string stored;
+    std::string path;
     for (const auto& file : std::filesystem::recursive_directory_iterator(start.player.path()))
-      if (file.path().extension() == extension) stored = file.path();
-    const std::string whole = base::readFile(stored);
-    std::string damaged = whole;
+      if (file.path().extension() == extension) path = file.path();
+    const std::string original = base::readFile(path);
+    std::string damaged = original;
     damaged[damaged.size() / 2] ^= 1;
-    base::writeFile(stored, damaged);
+    base::writeFile(path, damaged);
     EXPECT_TRUE(start.play().GameboardModel->City());
-    EXPECT_TRUE(base::readFile(stored) == whole);  // too long to print
+    EXPECT_TRUE(base::readFile(path) == original);  // too long to print
     start.end();
   }
 }

@@ -241,8 +241,8 @@ TEST_F(Touches, AndTheMouseTakeTurns) {
     click();
     engine::input().post({.kind = Kind::KeyUp, .key = engine::Key::Space});
     click();
-    const std::string one = "press hold click release ";
-    EXPECT_EQ(heard(), one + one + second + one);
+    const std::string fullClick = "press hold click release ";
+    EXPECT_EQ(heard(), fullClick + fullClick + second + fullClick);
   }
   InputModule::PinsWithSpace = false;
 }

@@ -169,9 +169,9 @@ TEST_F(Performance, EachSizeOfTheWindowGetsItsOwnResolution) {
     for (const bool small : {smallFirst, !smallFirst}) {
       engine::screen().setNative(sizes[small].first, 163);
       system->LateTick();
-      const glm::ivec2 drawn = engine::screen().size(), wanted = sizes[small].second;
-      EXPECT_NEAR(drawn.x, wanted.x, 1) << smallFirst << small;
-      EXPECT_NEAR(drawn.y, wanted.y, 1) << smallFirst << small;
+      const glm::ivec2 size = engine::screen().size(), wanted = sizes[small].second;
+      EXPECT_NEAR(size.x, wanted.x, 1) << smallFirst << small;
+      EXPECT_NEAR(size.y, wanted.y, 1) << smallFirst << small;
     }
   }
 }
@@ -194,14 +194,14 @@ TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
   const auto trail = std::make_shared<TrailRecorder>();
   const base::Hold reported = JXCrashReportingManager::InitCrashReporter(trail);
   PerformanceSystem& phone = start();
-  BackButtonStack back;
-  ToDoList screens(engine::makeObject("host"), back);
+  BackButtonStack backButtons;
+  ToDoList screens(engine::makeObject("host"), backButtons);
   screens.Enable();
   phone.Follow(screens);
-  std::vector<std::string> told;
-  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+  std::vector<std::string> stats;
+  const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
     if (stat.kingdom->starts_with("fps_") && stat.kingdom->find("interactive") == std::string::npos)
-      told.push_back(*stat.kingdom + " " + std::to_string(stat.value) + " " + stat.milestone.value_or(""));
+      stats.push_back(*stat.kingdom + " " + std::to_string(stat.value) + " " + stat.milestone.value_or(""));
     if (stat.kingdom == "dropped_frames") {
       EXPECT_EQ(stat.phylum, std::nullopt);
     }
@@ -213,14 +213,14 @@ TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
   for (const char* name : {"Visit", "Pachinko", "EnhancementDialog", "SettingsDialog"}) {
     const auto screen = std::make_shared<Screen>(name);
     screens.Add(screen);
-    play(41 + static_cast<int>(told.size()), 1.0 / 40);
+    play(41 + static_cast<int>(stats.size()), 1.0 / 40);
     screen->Exit();
-    play(51 + static_cast<int>(told.size()), 1.0 / 50);
+    play(51 + static_cast<int>(stats.size()), 1.0 / 50);
   }
   for (int i = 0; i < 2; ++i) phone.OnApplicationPause(true);  // nothing happens between them
-  EXPECT_EQ(told, (std::vector<std::string>{"fps_play_panel 50 60", "fps_visit 40 60", "fps_play_panel 50 60",
-                                            "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
-                                            "fps_play_panel 47 60"}))
+  EXPECT_EQ(stats, (std::vector<std::string>{"fps_play_panel 50 60", "fps_visit 40 60", "fps_play_panel 50 60",
+                                             "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
+                                             "fps_play_panel 47 60"}))
       << "the settings screen is not measured separately";
   EXPECT_EQ(trail->last, " Leaving play_panel");
 }
@@ -241,39 +241,39 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
                          {DPL_High, true, false, true, true}}) {
     SCOPED_TRACE(base::nameOf(row.level));
     system->SetDebugDplOverride(row.level);
-    engine::SceneObject& drawn = engine::World::makeTemplate("Thing");
+    engine::SceneObject& original = engine::World::makeTemplate("Thing");
     const auto add = [&](const char* name) -> engine::SceneObject& {
-      engine::SceneObject& made = engine::World::makeTemplate(name, &drawn);
-      made.add<engine::ParticleSystem>();
-      return made;
+      engine::SceneObject& child = engine::World::makeTemplate(name, &original);
+      child.add<engine::ParticleSystem>();
+      return child;
     };
     add("Sparks").add<ParticlePerformanceController>()._disableOn = ParticlePerfLevel::LowDevice;
     auto& thins = add("Rays").add<ParticlePerformanceController>();
     thins._optimizeOn = ParticlePerfLevel::MediumDevice;
     thins._maxParticlesScalerOverride = 0.25f;
     engine::SceneObject& shining = add("Lamp");
-    auto& shines = drawn.add<SceneObjectPerformanceController>();
+    auto& shines = original.add<SceneObjectPerformanceController>();
     shines.MinDpl = DPL_High;
     shines.Targets = {engine::Ref<engine::SceneObject>(&shining)};
-    auto& parts = drawn.add<ComponentPerformanceController>();
+    auto& parts = original.add<ComponentPerformanceController>();
     parts.MinDpl = DPL_Low;
     parts.components = {engine::Ref<engine::Component>(shining.get<engine::ParticleSystem>())};
     add("Hint").add<SceneObjectPlatformController>().PlatformToDisableOn =
         SceneObjectPlatformController::PlatformType::Mobile;
 
-    engine::SceneObject& thing = engine::copy(drawn);
-    engine::SceneObject &sparks = *thing.find("Sparks"), &lamp = *thing.find("Lamp");
+    engine::SceneObject& object = engine::copy(original);
+    engine::SceneObject &sparks = *object.find("Sparks"), &lamp = *object.find("Lamp");
     stage.frames(2);
     sparks.setActive(true);  // by code that doesn't know the limits
     stage.frames(2);
     EXPECT_EQ(sparks.activeSelf(), row.sparks);
-    EXPECT_FLOAT_EQ(thing.find("Rays")->get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
+    EXPECT_FLOAT_EQ(object.find("Rays")->get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
                     row.thinned ? 0.25f : 1.0f);
     EXPECT_EQ(lamp.activeSelf(), row.lamp);
     EXPECT_EQ(lamp.get<engine::ParticleSystem>()->enabled(), row.light);
-    EXPECT_FALSE(thing.find("Hint")->activeSelf());
-    engine::destroy(engine::Ref<engine::SceneObject>(&thing));
-    engine::World::deleteTemplate(drawn);
+    EXPECT_FALSE(object.find("Hint")->activeSelf());
+    engine::destroy(engine::Ref<engine::SceneObject>(&object));
+    engine::World::deleteTemplate(original);
   }
   engine::platform().name = engine::kPlatform;
 }
@@ -283,12 +283,13 @@ TEST_F(Performance, ALevelStartsWithTheQualityInTheTable) {
   PerformanceSystem& phone = start();
   phone.OnRackPreInitialize();
   phone.OnGameRackState();
-  std::vector<std::string> told;
-  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) { told.push_back(*stat.kingdom); });
+  std::vector<std::string> kingdoms;
+  const base::Subscription subscription =
+      CountTracked().on([&](const CountStat& stat) { kingdoms.push_back(*stat.kingdom); });
   phone.EnableDPLStatsLogging = true;
   run(40);
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
-  EXPECT_EQ(told, (std::vector<std::string>{"dpl", "reducedAudio", "dpiCap", "targetFps", "maxDeltaTimeInv"}));
+  EXPECT_EQ(kingdoms, (std::vector<std::string>{"dpl", "reducedAudio", "dpiCap", "targetFps", "maxDeltaTimeInv"}));
   run(59);
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
   phone.allowDPLStepUp = true;

@@ -20,20 +20,20 @@ TEST(CrashReporting, ReportsEachFaultOnceAndCountsErrors) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   const base::TempFolder folder;
   base::writeFile(folder.file(LocalCrashReporter::kFile), "SIGSEGV\nPlayer 7\nApp Paused, t=3\ncity(+0x12)");
-  std::vector<std::string> counted;
+  std::vector<std::string> stats;
   const base::Subscription counts = CountTracked().on(
-      [&](const CountStat& stat) { counted.push_back(stat.counter + " " + stat.kingdom.value_or("")); });
-  std::vector<JXDebugLog::Fields> told;
+      [&](const CountStat& stat) { stats.push_back(stat.counter + " " + stat.kingdom.value_or("")); });
+  std::vector<JXDebugLog::Fields> entries;
   const base::Subscription log =
-      JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) { told.push_back(entry); });
+      JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) { entries.push_back(entry); });
 
   const auto reporter = std::make_shared<LocalCrashReporter>("key", folder.path());
   const base::Hold reporting = JXCrashReportingManager::InitCrashReporter(reporter);
   reporter->ReportLastCrash();
   reporter->ReportLastCrash();
-  ASSERT_EQ(told.size(), 1u);
-  EXPECT_EQ(told[0].at("msg"), "The game has crashed: SIGSEGV");
-  EXPECT_NE(told[0].at("trail")->find("App Paused"), std::string::npos);
+  ASSERT_EQ(entries.size(), 1u);
+  EXPECT_EQ(entries[0].at("msg"), "The game has crashed: SIGSEGV");
+  EXPECT_NE(entries[0].at("trail")->find("App Paused"), std::string::npos);
 
   EXPECT_EQ(reporter->TakeLastCrash(), "SIGSEGV");
   JXCrashReportingManager::SetUser("8");
@@ -45,12 +45,12 @@ TEST(CrashReporting, ReportsEachFaultOnceAndCountsErrors) {
   JXCrashReportingManager::LogHandledException(
       fault(engine::PlatformFault("java.lang.SecurityException: Permission Denial: opening provider "
                                   "com.facebook.internal.FacebookInitProvider from ProcessRecord{1}")));
-  ASSERT_EQ(told.size(), 4u);
-  EXPECT_EQ(told[1].at("msg"), "BadFormat: a page");
-  EXPECT_EQ(told[1].at("trail"), "Player 8\nShop: opened");
-  EXPECT_EQ(told[2].at("kind"), "unhandled");
-  EXPECT_EQ(told[3].at("groupingHash"), "SecurityException-FacebookInitProvider");
-  EXPECT_EQ(counted, (std::vector<std::string>{"exception unhandled", "exception handled", "exception unhandled"}));
+  ASSERT_EQ(entries.size(), 4u);
+  EXPECT_EQ(entries[1].at("msg"), "BadFormat: a page");
+  EXPECT_EQ(entries[1].at("trail"), "Player 8\nShop: opened");
+  EXPECT_EQ(entries[2].at("kind"), "unhandled");
+  EXPECT_EQ(entries[3].at("groupingHash"), "SecurityException-FacebookInitProvider");
+  EXPECT_EQ(stats, (std::vector<std::string>{"exception unhandled", "exception handled", "exception unhandled"}));
 }
 
 TEST(DebugLog, TakesFieldsFromAPayload) {
@@ -58,14 +58,14 @@ TEST(DebugLog, TakesFieldsFromAPayload) {
   const std::tuple<std::string, std::string, base::OptText> cases[] = {
       {"a=1&b=2", "b", "2"}, {"a=1&b", "b", {}}, {"msg=other", "msg", "other"}, {"", "msg", "hello"}};
   for (const auto& [payload, key, value] : cases) {
-    base::OptText seen;
+    base::OptText loggedValue;
     const base::Subscription log =
         JXDebugLog::Logged().on([&, name = key](const std::string&, const JXDebugLog::Fields& entry) {
-          seen = entry.valueOr(name, std::nullopt);
+          loggedValue = entry.valueOr(name, std::nullopt);
           EXPECT_EQ(entry.at("errorType"), "debugLog");
         });
     JXDebugLog::SplunkLog("hello", "", payload, JXDebugLog::LogLevel::DEBUG);
-    EXPECT_EQ(seen, value) << payload;
+    EXPECT_EQ(loggedValue, value) << payload;
   }
 }
 

@@ -14,12 +14,12 @@ TEST(Statistics, TellWhenTheTasksOfEachDayAreReadyAndDone) {
   kit::Stage stage;
   const ProtoDatabase db;
   PlayerBlob blob{0, &db};
-  std::vector<std::string> told;
-  const base::Subscription counted = CountTracked().on(
-      [&](const CountStat& stat) { told.push_back(stat.class_.value_or("") + " " + stat.family.value_or("")); });
+  std::vector<std::string> events;
+  const base::Subscription subscription = CountTracked().on(
+      [&](const CountStat& stat) { events.push_back(stat.class_.value_or("") + " " + stat.family.value_or("")); });
   const StatManager stats(db, blob);
   for (const int day : {6, 7}) {
-    told.clear();
+    events.clear();
     blob.DailyTasks.clear();
     for (const char* goal : {"bake", "merge"}) {
       const auto& task = blob.DailyTasks.emplace_back(std::make_shared<DailyTaskData>());
@@ -29,22 +29,22 @@ TEST(Statistics, TellWhenTheTasksOfEachDayAreReadyAndDone) {
     blob.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::Date::of(2024, 5, day)));
     for (const int progress : {1, 2, 3}) blob.DailyTasks[1]->Progress.SetValue(progress);
     for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
-    EXPECT_EQ(told, (std::vector<std::string>{"task merge", "quest "})) << "day " << day;
+    EXPECT_EQ(events, (std::vector<std::string>{"task merge", "quest "})) << "day " << day;
   }
 }
 
 TEST(Statistics, TimeEachStepOfTheStartOnce) {
   float now = 2;
-  std::vector<std::string> told;
+  std::vector<std::string> steps;
   LoadingReport report([&] { return now; },
                        [&](const std::string& kingdom, const base::OptText& step, float seconds, const base::OptText&) {
-                         told.push_back(step.value_or(kingdom) + " " + base::toText(seconds));
+                         steps.push_back(step.value_or(kingdom) + " " + base::toText(seconds));
                        });
   report.RecordAppStartup();
   report.RecordStart("Login");
   for (const float then : {5.0f, 9.0f}) now = then, report.RecordEnd("Login");
   report.LogLoadFinishedStat();
-  EXPECT_EQ(told, (std::vector<std::string>{"start 2", "Login 3", "load_game_time 5"}));
+  EXPECT_EQ(steps, (std::vector<std::string>{"start 2", "Login 3", "load_game_time 5"}));
 }
 
 }  // namespace

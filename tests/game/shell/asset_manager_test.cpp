@@ -84,13 +84,14 @@ TEST_F(AssetManager, KeepsNamesAsLongAsTheyAreHeld) {
                                                        {CachePolicy::EvictAll, " told"}};
   for (const auto& [policy, left] : cases) {
     fill();
-    std::string seen, told;
-    const base::Subscription hearing = JXAssetManager::onAssetCacheDestroyed().on([&](CachePolicy) { told = " told"; });
+    std::string cachedNames, told;
+    const base::Subscription subscription =
+        JXAssetManager::onAssetCacheDestroyed().on([&](CachePolicy) { told = " told"; });
     JXAssetManager::ClearAssetCache(policy);
     for (const char* name : {"a", "b", "c"}) {
-      if (JXAssetManager::CacheContains(name)) seen += name;
+      if (JXAssetManager::CacheContains(name)) cachedNames += name;
     }
-    EXPECT_EQ(seen + told, left) << static_cast<int32_t>(policy);
+    EXPECT_EQ(cachedNames + told, left) << static_cast<int32_t>(policy);
   }
   EXPECT_FALSE(JXAssetManager::GetCachedAsset<Goods>("a"));
 }
@@ -106,11 +107,11 @@ TEST_F(AssetManager, AsksTheGroupFirstAndCallsBackWhenAnAtlasComes) {
   EXPECT_EQ(price("bread", "Sale"), 1);
   JXAssetManager::ToggleAssetGroups();
 
-  std::string called;
-  manager.RequestAtlas("Icons", [&](SpriteAtlas&) { called += "first "; });
-  manager.RequestAtlas("Icons", [&](SpriteAtlas& atlas) { called += *atlas.GetSprite("bread"); });
+  std::string calls;
+  manager.RequestAtlas("Icons", [&](SpriteAtlas&) { calls += "first "; });
+  manager.RequestAtlas("Icons", [&](SpriteAtlas& atlas) { calls += *atlas.GetSprite("bread"); });
   load("two");
-  EXPECT_EQ(called, "icons/bread") << "the last request counts";
+  EXPECT_EQ(calls, "icons/bread") << "the last request counts";
 }
 
 TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
@@ -122,11 +123,11 @@ TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
       {JXAssetManager::ToggleSlowLoadAssetWarning, {"JXAssetManagerLog", &JXAssetManager::DisplaySlowAssetWarning}},
       {JXAssetManager::ToggleAssetGroups, {"JXAssetManagerAssetGroups", &JXAssetManager::EnableAssetGroups}},
       {JXAssetManager::ToggleDebugTrackLoadedAssets, {"JXAssetManagerDebug", &JXAssetManager::DebugTrackLoadedAssets}}};
-  for (const auto& [toggle, kept] : switches) {
-    const bool before = *kept.second;
+  for (const auto& [toggle, setting] : switches) {
+    const bool before = *setting.second;
     toggle();
-    EXPECT_EQ(*kept.second, !before) << kept.first;
-    EXPECT_EQ(PrefKey<int32_t>(kept.first).Value(), before ? 0 : 1) << kept.first;
+    EXPECT_EQ(*setting.second, !before) << setting.first;
+    EXPECT_EQ(PrefKey<int32_t>(setting.first).Value(), before ? 0 : 1) << setting.first;
   }
   JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::PreloadingDone;
   for (const char* name : {"a", "b", "b"}) price(name);
@@ -135,7 +136,7 @@ TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
   JXAssetManager::ClearDebugLoadedAssets();
   EXPECT_TRUE(JXAssetManager::DebugLoadedAssets.empty());
   JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::Default;
-  for (const auto& [toggle, kept] : switches) toggle();
+  for (const auto& [toggle, setting] : switches) toggle();
 }
 
 }  // namespace

@@ -48,8 +48,8 @@ struct Asking : kit::ServedGame {
 
 TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
   const auto rated = [&](const char* version, double hoursAgo) {
-    const base::OffsetDate at = base::offsetNow().plusSeconds(-hoursAgo * 3600);
-    root.LocalPlayerInfo->Blob.SetAppRatingHistory("Android", AppRatingData(version, at));
+    const base::OffsetDate date = base::offsetNow().plusSeconds(-hoursAgo * 3600);
+    root.LocalPlayerInfo->Blob.SetAppRatingHistory("Android", AppRatingData(version, date));
     return !AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "2.0", "Android");
   };
   EXPECT_TRUE(AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "2.0", "Android"));
@@ -60,20 +60,20 @@ TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
 }
 
 TEST_F(Asking, ForStarsAlsoAsksWhatCouldBeBetter) {
-  std::string better;
-  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
-    if (stat.phylum == "feedback_prompt_submit") better = stat.class_.value_or("");
+  std::string feedback;
+  const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
+    if (stat.phylum == "feedback_prompt_submit") feedback = stat.class_.value_or("");
   });
   ASSERT_TRUE(AppRatingHelper::TryPromptUserForAppRating(root, true));
   for (const char* button :
        {"Stars/Star4", "Choices/Send", "Options/Option1", "Options/Option3", "Options/Option3", "Options/Option5"})
     tap(button);
   const std::string platform = base::nameOf(sdk::DeviceInfo::Platform());
-  const AppRatingData* given = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
-  ASSERT_TRUE(given);
-  EXPECT_EQ(given->ReleaseVersion, JXPlugin::GetBundleVersion()) << "this version must not ask again";
+  const AppRatingData* rating = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
+  ASSERT_TRUE(rating);
+  EXPECT_EQ(rating->ReleaseVersion, JXPlugin::GetBundleVersion()) << "this version must not ask again";
   tap("Choices/Send");
-  EXPECT_EQ(better, "0-4");
+  EXPECT_EQ(feedback, "0-4");
 }
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
@@ -93,11 +93,11 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   PlayerPrefsManager::PreferredName.Set("Ada");
   messages.SendToFriend("30000000001", PushMessages::CityLiked, "7");
   game.run([&] { return !backend.received("messaging").empty(); });
-  const base::Value sent = backend.received("messaging").back();
-  EXPECT_EQ(sent["player"].asText(), "30000000001");
-  EXPECT_EQ(sent["message"]["params"]["level"].asText(), "7");
-  EXPECT_EQ(sent["message"]["params"]["friend"].asText(), "Ada");
-  EXPECT_EQ(sent["message"]["extra"]["category"].asText(), "visit");
+  const base::Value request = backend.received("messaging").back();
+  EXPECT_EQ(request["player"].asText(), "30000000001");
+  EXPECT_EQ(request["message"]["params"]["level"].asText(), "7");
+  EXPECT_EQ(request["message"]["params"]["friend"].asText(), "Ada");
+  EXPECT_EQ(request["message"]["extra"]["category"].asText(), "visit");
 }
 
 TEST_F(Asking, IsRewardedOnce) {
@@ -162,7 +162,7 @@ TEST_F(Asking, ReceivesWhatThePhoneReports) {
   const std::string name(QorvaneKilnCallbacks::ObjectName);
   phone.send({name, "OnDeepLinkingCalled", "city://park?id=7"});
   std::vector<std::string> received;
-  const base::Subscription hearing = QorvaneKilnCallbacks::Instance().PushReceived.on(
+  const base::Subscription subscription = QorvaneKilnCallbacks::Instance().PushReceived.on(
       [&](const base::Value& payload) { received.push_back(base::writeJson(payload)); });
   for (const char* payload : {R"({"a":1})", "[1]", "no JSON"})
     phone.send({name, "PushNotificationReceivedCallback", payload});
@@ -170,25 +170,25 @@ TEST_F(Asking, ReceivesWhatThePhoneReports) {
   EXPECT_EQ(received, std::vector<std::string>{R"({"a":1})"});
   for (const base::Value& key : {base::Value(7), base::Value("summer")})
     QorvaneKilnCallbacks::Instance().PushClicked.raise(base::Value::map({{"sendkey", key}}));
-  std::string told;
-  for (const sdk::LogMessage& line : log.lines()) told += line.Message + "\n";
-  EXPECT_NE(told.find("ClientPackages.HandleDeeplink: city://park?id=7"), std::string::npos) << told;
-  EXPECT_NE(told.find(R"(Push notif click track: {"sendkey":"summer"})"), std::string::npos) << told;
-  const auto counted = [&](const char* key) {
+  std::string logText;
+  for (const sdk::LogMessage& line : log.lines()) logText += line.Message + "\n";
+  EXPECT_NE(logText.find("ClientPackages.HandleDeeplink: city://park?id=7"), std::string::npos) << logText;
+  EXPECT_NE(logText.find(R"(Push notif click track: {"sendkey":"summer"})"), std::string::npos) << logText;
+  const auto isTracked = [&](const char* key) {
     return std::ranges::any_of(backend.received("tracking"),
                                [key](const base::Value& event) { return event["sendKey"] == base::Value(key); });
   };
-  game.run([&] { return counted("summer"); });
-  EXPECT_FALSE(counted("7")) << "no send key";
+  game.run([&] { return isTracked("summer"); });
+  EXPECT_FALSE(isTracked("7")) << "no send key";
 }
 
 TEST_F(Asking, ForHelpOpensThePlayersOwnPage) {
   const int64_t player = root.ClientPackages->Pid.Value().Value();
-  const base::Value asked = SupportConfiguration(player, {"money", "loss"}, "or", true);
-  EXPECT_EQ(asked["metadata"]["Origin"].asText(), "feedback");
-  EXPECT_EQ(asked["metadata"]["Last Played Date"].kind(), base::Kind::Int);  // whole seconds
-  EXPECT_EQ(asked["tagFilter"]["operator"].asText(), "or");
-  EXPECT_EQ(asked["metadata"]["Date of Last Purchase"].asText(), "none");
+  const base::Value configuration = SupportConfiguration(player, {"money", "loss"}, "or", true);
+  EXPECT_EQ(configuration["metadata"]["Origin"].asText(), "feedback");
+  EXPECT_EQ(configuration["metadata"]["Last Played Date"].kind(), base::Kind::Int);  // whole seconds
+  EXPECT_EQ(configuration["tagFilter"]["operator"].asText(), "or");
+  EXPECT_EQ(configuration["metadata"]["Date of Last Purchase"].asText(), "none");
   for (const char* bought :
        {"[a (01/01/2026 03:04:05 +00:00)]: gold-2", "[a (01/02/2026 03:04:05 +00:00)]: gold-40, hat-1"})
     root.LocalPlayerInfo->Blob.PurchaseHistory.Add(bought);

@@ -57,12 +57,12 @@ struct Town : kit::ServedGame {
   }
   // Closes everything else on top. The results of a contest come only once, maybe at once, so they are left open.
   void skipDialogs(const std::string& screen, kit::Place place = kit::Place::current()) {
-    const auto there = [&] { return top() == screen || top() == "ContestResultsDialog"; };
-    const auto closing = [&] {
-      if (!there() && !top().empty()) root->InnerToDoList->Controller()->OnBackButton();
-      return there();
+    const auto isThere = [&] { return top() == screen || top() == "ContestResultsDialog"; };
+    const auto closeOthers = [&] {
+      if (!isThere() && !top().empty()) root->InnerToDoList->Controller()->OnBackButton();
+      return isThere();
     };
-    game.run(closing, place);
+    game.run(closeOthers, place);
   }
   void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
   int64_t self() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
@@ -161,9 +161,11 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   as(ben);
   const int64_t benId = self();
   as(ada);
-  std::vector<MinigameResult> won{{"usedBalls", 3}};
-  for (const char* item : {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"}) won.push_back({item, 7});
-  wait(root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(benId, "0", "PachinkoVisit", won)));
+  std::vector<MinigameResult> results{{"usedBalls", 3}};
+  for (const char* item : {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"})
+    results.push_back({item, 7});
+  wait(root->TransactionProcessor->CommitAsync(
+      std::make_shared<SetMinigameResult>(benId, "0", "PachinkoVisit", results)));
   const int32_t points = root->LocalPlayerInfo->Blob.Inventory["EPYellow"];
   ShowVisit(benId, "0", "PachinkoVisit");
   game.run([&] { return root->GameboardModel->IsVisiting(); });
@@ -244,8 +246,8 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   });
   game.run([&] { return root->LocalPlayerInfo->Blob.Inventory["Coin"] >= coins + caught; });  // none are lost
   game.stage.frames(2);
-  const glm::vec2 seen = glm::floor(camera.FocusPoint.Value());
-  const TileCoordinates tile(static_cast<int32_t>(seen.x), static_cast<int32_t>(seen.y));
+  const glm::vec2 focus = glm::floor(camera.FocusPoint.Value());
+  const TileCoordinates tile(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
   ASSERT_TRUE(root->GameboardModel->Has(tile.index));
   EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME)
       << "the camera looks at a meadow at " << tile.x << ", " << tile.y;
@@ -257,13 +259,13 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.stage.frames(2);
   auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
   engine::PointerEvent finger;
-  for (const glm::vec2 place : {seen, meadow, seen}) {
-    finger.position = UIContext::Instance().CityCamera->worldToScreen({place.x + 0.5f, 0, place.y + 0.5f});
+  for (const glm::vec2 position : {focus, meadow, focus}) {
+    finger.position = UIContext::Instance().CityCamera->worldToScreen({position.x + 0.5f, 0, position.y + 0.5f});
     finger.pressPosition = finger.position - glm::vec2(0, 800);
     smile.OnDragStarted(finger);
     for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
     smile.OnDragStopped(finger);
-    EXPECT_EQ(smile.GetEmojiCoord(), place == seen ? std::optional(tile) : std::nullopt) << "it needs a building";
+    EXPECT_EQ(smile.GetEmojiCoord(), position == focus ? std::optional(tile) : std::nullopt) << "it needs a building";
   }
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return top() == "BuildingInspect"; });
@@ -339,15 +341,16 @@ TEST_F(Town, HearsOfPointsThatWereWonWithoutTheServices) {
   as(ada);
   ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNotificationConversationId);
   game.run([&] { return notices.LastFetchSucceeded.Value(); });
-  const auto told = [&] {
-    return std::ranges::count(notices.Messages.Items(), "ScoreChange", [](const auto& one) { return one->Text; });
+  const auto noticeCount = [&] {
+    return std::ranges::count(notices.Messages.Items(), "ScoreChange",
+                              [](const auto& message) { return message->Text; });
   };
-  const auto before = told();
+  const auto before = noticeCount();
   backend.setUnreachable(true);
   root->GameboardModel->ScoreReported.raise();
   game.stage.frames(100, 0.1);
   backend.setUnreachable(false);
-  game.run([&] { return told() > before; });
+  game.run([&] { return noticeCount() > before; });
   game.end();
 }
 
@@ -359,23 +362,23 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   panel.SelectGames();
   game.stage.frames(30);
-  sdk::conversation::Message said;
-  said.Pid = sdk::Pid(self() + 1);
-  said.MessageId = chat().LastChatMessageId + 1;
-  said.Text = "Hello";
-  said.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
-  chat().Received(said);
+  sdk::conversation::Message message;
+  message.Pid = sdk::Pid(self() + 1);
+  message.MessageId = chat().LastChatMessageId + 1;
+  message.Text = "Hello";
+  message.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  chat().Received(message);
   EXPECT_EQ(panel.GetChatBadge(), 1);
   panel.SelectChat();
   game.stage.frames(2);
   EXPECT_EQ(panel.GetChatBadge(), 0);
   const auto rows = engine::World::current().all<ChatMessageViewModel>();
-  const auto row = std::ranges::find(rows, said.Text, &ChatMessageViewModel::Message);
+  const auto row = std::ranges::find(rows, message.Text, &ChatMessageViewModel::Message);
   ASSERT_NE(row, rows.end());
   std::set<std::string> renewed;
-  base::Subscriptions seen;
+  base::Subscriptions subscriptions;
   for (const char* name : {"GetAge", "GetAgeKey"})
-    seen += (*row)->OnProperty(name, [&renewed, name] { renewed.insert(name); });
+    subscriptions += (*row)->OnProperty(name, [&renewed, name] { renewed.insert(name); });
   game.stage.frames(650, 0.1);
   EXPECT_EQ(renewed.size(), 2u) << "an old message must not say that it was written now";
 
@@ -383,22 +386,22 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   panel.SelectContest();
   root->InnerToDoList->Controller()->OnBackButton();
   skipDialogs("");
-  ++said.MessageId;
-  said.CreationTime = {base::utcNow().ticks + base::TimeSpan::kHour};
-  chat().Received(said);
+  ++message.MessageId;
+  message.CreationTime = {base::utcNow().ticks + base::TimeSpan::kHour};
+  chat().Received(message);
   const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
   ASSERT_EQ(button.GetBadge(), 1);
   root->ScreenRequests->TeamRequested.raise();
   skipDialogs("SocialPanel");
   EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
   game.stage.frames(2);
-  for (const ChatMessageViewModel* one : engine::World::current().all<ChatMessageViewModel>())
-    EXPECT_GE(one->GetAge(), 0) << "the clock of the neighbour's phone is fast";
+  for (const ChatMessageViewModel* row : engine::World::current().all<ChatMessageViewModel>())
+    EXPECT_GE(row->GetAge(), 0) << "the clock of the neighbour's phone is fast";
 
   root->InnerToDoList->Controller()->OnBackButton();
   skipDialogs("");
-  ++said.MessageId;
-  chat().Received(said);
+  ++message.MessageId;
+  chat().Received(message);
   root->ScreenRequests->TeamGamesRequested.raise();
   skipDialogs("SocialPanel");
   EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
@@ -413,7 +416,7 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.stage.frames(2);
   PlayerNameCache& players = *root->PlayerNameCache;
   Contest& last = players.GetContest(players.CurrentContestNum.Value() - 1);
-  for (const int32_t place : {1, 2, 3, 4}) last.UpdatePlayer(self() + place, 1000 - 100 * place);
+  for (const int32_t rank : {1, 2, 3, 4}) last.UpdatePlayer(self() + rank, 1000 - 100 * rank);
   game.stage.frames(2);
   const std::vector<std::string> winners =
       engine::World::current().first<ContestPanelViewModel>()->GetPreviousWinners();
@@ -485,12 +488,12 @@ TEST(ChatRow, NamesAPlaceByItsEnding) {
 TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   as(ada);
   game.run([&] { return chat().LastFetchSucceeded.Value(); });
-  sdk::conversation::Message said{.MessageId = chat().LastChatMessageId, .Text = "Hello"};
-  said.Pid = sdk::Pid(self() + 1);
-  said.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
-  for (int more = 0; more < 15; ++more) {  // more than fit
-    ++said.MessageId;
-    chat().Received(said);
+  sdk::conversation::Message message{.MessageId = chat().LastChatMessageId, .Text = "Hello"};
+  message.Pid = sdk::Pid(self() + 1);
+  message.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  for (int i = 0; i < 15; ++i) {  // more than fit
+    ++message.MessageId;
+    chat().Received(message);
   }
   ShowSocialPanel();
   skipDialogs("SocialPanel");
@@ -506,12 +509,12 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
 
   panel.OnChatSubmit();
   panel.Input->setText("Hello!");
-  EXPECT_FALSE(wait(chat().SendMessage("Bye!", said.Meta, "en")).IsSuccessful());  // later than the first
+  EXPECT_FALSE(wait(chat().SendMessage("Bye!", message.Meta, "en")).IsSuccessful());  // later than the first
   game.stage.frames(30);
   EXPECT_EQ(panel.Input->text(), "Hello!") << "the player has written something else meanwhile";
   panel.Chat->ScrollView->setPosition(1, 1);
-  ++said.MessageId;
-  chat().Received(said);
+  ++message.MessageId;
+  chat().Received(message);
   game.stage.frames(2);
   EXPECT_GT(panel.Chat->ScrollView->position().y, 0.5f) << "the player is reading older messages";
   game.end();
@@ -547,11 +550,11 @@ TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
 TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   constexpr int64_t kGone = 29999999999;
   as(ada);
-  const std::vector<MinigameResult> won{{"usedBalls", 1}, {"EPYellow", 7}};
+  const std::vector<MinigameResult> results{{"usedBalls", 1}, {"EPYellow", 7}};
   const base::Subscription trips =
       root->InnerToDoList->OnControllerChanged.on([&] { EXPECT_NE(top(), "Visit") << "no trip may begin"; });
   for (const bool isAsked : {true, false}) {  // the game also goes there by itself after a start
-    const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", won);
+    const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", results);
     wait(root->TransactionProcessor->CommitAsync(left));
     ShowVisit(kGone, "0", "PachinkoVisit", isAsked);
     skipDialogs("CollectDialog");  // an advisor may speak first, and waits for the player's answer

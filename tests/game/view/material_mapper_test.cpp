@@ -37,7 +37,7 @@ TEST(MaterialMapper, SharesOneVariantAndRestoresTheOriginal) {
 TEST(MaterialMapper, PrefersALookMadeByHand) {
   kit::Stage stage;
   engine::MaterialAsset glass, frosted;
-  for (engine::MaterialAsset* one : {&glass, &frosted}) one->onLoaded();
+  for (engine::MaterialAsset* material : {&glass, &frosted}) material->onLoaded();
   frosted.material()->enable("_VARIANT_FADE");
   const MaterialMapper::MaterialMapPreset preset{engine::Ref<engine::MaterialAsset>(&glass),
                                                  engine::Ref<engine::MaterialAsset>(&frosted), MaterialMapType::FADE};

@@ -51,7 +51,8 @@ class ShownCity : public testing::Test {
 
   void show(const District::Map& map) {
     city.emplace(map, [](ContentMaker& content) {
-      const auto look = [&](const char* id, ZoneType zone, const char* asset, int32_t size = 1) -> ProtoBuilding& {
+      const auto addBuilding = [&](const char* id, ZoneType zone, const char* asset,
+                                   int32_t size = 1) -> ProtoBuilding& {
         auto& building = content.add<ProtoBuilding>(id);
         building.ZoneData.emplace().Type = zone;
         building.ConstructionData.X = building.ConstructionData.Z = size;
@@ -59,14 +60,14 @@ class ShownCity : public testing::Test {
         building.ConstructionData.BuildingAssetPath = asset;
         return building;
       };
-      look("BuildingHome", ZoneType::HOME, "Buildings/BuildingHomeBasic_0").ConstructionData.UpgradeTo =
+      addBuilding("BuildingHome", ZoneType::HOME, "Buildings/BuildingHomeBasic_0").ConstructionData.UpgradeTo =
           "BuildingHome2";
-      look("BuildingHome2", ZoneType::HOME, "Buildings/BuildingHomeBasic_1").ConstructionData.UpgradeFrom =
+      addBuilding("BuildingHome2", ZoneType::HOME, "Buildings/BuildingHomeBasic_1").ConstructionData.UpgradeFrom =
           "BuildingHome";
-      look("BuildingShop", ZoneType::SHOP, "Buildings/BuildingShop_1");
-      look("BuildingPark", ZoneType::FROSTING, "Buildings/BuildingPark_0");
-      look("BuildingFactory", ZoneType::FACTORY, "Buildings/Nowhere");
-      look("BuildingBlock", ZoneType::OFFICE, "Buildings/BuildingTownSquare", 2);
+      addBuilding("BuildingShop", ZoneType::SHOP, "Buildings/BuildingShop_1");
+      addBuilding("BuildingPark", ZoneType::FROSTING, "Buildings/BuildingPark_0");
+      addBuilding("BuildingFactory", ZoneType::FACTORY, "Buildings/Nowhere");
+      addBuilding("BuildingBlock", ZoneType::OFFICE, "Buildings/BuildingTownSquare", 2);
       auto& plan = content.add<ProtoCity>("city_0");
       ProtoSubdivision area{"meadow", 500, SubdivisionType::LockedCityScore};
       for (int32_t x = 0; x < 3; ++x) {
@@ -81,7 +82,7 @@ class ShownCity : public testing::Test {
         plan.Subdivisions.push_back(later);
       }
       content.add<ProtoColorPalette>("violet").PaletteAssetPath = "Palettes/home_violet";
-      look("BuildingHomeBasic_1", ZoneType::HOME, "Buildings/BuildingHomeBasic_1");
+      addBuilding("BuildingHomeBasic_1", ZoneType::HOME, "Buildings/BuildingHomeBasic_1");
       content.add<ProtoProject>("ProjectWindowBoxes");
       content.add<ProtoProjectSchedule>("leaves").ProjectChoices = {{.Project1 = "ProjectWindowBoxes"}};
       content.add<ProtoProject>("ProjectMarketDay");
@@ -100,10 +101,11 @@ class ShownCity : public testing::Test {
 
   // What is on a tile, as "look" of the city or "- look" of bare land.
   std::string at(int32_t x, int32_t y) const {
-    const auto look = [](const std::string& name) { return name.substr(name.find('_') + 1); };
+    const auto lookOf = [](const std::string& name) { return name.substr(name.find('_') + 1); };
     const engine::SceneObject* building = board->city.GetBuilding({x, y});
     const GameboardView::Data* land = board->land.Find({x, y});
-    return (building ? look(building->name()) : "-") + (land && land->object ? " " + look(land->object->name()) : "");
+    return (building ? lookOf(building->name()) : "-") +
+           (land && land->object ? " " + lookOf(land->object->name()) : "");
   }
 
   std::string build_;
@@ -117,23 +119,23 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   show({"..........", "..........", "....##....", "....HH....", ".........."});
   const auto boxOf = [&](TileCoordinates tile) {
     std::pair box{glm::vec3(1e9f), glm::vec3(-1e9f)};
-    board->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
-      for (const engine::Vertex& corner : shown.mesh()->vertices()) {
-        const glm::vec3 at = shown.transform().toWorld(corner.position);
-        box = {glm::min(box.first, at), glm::max(box.second, at)};
+    board->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+      for (const engine::Vertex& corner : part.mesh()->vertices()) {
+        const glm::vec3 point = part.transform().toWorld(corner.position);
+        box = {glm::min(box.first, point), glm::max(box.second, point)};
       }
     });
     return box;
   };
   const auto [low, high] = boxOf({4, 3});
-  const auto behind = boxOf({5, 3});
-  const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (behind.first + behind.second) * 0.5f;
-  const glm::vec3 way = glm::normalize(target - corner);
+  const auto boxBehind = boxOf({5, 3});
+  const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (boxBehind.first + boxBehind.second) * 0.5f;
+  const glm::vec3 direction = glm::normalize(target - corner);
   const auto touches = [&](const engine::Ray& ray) {
     return TouchedBuildingOrSign(ray, *board,
                                  {city->db, city->board, city->plan, city->land, &city->device.processor()});
   };
-  EXPECT_EQ(touches({corner - way * 5.0f, way}), TileCoordinates(5, 3));
+  EXPECT_EQ(touches({corner - direction * 5.0f, direction}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
 
@@ -146,12 +148,12 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
 // A treetop covers part of the street behind it, which clearing must not take then.
 TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
   show({"..........", "..........", "....##....", "..........", ".........."});
-  const glm::vec3 way = glm::normalize(glm::vec3(0, -0.6f, 1));
+  const glm::vec3 direction = glm::normalize(glm::vec3(0, -0.6f, 1));
   int trees = 0;
-  board->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (!shown.object) return;
-    shown.object->each<Sway>([&](const Sway& plant) {
-      const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - way * 0.3f, way};
+  board->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& land) {
+    if (!land.object) return;
+    land.object->each<Sway>([&](const Sway& plant) {
+      const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - direction * 0.3f, direction};
       if (!DistanceToFaces(finger, plant.object())) return;
       ++trees;
       EXPECT_EQ(TouchedTile(finger, *board), tile);
@@ -204,13 +206,13 @@ TEST_F(ShownCity, FollowsEveryTile) {
 TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
   show({"......", "......", "......", "...##H", "......"});
   std::string arrived;
-  const auto heard =
+  const auto subscription =
       board->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
   city->plan.ChangeBuildingPalette({5, 3}, "violet");
   city->plan.ChangeBuildingCritter({5, 3}, "duck");
-  const TilePtr turned = city->board.Get({5, 3})->Clone();
-  turned->Rotation = 2;
-  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, turned}});
+  const TilePtr tile = city->board.Get({5, 3})->Clone();
+  tile->Rotation = 2;
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, tile}});
   city->stage.frame();
   const PaletteRef violet = GetPaletteByProtoId(city->db, "violet");
   ASSERT_TRUE(violet);
@@ -280,29 +282,29 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   show({".#........", ".########.", ".#........", ".#........"});
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
-  int seen = 0;
+  int stallCount = 0;
   for (const TileCoordinates tile : board->sights.TilesOf("ProjectMarketDay")) {
     for (const engine::SceneObject* stall : board->city.GetBuilding(tile)->children()) {
       if (stall->name() != GameboardView::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
       stall->each<engine::MeshFilter>(
           [&](const engine::MeshFilter& part) {
-            for (const engine::Vertex& one : part.mesh()->vertices()) {
-              if (one.position.y < 0.01f || one.position.y > kHead) continue;
-              const glm::vec3 at = part.transform().toWorld(one.position);
-              toCorner = std::min(toCorner, std::abs(at.x - 1.5f));
-              toGate = std::min(toGate, std::abs(at.x - static_cast<float>(tile.x) - 0.5f));
-              toKerb = std::min(toKerb, std::abs(at.z - 1.5f));
+            for (const engine::Vertex& vertex : part.mesh()->vertices()) {
+              if (vertex.position.y < 0.01f || vertex.position.y > kHead) continue;
+              const glm::vec3 point = part.transform().toWorld(vertex.position);
+              toCorner = std::min(toCorner, std::abs(point.x - 1.5f));
+              toGate = std::min(toGate, std::abs(point.x - static_cast<float>(tile.x) - 0.5f));
+              toKerb = std::min(toKerb, std::abs(point.z - 1.5f));
             }
           },
           engine::Search::All);
       EXPECT_GT(toCorner, kWalker) << tile.ToString();
       EXPECT_GT(toGate, kGate) << tile.ToString();
       EXPECT_GT(toKerb, kWalker) << tile.ToString();
-      ++seen;
+      ++stallCount;
     }
   }
-  EXPECT_GE(seen, 6);
+  EXPECT_GE(stallCount, 6);
 }
 
 // At existing homes and at later ones, but not at a building site.
@@ -339,11 +341,11 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
   EXPECT_FALSE(board->city.HandlePop({4, 4})) << "a tap must not finish it early";
   std::vector<std::string> unwrapped;
-  const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
+  const auto unwrapSubscription = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
   std::set<std::string> sounds;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace(sound.id); });
+  const auto audioSubscription = AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace(sound.id); });
   bool isStoryTold = true;
   board->city.MayUnwrap = [&] { return !isStoryTold; };
   city->stage.frames(3, 1);
@@ -374,7 +376,8 @@ TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
   bool byHand = false, cheers = false;
   const auto unwraps =
       board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) { byHand |= news.byHand; });
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { cheers |= sound.id == "FireworkCheer"; });
+  const auto audioSubscription =
+      AudioRaised().on([&](const AudioRequest& sound) { cheers |= sound.id == "FireworkCheer"; });
   EXPECT_TRUE(board->city.HandlePop({4, 4}));
   EXPECT_TRUE(byHand);
   EXPECT_TRUE(cheers);
@@ -402,7 +405,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + base::TimeSpan::kSecond);
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   int unwrapped = 0;
-  const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
+  const auto subscription = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
   city->board.CityId.SetValue("nowhere");
   city->stage.frames(10, 1);
   EXPECT_EQ(unwrapped, 1);
@@ -416,13 +419,13 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
 TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   show({"........", "...HHHHH", "...#####"});
   const auto gleams = [&] {
-    std::string all;
+    std::string marks;
     for (int32_t x = 3; x < 8; ++x) {
       const engine::SceneObject* home = board->city.GetBuilding({x, 1});
       const auto parts = home ? home->all<engine::MeshRenderer>() : std::vector<engine::MeshRenderer*>();
-      all += !parts.empty() && parts[0]->materials()[0]->enabled("_VARIANT_SHEEN") ? '*' : '.';
+      marks += !parts.empty() && parts[0]->materials()[0]->enabled("_VARIANT_SHEEN") ? '*' : '.';
     }
-    return all;
+    return marks;
   };
   std::vector<int32_t> homes;
   for (int32_t x = 3; x < 8; ++x) homes.push_back(TileCoordinates(x, 1).index);
@@ -502,15 +505,15 @@ TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
 TEST_F(ShownCity, MarksWhatTheToolActsOn) {
   show({"......", "......", "...###", "...H..", "......"});
   const auto marked = [&] {
-    std::string all;
+    std::string marks;
     for (int32_t y = 2; y < 5; ++y) {
       for (int32_t x = 2; x < 6; ++x) {
         const TilePtr tile = city->plan.ITileGetter::Get(TileCoordinates(x, y));
-        all += board->land.GetLayer({x, y}, *tile) == engine::Layer::Overlay ? '*' : '.';
+        marks += board->land.GetLayer({x, y}, *tile) == engine::Layer::Overlay ? '*' : '.';
       }
-      all += '|';
+      marks += '|';
     }
-    return all;
+    return marks;
   };
   const struct {
     BuildModeType mode;

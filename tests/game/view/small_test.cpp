@@ -55,24 +55,24 @@ TEST(SmallViews, BuildingsShowAsSoonAsAReleaseBringsWhatTheyLacked) {
     assets.FinishUnloading();
   };
   const std::vector<int32_t> numbers{0};
-  const auto shown = [&] {
-    std::string seen;
+  const auto modelNames = [&] {
+    std::string names;
     for (const char* path : {"Buildings/Home", "Buildings/Shop"}) {
       GameboardRandom random(1, numbers);
       const auto model = BuildingAsset::GetBuildingAsset(path).Find(random).Prefab;
-      seen += model ? model->name() + " " : "- ";
+      names += model ? model->name() + " " : "- ";
     }
-    return seen;
+    return names;
   };
-  const auto look = [](const std::string& model) {
+  const auto assetJson = [](const std::string& model) {
     return R"({"type": "BuildingAsset", "Variations": [{"Prefab": {"asset": ")" + model + R"("}}]})";
   };
-  open("old", {{"Buildings/Home.json", look("models/home")}});
-  EXPECT_EQ(shown(), "- - ");
-  open("added", {{"Buildings/Shop.json", look("models/shop")},
+  open("old", {{"Buildings/Home.json", assetJson("models/home")}});
+  EXPECT_EQ(modelNames(), "- - ");
+  open("added", {{"Buildings/Shop.json", assetJson("models/shop")},
                  {"models/home.json", R"({"name": "home"})"},
                  {"models/shop.json", R"({"name": "shop"})"}});
-  EXPECT_EQ(shown(), "home shop ");
+  EXPECT_EQ(modelNames(), "home shop ");
 }
 
 TEST(SmallViews, AShadowFollowsOnTheGround) {
@@ -109,15 +109,15 @@ TEST(SmallViews, PaintedMarksAppearOnceTheyAreRealized) {
   SceneObject& plane = engine::makeObject("Marks");
   auto& filter = plane.add<engine::MeshFilter>();
   plane.add<engine::MeshRenderer>();
-  auto& marks = plane.add<PaintController>();
+  auto& painter = plane.add<PaintController>();
   const auto corner = [&](size_t number) { return filter.mesh()->vertices()[number].color; };
   ASSERT_EQ(filter.mesh()->vertices().size(), 1024u);
   const size_t tile = 4 * (16 * (2 + 8) + (-3 + 8));
   const engine::Color32 red{255, 0, 0, 255}, clear{127, 127, 127, 0};
-  marks.PaintVerts(-2.5f, 2.9f, red);
-  marks.PaintVerts(8, 0, red);  // outside the plane
+  painter.PaintVerts(-2.5f, 2.9f, red);
+  painter.PaintVerts(8, 0, red);  // outside the plane
   EXPECT_EQ(corner(tile), clear);
-  marks.RealizePaintVerts();
+  painter.RealizePaintVerts();
   EXPECT_EQ(corner(tile), red);
   EXPECT_EQ(corner(tile + 3), red);
   EXPECT_EQ(corner(tile + 4), clear);
@@ -214,9 +214,9 @@ TEST(SmallViews, AModelInTheInterfaceHasOneMaterialAndNoShadow) {
 TEST(SmallViews, ARandomTemplateReplacesItsPlaceholder) {
   kit::Stage stage;
   SceneObject &tree = engine::World::makeTemplate("Tree"), &garden = engine::makeObject("Garden");
-  SceneObject& place = engine::makeObject("Place", &garden);
-  place.transform().setLocalPosition({2, 0, 1});
-  place.add<AttachRandomPrefab>().Prefabs = {engine::Ref<SceneObject>(&tree), engine::Ref<SceneObject>(&tree)};
+  SceneObject& placeholder = engine::makeObject("Place", &garden);
+  placeholder.transform().setLocalPosition({2, 0, 1});
+  placeholder.add<AttachRandomPrefab>().Prefabs = {engine::Ref<SceneObject>(&tree), engine::Ref<SceneObject>(&tree)};
   stage.frames(2);
   ASSERT_EQ(garden.children().size(), 1u);
   EXPECT_TRUE(garden.children()[0]->name().starts_with("Tree"));

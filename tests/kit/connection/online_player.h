@@ -25,9 +25,9 @@ struct OnlinePlayer : Player {
   }
   ~OnlinePlayer() { common->Dispose(); }
 
-  void until(const std::function<bool()>& holds, Place place = Place::current()) const {
+  void until(const std::function<bool()>& reached, Place place = Place::current()) const {
     waitUntil(
-        holds, [&] { connection.step(); }, place);
+        reached, [&] { connection.step(); }, place);
   }
 
   std::optional<sdk::ServicesCommonPreconfiguredClientPackage> common;

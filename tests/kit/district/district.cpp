@@ -35,7 +35,7 @@ std::string District::buildingOf(char letter) {
   }
 }
 
-game::CitySession District::begin(const std::function<void(game::ContentMaker&)>& more) {
+game::CitySession District::begin(const std::function<void(game::ContentMaker&)>& addContent) {
   game::loadMade(db, [&](game::ContentMaker& content) {
     const auto add = [&](const char* id, ZoneType zone) -> game::ProtoBuilding& {
       auto& building = content.add<game::ProtoBuilding>(id);
@@ -58,13 +58,14 @@ game::CitySession District::begin(const std::function<void(game::ContentMaker&)>
     block.ConstructionData.ConstructionSeconds = 30;
     content.addSetting("happinessTilesPerSecond", "5");
     content.addSetting("happinessDelaySeconds", "1");
-    if (more) more(content);
+    if (addContent) addContent(content);
   });
   device.start();
   return {db, device.blob(), host, &device.processor()};
 }
 
-District::District(const Map& map, const std::function<void(game::ContentMaker&)>& more) : city(begin(more)) {
+District::District(const Map& map, const std::function<void(game::ContentMaker&)>& addContent)
+    : city(begin(addContent)) {
   subscriptions_ += board.RoadsChanged.on([this] { ++routeClears; });
   subscriptions_ += board.EconomyChanged.on([this](bool) { ++rateRuns; });
   subscriptions_ += board.PlotFilled.on([this](game::TileCoordinates) { ++filledPlots; });

@@ -21,7 +21,7 @@ namespace kit {
 class District : game::IEndpointCaller {
  public:
   using Map = std::vector<std::string>;
-  explicit District(const Map& map, const std::function<void(game::ContentMaker&)>& more = {});
+  explicit District(const Map& map, const std::function<void(game::ContentMaker&)>& addContent = {});
 
   static int32_t at(int32_t x, int32_t y) { return game::TileCoordinates::Index(x, y); }
   // By an action, as in the game.
@@ -51,7 +51,7 @@ class District : game::IEndpointCaller {
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs) override;
   // Creates the content and starts the device with it.
-  game::CitySession begin(const std::function<void(game::ContentMaker&)>& more);
+  game::CitySession begin(const std::function<void(game::ContentMaker&)>& addContent);
   static std::string buildingOf(char letter);
 };
 

@@ -56,23 +56,23 @@ game::BatchResult Link::deliver(const Sent& sent) {
 }
 
 void Link::deliverLate() {
-  for (const Sent& sent : std::exchange(late_, {})) deliver(sent);
+  for (const Sent& sent : std::exchange(lateBatches_, {})) deliver(sent);
 }
 
 base::Task<game::BatchEndpointResponse> Link::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
-  const auto failed = [](const std::string& why) {
+  const auto failed = [](const std::string& reason) {
     return base::finished(game::BatchEndpointResponse{
-        {}, std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception, why})});
+        {}, std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception, reason})});
   };
   const Fault fault = nextFault();
   if (fault == Fault::Offline) return failed("no line");
   if (args.Batch->Transactions.size() > maxActions) {
-    const auto refused = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
-    return base::finished(game::BatchEndpointResponse{413, refused});
+    const auto result = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
+    return base::finished(game::BatchEndpointResponse{413, result});
   }
   const Sent sent{player, GeneratedSerializer::Serialize(args)};
   if (fault == Fault::Late) {
-    late_.push_back(sent);
+    lateBatches_.push_back(sent);
     return failed("timeout");
   }
   if (fault == Fault::Twice) deliver(sent);

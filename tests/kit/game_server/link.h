@@ -38,7 +38,7 @@ class Link final : public game::IEndpointCaller {
   // What the device receives, as the services write it.
   const base::Value& respond(base::Value& last, std::string_view requestId, base::Value body, Fault fault);
 
-  std::vector<Sent> late_;
+  std::vector<Sent> lateBatches_;
   base::Value lastInit_, lastBatch_;
 };
 

@@ -132,8 +132,9 @@ constexpr Maker kMakers[] = {
     [](const RandomArguments&) { return made<AdvancePopulation>(kCity); },
     [](const RandomArguments& m) { return made<AppRating>("Android", "1.0", m.now); },
     [](const RandomArguments& m) {
-      const TileCoordinates at = m.place();
-      return made<BankTapToCollectCurrency>(kCity, std::vector{ModifyTapToCollectBankAction{at.x, at.y, m.payload()}},
+      const TileCoordinates tile = m.place();
+      return made<BankTapToCollectCurrency>(kCity,
+                                            std::vector{ModifyTapToCollectBankAction{tile.x, tile.y, m.payload()}},
                                             BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
     },
     [](const RandomArguments& m) { return made<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.below(4)); },
@@ -150,8 +151,8 @@ constexpr Maker kMakers[] = {
       return made<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.below(3)), m.payload(), m.now);
     },
     [](const RandomArguments& m) {
-      const TileCoordinates at = m.place();
-      return made<CollectCritter>(kCity, at.x, at.y, m.id<ProtoCritter>(), m.below(2) == 1);
+      const TileCoordinates tile = m.place();
+      return made<CollectCritter>(kCity, tile.x, tile.y, m.id<ProtoCritter>(), m.below(2) == 1);
     },
     [](const RandomArguments& m) { return made<CollectTapToCollectCurrency>(kCity, m.place(), m.now); },
     [](const RandomArguments& m) { return made<CompleteDailyTask>(m.below(4) - 1, m.now); },
@@ -179,16 +180,16 @@ constexpr Maker kMakers[] = {
     },
     [](const RandomArguments& m) {
       ModifyCityAction action;
-      const TileCoordinates at = m.place();
-      action.X = at.x, action.Z = at.y;
-      action.Data = std::make_shared<TileData>(m.below(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), at.index);
+      const TileCoordinates tile = m.place();
+      action.X = tile.x, action.Z = tile.y;
+      action.Data = std::make_shared<TileData>(m.below(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), tile.index);
       return made<ModifyCity>(kCity, std::vector{action});
     },
     [](const RandomArguments& m) { return made<NewCity>(kCity, m.now); },
     [](const RandomArguments&) { return made<NewPlayer>(true); },
     [](const RandomArguments& m) {
-      const TileCoordinates at = m.place();
-      return made<PaintBuilding>(kCity, at.x, at.y, "palette_shop_sunny");
+      const TileCoordinates tile = m.place();
+      return made<PaintBuilding>(kCity, tile.x, tile.y, "palette_shop_sunny");
     },
     [](const RandomArguments& m) { return made<RefreshDailyTasks>(m.now); },
     [](const RandomArguments& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
@@ -213,16 +214,16 @@ constexpr Maker kMakers[] = {
       return made<UnlockLandSubdivision>(kCity, id);
     },
     [](const RandomArguments& m) {
-      const TileCoordinates at = m.place();
-      return made<UpgradeBuilding>(kCity, at.x, at.y);
+      const TileCoordinates tile = m.place();
+      return made<UpgradeBuilding>(kCity, tile.x, tile.y);
     },
     [](const RandomArguments&) { return made<UpgradeCaps>(kCity); },
     [](const RandomArguments& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },
     [](const RandomArguments& m) { return made<VisitCity>(20000000002, kCity, m.now); },
     [](const RandomArguments& m) {
-      const TileCoordinates at = m.place();
-      return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{at.x, at.y, "like"}}, m.blob.VisitNum,
-                             m.now);
+      const TileCoordinates tile = m.place();
+      return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{tile.x, tile.y, "like"}},
+                             m.blob.VisitNum, m.now);
     },
     [](const RandomArguments& m) { return made<WanderCitizen>(m.citizen(), m.tile()); },
 };

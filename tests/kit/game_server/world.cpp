@@ -39,16 +39,16 @@ void World::syncBoth() {
   for (Device* device : {&phone, &tablet}) device->processor().PullAsync().value();
 }
 
-void World::moveClock(base::TimeSpan by) {
-  clock->changeDeviceClock(by);
+void World::moveClock(base::TimeSpan offset) {
+  clock->changeDeviceClock(offset);
   base::syncUtc();
   for (Device* device : {&phone, &tablet}) device->kill(), device->start();
 }
 
 int32_t World::storedChecksum() {
-  game::PlayerBlob stored(player, shelf.get({}, {}).get(), nullptr);
-  stored.Deserialize(players.readSave(player).User, true);
-  return stored.ComputeChecksum();
+  game::PlayerBlob blob(player, shelf.get({}, {}).get(), nullptr);
+  blob.Deserialize(players.readSave(player).User, true);
+  return blob.ComputeChecksum();
 }
 
 }  // namespace kit

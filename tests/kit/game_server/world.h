@@ -21,7 +21,7 @@ class World {
   base::OffsetDate now() const { return base::offsetNow(); }
   void syncBoth();  // until both devices have everything
   // The player sets the clock of both devices and starts their games again.
-  void moveClock(base::TimeSpan by);
+  void moveClock(base::TimeSpan offset);
   int32_t storedChecksum();  // checksum of the server's copy
 
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();

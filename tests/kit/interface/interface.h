@@ -43,13 +43,13 @@ class Interface : public Stage {
   }
   // Puts a template, written as JSON, under the canvas.
   engine::SceneObject& show(const std::string& json) {
-    const std::string name = "test" + std::to_string(++files_);
+    const std::string name = "test" + std::to_string(++fileCount_);
     base::writeFile(folder_.file(name + ".json"), json);
     app->assets().addFolder(folder_.path());
     const engine::SceneObject& original = *engine::load<engine::SceneObject>(name);
-    engine::SceneObject& made = engine::copy(original, &canvas->object());
-    made.rename(original.name());
-    return made;
+    engine::SceneObject& object = engine::copy(original, &canvas->object());
+    object.rename(original.name());
+    return object;
   }
   engine::SceneObject& find(std::string_view name) {
     engine::SceneObject* found = canvas->object().find(name);
@@ -58,13 +58,13 @@ class Interface : public Stage {
   }
 
   // A touch, in units from the middle of the screen. Each call is one frame.
-  void touch(engine::InputEvent::Kind kind, const glm::vec2& at, int finger = 0) {
-    engine::input().post({.kind = kind, .number = finger, .position = canvas->camera()->worldToScreen({at, 0})});
+  void touch(engine::InputEvent::Kind kind, const glm::vec2& position, int finger = 0) {
+    engine::input().post({.kind = kind, .number = finger, .position = canvas->camera()->worldToScreen({position, 0})});
     frame();
   }
-  void tap(const glm::vec2& at) {
-    touch(engine::InputEvent::Kind::TouchDown, at);
-    touch(engine::InputEvent::Kind::TouchUp, at);
+  void tap(const glm::vec2& position) {
+    touch(engine::InputEvent::Kind::TouchDown, position);
+    touch(engine::InputEvent::Kind::TouchUp, position);
   }
   void tap(const engine::SceneObject& object) {
     const auto corners = object.get<engine::Rect>()->corners();
@@ -90,7 +90,7 @@ class Interface : public Stage {
 
  private:
   base::TempFolder folder_;
-  int files_ = 0;
+  int fileCount_ = 0;
   std::optional<engine::gl::Offscreen> context_;
   std::optional<engine::gl::Device> device_;
 };

@@ -10,18 +10,18 @@ namespace kit {
 class Fingers {
  public:
   explicit Fingers(Stage& stage) : stage_(stage) { engine::deviceFacts().touchScreen = true; }
-  ~Fingers() { engine::deviceFacts().touchScreen = before_; }
+  ~Fingers() { engine::deviceFacts().touchScreen = hadTouchScreen_; }
   Fingers(const Fingers&) = delete;
 
-  void down(glm::vec2 at, int finger = 0) { post(engine::InputEvent::Kind::TouchDown, at, finger); }
+  void down(glm::vec2 position, int finger = 0) { post(engine::InputEvent::Kind::TouchDown, position, finger); }
   void move(glm::vec2 to, int finger = 0) { post(engine::InputEvent::Kind::TouchMove, to, finger); }
-  void up(glm::vec2 at, int finger = 0) { post(engine::InputEvent::Kind::TouchUp, at, finger); }
+  void up(glm::vec2 position, int finger = 0) { post(engine::InputEvent::Kind::TouchUp, position, finger); }
 
   // Each step has a frame of its own.
-  void tap(glm::vec2 at) {
-    down(at);
+  void tap(glm::vec2 position) {
+    down(position);
     stage_.frame();
-    up(at);
+    up(position);
     stage_.frame();
   }
   void drag(glm::vec2 from, glm::vec2 to, int steps = 4) {
@@ -36,11 +36,11 @@ class Fingers {
   }
 
  private:
-  void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger) {
-    engine::input().post({.kind = kind, .number = finger, .position = at});
+  void post(engine::InputEvent::Kind kind, glm::vec2 position, int finger) {
+    engine::input().post({.kind = kind, .number = finger, .position = position});
   }
   Stage& stage_;
-  const bool before_ = engine::deviceFacts().touchScreen;
+  const bool hadTouchScreen_ = engine::deviceFacts().touchScreen;
 };
 
 }  // namespace kit

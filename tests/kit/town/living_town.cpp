@@ -98,9 +98,9 @@ void LivingTown::runUntilRatesAreKnown() {
 }
 
 int64_t LivingTown::collected(const std::string& item) {
-  int64_t all = device.blob().GetInventoryAmount(item);
-  for (const auto& [tile, held] : board.City()->TapToCollect) all += held->Payload.valueOr(item, 0);
-  return all;
+  int64_t total = device.blob().GetInventoryAmount(item);
+  for (const auto& [tile, held] : board.City()->TapToCollect) total += held->Payload.valueOr(item, 0);
+  return total;
 }
 
 }  // namespace kit

@@ -25,11 +25,11 @@ inline void fill(pb::Message& message, const std::function<bool(const pb::FieldD
     for (int n = 0; n < (field->is_repeated() ? 2 : 1); ++n) {
       next = next % 700 + 1;
       const int value = next % 2 ? next : -next;
-      const auto put = [&](auto add, auto set, auto given) {
+      const auto put = [&](auto add, auto set, auto fieldValue) {
         if (field->is_repeated())
-          (facts.*add)(&message, field, given);
+          (facts.*add)(&message, field, fieldValue);
         else
-          (facts.*set)(&message, field, given);
+          (facts.*set)(&message, field, fieldValue);
       };
       using R = pb::Reflection;
       switch (field->cpp_type()) {

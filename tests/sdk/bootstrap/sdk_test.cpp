@@ -119,22 +119,22 @@ TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   const auto logging = sdk.Authentication()->Flow()->Login(true);
   run([&] { return logging.ended(); });
   payments::InAppPurchaser& purchaser = *sdk.Payments()->InAppPurchaser();
-  int told = 0;
-  const auto hearing = purchaser.PurchaseCompleted.on([&](const payments::PurchaseEventArgs&) { ++told; });
+  int completions = 0;
+  const auto subscription = purchaser.PurchaseCompleted.on([&](const payments::PurchaseEventArgs&) { ++completions; });
   LogExceptions(purchaser.Purchase(payments::PurchaseRequest("com.example.gems.pack1")));
-  run([&] { return told == 1; });
+  run([&] { return completions == 1; });
   sdk.Pause(true);
   sdk.Pause(false);
-  run([&] { return told == 2; });
+  run([&] { return completions == 2; });
 }
 
 TEST_F(TheSdk, ReportsUnreadFaults) {
-  std::string heard;
-  settings.CommonSettings.TaskExceptionDelegate = [&](std::exception_ptr error) { heard = base::messageOf(error); };
+  std::string message;
+  settings.CommonSettings.TaskExceptionDelegate = [&](std::exception_ptr error) { message = base::messageOf(error); };
   ZarediVireve sdk(settings.Build());
   base::faulted(base::Error("lost"));
-  run([&] { return !heard.empty(); });
-  EXPECT_EQ(heard, "lost");
+  run([&] { return !message.empty(); });
+  EXPECT_EQ(message, "lost");
 }
 
 TEST_F(TheSdk, RunsWithAnyFeatureSwitchedOff) {
@@ -161,13 +161,13 @@ TEST_F(TheSdk, PassesEventsOfTheGameToItsPackages) {
     std::vector<std::string>& heard;
     Config config;
     explicit Network(std::vector<std::string>& heard) : heard(heard) {}
-    void Start(Config given) override { config = std::move(given); }
+    void Start(Config newConfig) override { config = std::move(newConfig); }
     void SetEnabled(bool) override {}
     void AddSessionParameter(const std::string&, const std::string&) override {}
     void Track(Event event) override { heard.push_back("attribution " + event.Token); }
   };
-  std::vector<std::string> heard;
-  const auto network = std::make_shared<Network>(heard);
+  std::vector<std::string> events;
+  const auto network = std::make_shared<Network>(events);
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
   settings.AttributionSdk = network;
@@ -188,23 +188,23 @@ TEST_F(TheSdk, PassesEventsOfTheGameToItsPackages) {
   LogExceptions(sdk.Log()->Service()->LogPerformance(std::make_shared<PerformanceMetric>("level_up")));
   sdk.Pause(false);
   run([&] { return !backend.received("logs").empty(); });  // entries go out
-  EXPECT_TRUE(heard.empty());
+  EXPECT_TRUE(events.empty());
   EXPECT_FALSE(isMeasured());
   sdk.SetAgreedToTracking(true);
-  run([&] { return !heard.empty() && isMeasured(); });
+  run([&] { return !events.empty() && isMeasured(); });
   EXPECT_TRUE(network->config.Sandbox);
   EXPECT_EQ(network->config.LogLevel, attribution::LogLevel::Verbose);
-  heard.clear();
+  events.clear();
   sdk.Pause(true);
   sdk.Pause(false);
-  EXPECT_EQ(heard, std::vector<std::string>{"attribution o"});
+  EXPECT_EQ(events, std::vector<std::string>{"attribution o"});
   sdk.SetAgreedToTracking(false);
   sdk.Pause(false);
-  EXPECT_EQ(heard.size(), 1u) << "the player no longer agrees to tracking";
+  EXPECT_EQ(events.size(), 1u) << "the player no longer agrees to tracking";
   sdk.SetAgreedToTracking(true);
   FeaturesEnabledSwitch::Current().UserAcquisitionEnabled = false;
   sdk.Pause(false);
-  EXPECT_EQ(heard.size(), 1u) << "the feature was turned off";
+  EXPECT_EQ(events.size(), 1u) << "the feature was turned off";
 }
 
 TEST_F(TheSdk, SaysWhyTheProgramEnds) {

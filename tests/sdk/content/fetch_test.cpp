@@ -63,9 +63,9 @@ class Fetching : public testing::Test {
     config->PipelineFactory->SkipVerifyIfSizeMatches = trustsSizes;
     return config;
   }
-  BatchPtr fetch(const DlcFrameworkConfigPtr& config, int tries = 3) {
+  BatchPtr fetch(const DlcFrameworkConfigPtr& config, int retries = 3) {
     const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
-    thread->NumRetriesPerFile = tries;
+    thread->NumRetriesPerFile = retries;
     BatchPrioritizationSystem downloads(nullptr, {thread});
     downloads.Start();
     const auto batch = std::make_shared<Batch>(config, "Test");
@@ -121,15 +121,15 @@ TEST_F(Fetching, SurvivesWhateverTheHostServes) {
 // A transfer that ended with wrong bytes leaves a file of the right size.
 TEST_F(Fetching, NeverAcceptsADamagedFile) {
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
-  const std::string served = hostFolder.file(bundle.HashedPath()), good = base::readFile(served);
+  const std::string path = hostFolder.file(bundle.HashedPath()), good = base::readFile(path);
   std::string bad = good;
   bad[100] ^= 1;
-  base::writeFile(served, bad);
+  base::writeFile(path, bad);
   const auto batch = fetch(deviceConfig());
   EXPECT_EQ(batch->Entries()[1]->State(), BatchEntryState::FailedToFetch);
   EXPECT_FALSE(batch->Entries()[1]->FetchException());
   EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
-  base::writeFile(served, good);
+  base::writeFile(path, good);
   expectWhole(fetch(deviceConfig()));
 }
 
@@ -141,8 +141,8 @@ TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
     }
   };
   for (const ManifestFile& file : manifest->Groups[0]->Files) {
-    const std::string served = hostFolder.file(file.HashedPath());
-    base::writeFile(served, base::readFile(served) + noise(100000, 3));
+    const std::string path = hostFolder.file(file.HashedPath());
+    base::writeFile(path, base::readFile(path) + noise(100000, 3));
   }
   const auto disk = std::make_shared<RamFileSystem>("disk");
   disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Small>(); };
@@ -162,11 +162,11 @@ TEST_F(Fetching, UnusablePartsOfADownloadAreDropped) {
   const std::string whole = base::readFile(hostFolder.file(data.HashedPath()));
   std::string damaged = whole;
   damaged[40] ^= 0x10;
-  for (const std::string& stored :
+  for (const std::string& content :
        {std::string("<html>Please log in</html>"), damaged, damaged.substr(0, 3000), whole + "more", whole,
         std::string(20000, 'x'), base::pack(noise(9000, 3), base::Packing::Zlib, 0)}) {  // complete, but another file
     base::removeFolder(deviceFolder.path());
-    packed.FileSystem()->ReplaceFile(packed.Path(), stored);
+    packed.FileSystem()->ReplaceFile(packed.Path(), content);
     expectWhole(fetch(deviceConfig(), 2));
   }
 }
@@ -227,9 +227,9 @@ TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
   struct Worn : base::MemoryStream {
     Worn(bool spoils, bool fails) : spoils(spoils), fails(spoils && fails) {}
     size_t read(char* to, size_t count) override {
-      const size_t got = MemoryStream::read(to, count);
-      if (got > 0 && std::exchange(fails, false)) throw base::IoError(base::IoKind::Other, "a bad sector");
-      return got;
+      const size_t bytesRead = MemoryStream::read(to, count);
+      if (bytesRead > 0 && std::exchange(fails, false)) throw base::IoError(base::IoKind::Other, "a bad sector");
+      return bytesRead;
     }
     void write(std::string_view bytes) override {
       std::string written(bytes);
@@ -240,9 +240,9 @@ TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
   };
   for (const bool readable : {true, false}) {
     const auto disk = std::make_shared<RamFileSystem>("disk");
-    std::set<std::string> known;  // the first piece of each file fails
+    std::set<std::string> openedPaths;  // the first piece of each file fails
     disk->CreateStreamHandler = [&](const std::string& path) {
-      return std::make_shared<Worn>(known.insert(path).second, !readable);
+      return std::make_shared<Worn>(openedPaths.insert(path).second, !readable);
     };
     expectWhole(fetch(deviceConfig(disk)));
   }
@@ -310,9 +310,9 @@ TEST(FetchThreads, WaitWithoutThePool) {
   };
   const auto host = std::make_shared<Silent>();
   const base::Hold answering([&] { host->answer.set_value(); });
-  const unsigned more = std::max(4u, std::thread::hardware_concurrency()) + 1;
-  for (unsigned i = 0; i < more; ++i) std::make_shared<FetchThread>(nullptr, "FetchThread", 64)->DoWork(host);
-  kit::waitUntil([&] { return host->asked == more; });
+  const unsigned threadCount = std::max(4u, std::thread::hardware_concurrency()) + 1;
+  for (unsigned i = 0; i < threadCount; ++i) std::make_shared<FetchThread>(nullptr, "FetchThread", 64)->DoWork(host);
+  kit::waitUntil([&] { return host->asked == threadCount; });
   const auto timer = base::Pool::run([] {});
   kit::waitUntil([&] { return timer.ended(); });
 }

@@ -90,7 +90,7 @@ TEST(ContentFiles, AHostIsAskedWhetherAFileExists) {
   HttpFileSystem host(log, server.url() + "//", 1000, 1000);
   EXPECT_EQ(host.GetFullPath("a/b"), server.url("a/b"));
   EXPECT_TRUE(host.FileExists("200"));
-  for (const char* none : {"204", "404", "410"}) EXPECT_FALSE(host.FileExists(none)) << none;
+  for (const char* status : {"204", "404", "410"}) EXPECT_FALSE(host.FileExists(status)) << status;
   EXPECT_THROW(host.FileExists("500"), base::HttpFailure);
   host.Open("200", FileMode::Open, FileAccess::Read, FileShare::None);
   EXPECT_THROW(host.GetFileLength("404"), base::HttpFailure);
@@ -135,7 +135,7 @@ TEST(ContentFiles, AStreamIsAskedBeforeWorkBegins) {
     StreamPtr stream;
     std::string copy, shift, unpack;  // what each function complains about; empty: nothing
   };
-  for (const Case& one : {
+  for (const Case& test : {
            Case{"to read", open(FileAccess::Read), "", writing, ""},
            Case{"to write", open(FileAccess::Write), reading, reading, reading},
            Case{"both", open(FileAccess::ReadWrite), "", "", ""},
@@ -145,13 +145,13 @@ TEST(ContentFiles, AStreamIsAskedBeforeWorkBegins) {
            Case{"a fork", std::make_shared<ForkStream>(std::vector<base::Stream*>()), reading, reading, reading},
        }) {
     base::MemoryStream other;
-    const auto misses = [&](const std::string& what, auto&& work) {
-      const std::string said = kit::errorMessageOf(work);
-      EXPECT_TRUE(what.empty() ? said.empty() : said.ends_with(what)) << one.name << ": " << said;
+    const auto misses = [&](const std::string& complaint, auto&& work) {
+      const std::string message = kit::errorMessageOf(work);
+      EXPECT_TRUE(complaint.empty() ? message.empty() : message.ends_with(complaint)) << test.name << ": " << message;
     };
-    misses(one.copy, [&] { StreamUtil::Copy(*one.stream, other); });
-    misses(one.shift, [&] { StreamUtil::ShiftAndTruncate(*one.stream, 0, 0); });
-    misses(one.unpack, [&] { ZipFileSystem_Stream{one.stream}; });
+    misses(test.copy, [&] { StreamUtil::Copy(*test.stream, other); });
+    misses(test.shift, [&] { StreamUtil::ShiftAndTruncate(*test.stream, 0, 0); });
+    misses(test.unpack, [&] { ZipFileSystem_Stream{test.stream}; });
   }
 }
 

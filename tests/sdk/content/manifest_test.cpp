@@ -156,9 +156,10 @@ TEST_F(Manifests, ADateInTheFarFutureDoesNotBlockOthers) {
   const FileRef fresh = write("fresh.zip", 9);
   write("manifest.zip", static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600);
   EXPECT_EQ(load({fresh})->BuildTime, 9);
-  const int64_t ahead = static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600;
-  write("manifest.zip", ahead);
-  EXPECT_EQ(load({write("next.zip", ahead + 60)})->BuildTime, ahead + 60) << "the device's clock is years behind";
+  const int64_t futureTime = static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600;
+  write("manifest.zip", futureTime);
+  EXPECT_EQ(load({write("next.zip", futureTime + 60)})->BuildTime, futureTime + 60)
+      << "the device's clock is years behind";
   write("manifest.zip", INT64_MAX);
   EXPECT_EQ(load({})->BuildTime, INT64_MAX);
   EXPECT_EQ(load({fresh})->BuildTime, 9);

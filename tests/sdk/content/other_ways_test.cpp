@@ -63,11 +63,11 @@ struct RecordingLogger final : ILogger {
 };
 
 TEST(ContentForOthers, EachLogLineReachesEveryLogger) {
-  const auto one = std::make_shared<RecordingLogger>(), other = std::make_shared<RecordingLogger>();
-  const auto both = std::make_shared<CompositeLogger>();
-  both->Loggers = {one, other};
-  Info(both, "{0} files", 3);
-  EXPECT_EQ(one->lines + other->lines, "3 files|3 files|");
+  const auto first = std::make_shared<RecordingLogger>(), other = std::make_shared<RecordingLogger>();
+  const auto composite = std::make_shared<CompositeLogger>();
+  composite->Loggers = {first, other};
+  Info(composite, "{0} files", 3);
+  EXPECT_EQ(first->lines + other->lines, "3 files|3 files|");
 }
 
 }  // namespace

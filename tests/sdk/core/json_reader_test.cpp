@@ -41,11 +41,11 @@ TEST(JsonReader, ReadsFieldsByTheirNames) {
   reader.ReadKey();
   reader.IgnoreObject();
   reader.ReadKey();
-  JsonReader ahead = reader;
+  JsonReader readerCopy = reader;
   EXPECT_EQ(JsonReaderUtils::ParseList(reader, [](JsonReader& r) { return Json::Serialize(r.ReadObject()); }),
             (std::vector<std::string>{"true", "null", "15"}));
   EXPECT_FALSE(reader.ReadKey());
-  EXPECT_EQ(ahead.ReadObject().size(), 3u);
+  EXPECT_EQ(readerCopy.ReadObject().size(), 3u);
 }
 
 TEST(JsonReader, ReadsWholeMapsAndLists) {

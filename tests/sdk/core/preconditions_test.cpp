@@ -18,19 +18,19 @@ struct Client : IServiceAuth {
 
 TEST(Preconditions, FailureIsLoggedAndHandedBack) {
   LogRecorder log;
-  std::vector<std::string> heard;
-  Preconditions::EnablePreconditionFailCallback([&](const std::string& text) { heard.push_back(text); });
-  const int* none = nullptr;
-  const int there = 0;
+  std::vector<std::string> messages;
+  Preconditions::EnablePreconditionFailCallback([&](const std::string& text) { messages.push_back(text); });
+  const int* missing = nullptr;
+  const int existing = 0;
   const struct {
     PreconditionsResult result;
     std::string text;
   } cases[] = {
       {Preconditions::True(false), "Statement is not true. "},
       {Preconditions::False(true, "disposed"), "Statement is not false. disposed"},
-      {Preconditions::NotNull(none, "{0} of {1}", 1, "two"),
+      {Preconditions::NotNull(missing, "{0} of {1}", 1, "two"),
        "Object is null when it's supposed to be not null. 1 of two"},
-      {Preconditions::Null(&there), "Object is not null when it's supposed to be null. "},
+      {Preconditions::Null(&existing), "Object is not null when it's supposed to be null. "},
       {Preconditions::NotNullStruct(std::optional<int>()),
        "Nullable struct is null when it's supposed to be not null. "},
       {Preconditions::NotNullOrEmpty(""), "String is null or empty when it's supposed to be not null or empty. "},
@@ -46,9 +46,9 @@ TEST(Preconditions, FailureIsLoggedAndHandedBack) {
     expected.push_back("Precondition Failed! " + c.text);
     lines.push_back("ERROR Precondition Failed! " + c.text);
   }
-  EXPECT_EQ(heard, expected);
+  EXPECT_EQ(messages, expected);
   EXPECT_EQ(log.take(), lines);
-  EXPECT_TRUE(Preconditions::NotNull(&there, "{broken"));
+  EXPECT_TRUE(Preconditions::NotNull(&existing, "{broken"));
   EXPECT_TRUE(Preconditions::NullOrEmpty(std::optional<std::string>()));
   EXPECT_THROW(Preconditions::True(false, "{broken", 1), base::BadFormat);
 }
@@ -78,11 +78,11 @@ TEST(MultiPreconditions, TextIsBounded) {
   MultiPreconditions checks;
   EXPECT_TRUE(checks.AsPreconditionsResult());
   EXPECT_EQ(checks.ErrorMessage(), "");
-  const std::string one = "Precondition Failed! Statement is not true. ";
+  const std::string message = "Precondition Failed! Statement is not true. ";
   checks.True(false, "a");
   checks.True(true);
   checks.True(false, "b");
-  EXPECT_EQ(checks.ErrorMessage(), one + "a;\n" + one + "b");
+  EXPECT_EQ(checks.ErrorMessage(), message + "a;\n" + message + "b");
   for (int i = 2; i < 16; ++i) checks.True(false);
   const std::string sixteen = checks.ErrorMessage();
   checks.True(false);
@@ -92,7 +92,7 @@ TEST(MultiPreconditions, TextIsBounded) {
 
   for (const size_t length : {8192, 8193}) {
     MultiPreconditions longOne;
-    longOne.True(false, std::string(length - one.size(), 'x'));
+    longOne.True(false, std::string(length - message.size(), 'x'));
     EXPECT_EQ(longOne.ErrorMessage().size(), 8192u);
     EXPECT_EQ(longOne.ErrorMessage().ends_with("..."), length > 8192);
   }

@@ -56,13 +56,13 @@ TEST(RecordJson, WritesByTheTableAndReadsItBack) {
       base::writeJson(json),
       "{\"name\":\"\u00e4\",\"key\":{\"id\":\"9007199254740993\",\"secret\":\"s\"},\"colours\":[\"Green\",\"Red\"],"
       "\"steps\":{\"up\":3},\"open\":null,\"since\":\"1700000000\"}");
-  const Door back = *sdk::FromJson<Door>(json);
-  EXPECT_EQ(back.Own->Number, 9007199254740993);
-  EXPECT_EQ(back.Colours, door.Colours);
-  EXPECT_EQ(back.Steps.at("up"), 3);
-  EXPECT_EQ(back.Since, door.Since);
-  EXPECT_FALSE(back.Open);
-  EXPECT_EQ(back.Count, 7);
+  const Door parsed = *sdk::FromJson<Door>(json);
+  EXPECT_EQ(parsed.Own->Number, 9007199254740993);
+  EXPECT_EQ(parsed.Colours, door.Colours);
+  EXPECT_EQ(parsed.Steps.at("up"), 3);
+  EXPECT_EQ(parsed.Since, door.Since);
+  EXPECT_FALSE(parsed.Open);
+  EXPECT_EQ(parsed.Count, 7);
 }
 
 TEST(RecordJson, HidesSecretsFromTheLog) {

@@ -19,14 +19,14 @@ struct base::Names<Code> {
 
 TEST(ErrorInfo, ChoosesItsMessageAndPrintsItsCause) {
   const auto inner = std::make_shared<ErrorInfo<Code>>(Code::Full);
-  const auto thrown = std::make_exception_ptr(std::runtime_error("no disk"));
+  const auto exception = std::make_exception_ptr(std::runtime_error("no disk"));
   EXPECT_EQ(ErrorInfo<Code>(Code::Closed, "").Message, "");
-  EXPECT_EQ(ErrorInfo<>({}, {}, inner, thrown).Message, "Full");
-  EXPECT_EQ(ErrorInfo<>({}, {}, nullptr, thrown).Message, "no disk");
+  EXPECT_EQ(ErrorInfo<>({}, {}, inner, exception).Message, "Full");
+  EXPECT_EQ(ErrorInfo<>({}, {}, nullptr, exception).Message, "no disk");
   EXPECT_EQ(Result<>::Error(base::Any()).ToString(), "Error: Error=, Message=.");
   EXPECT_EQ(ErrorInfo<Code>(Code::Closed, "shut", inner).ToString(),
             "Error=Closed, Message=shut.  Inner Error: \nError=Full, Message=Full.");
-  EXPECT_EQ(ErrorInfo<Code>(Code::Closed, "shut", inner, thrown).ToString(),
+  EXPECT_EQ(ErrorInfo<Code>(Code::Closed, "shut", inner, exception).ToString(),
             "Error=Closed, Message=shut, Exception Type=std::runtime_error, Exception Message=no disk, Stack Trace: ");
 }
 

@@ -159,10 +159,10 @@ TEST(EventsUtil, AFailingHandlerDoesNotStopTheOthers) {
   LogRecorder log;
   base::Event<int> event;
   std::string ran;
-  base::Subscriptions on;
-  on += event.on([&](int v) { ran += std::to_string(v); });
-  on += event.on([&](int) { throw base::BadOperation("broken"); });
-  on += event.on([&](int v) { ran += std::to_string(v + 1); });
+  base::Subscriptions subscriptions;
+  subscriptions += event.on([&](int v) { ran += std::to_string(v); });
+  subscriptions += event.on([&](int) { throw base::BadOperation("broken"); });
+  subscriptions += event.on([&](int v) { ran += std::to_string(v + 1); });
   EventsUtil::SafeInvoke(event, Log<Bank>::Instance(), 1);
   EXPECT_EQ(ran, "12");
   const auto lines = log.take();

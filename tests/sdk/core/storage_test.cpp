@@ -34,9 +34,9 @@ TEST(Preferences, KeepKindsApart) {
 TEST(PluginCallbacks, AnswersReachTheirCallbackOnce) {
   LogRecorder log(LogLevel::Warn);
   PluginCallbacks bridge;
-  std::string heard;
+  std::string answers;
   const auto hear = [&](const PluginCallbackResult& result) {
-    heard += result.CallbackId() + result.Data().value_or("-") + (result.HasError() ? "!" : "");
+    answers += result.CallbackId() + result.Data().value_or("-") + (result.HasError() ? "!" : "");
     bridge.RegisterPluginCallback([](const PluginCallbackResult&) {}, false);  // during a callback
   };
   EXPECT_EQ(bridge.RegisterPluginCallback(hear, false), "1");
@@ -44,7 +44,7 @@ TEST(PluginCallbacks, AnswersReachTheirCallbackOnce) {
   bridge.InvokeCallback(R"({"callbackId":"1","data":"x"})");
   bridge.InvokeCallback(R"({"callbackId":2,"data":{"a":1},"error":{}})");
   bridge.InvokeCallback(R"({"callbackId":2,"data":"y"})");
-  EXPECT_EQ(heard, "1x2-!2y");
+  EXPECT_EQ(answers, "1x2-!2y");
   EXPECT_TRUE(log.take().empty());
   for (const char* broken : {R"({"callbackId":"1"})", "{\"data\":1}", "[", "{\"a\":1-2}"})
     bridge.InvokeCallback(broken);
@@ -69,8 +69,8 @@ TEST(QorvaneUtil, ReadsEmptyListsAsEmptyMaps) {
   EXPECT_EQ(QorvaneUtil::GetOrDefault<int32_t>(dict, "n"), 2);
   EXPECT_TRUE(QorvaneUtil::GetOrThrow(dict, "null", base::Kind::Text).isNull());
   EXPECT_THROW(QorvaneUtil::GetOrThrow(dict, "n", base::Kind::Text), base::WrongType);
-  const auto at = [](double seconds) { return QorvaneUtil::ToUnixTime(base::Date::fromUnixSeconds(seconds)); };
-  EXPECT_EQ(at(0.5), 0);
-  EXPECT_EQ(at(1.5), 2);
+  const auto toUnixTime = [](double seconds) { return QorvaneUtil::ToUnixTime(base::Date::fromUnixSeconds(seconds)); };
+  EXPECT_EQ(toUnixTime(0.5), 0);
+  EXPECT_EQ(toUnixTime(1.5), 2);
   EXPECT_EQ(QorvaneUtil::GetMd5Hash("a"), "0cc175b9c0f1b6a831c399e269772661");
 }

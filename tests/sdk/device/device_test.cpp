@@ -39,16 +39,17 @@ class Device : public testing::Test {
 class Console {
  public:
   Console()
-      : on_(engine::consoleWritten().on([this](const std::string& text, const std::string&, ConsoleKind kind) {
-          const size_t at = text.find("] ");
-          lines_.push_back(std::to_string(static_cast<int>(kind)) + " " +
-                           (at == std::string::npos ? text : text.substr(at + 2)));
-        })) {}
+      : subscription_(
+            engine::consoleWritten().on([this](const std::string& text, const std::string&, ConsoleKind kind) {
+              const size_t index = text.find("] ");
+              lines_.push_back(std::to_string(static_cast<int>(kind)) + " " +
+                               (index == std::string::npos ? text : text.substr(index + 2)));
+            })) {}
   Lines take() { return std::exchange(lines_, {}); }
 
  private:
   Lines lines_;
-  base::Subscription on_;
+  base::Subscription subscription_;
 };
 
 }  // namespace
@@ -185,11 +186,11 @@ TEST(Reachability, FollowsTheNetworkInterfaces) {
 }
 
 TEST_F(Device, NativeAnswersReachTheBridge) {
-  std::string heard;
+  std::string answer;
   const std::string id = PluginCallbackBridge::RegisterPluginCallback(
-      [&](const PluginCallbackResult& result) { heard = result.Data().value_or("-"); }, false);
+      [&](const PluginCallbackResult& result) { answer = result.Data().value_or("-"); }, false);
   EXPECT_EQ(engine::callByName(engine::World::current().find("PluginCallbackBridge"), "InvokeCallback",
                                base::format("{{\"callbackId\":\"{0}\",\"data\":\"ok\"}}", id)),
             1);
-  EXPECT_EQ(heard, "ok");
+  EXPECT_EQ(answer, "ok");
 }

@@ -55,7 +55,7 @@ TEST(Contractions, JoinPrepositionAndArticle) {
       {Conjugators::Fr, "avec", "des amis", "avec des amis"},
       {Conjugators::Pt, "em", "o carro", "no carro"},
       {Conjugators::Es, "a", "el parque", "al parque"}};
-  for (const auto& [rule, word, put, joined] : rows) EXPECT_EQ(rule(word, put, true), joined);
+  for (const auto& [rule, word, phrase, joined] : rows) EXPECT_EQ(rule(word, phrase, true), joined);
   EXPECT_EQ(Conjugators::De("zu", "Anna", false), "zuAnna");
   static constexpr Contraction kDutch[] = {{"het", "in", "in 't"}};  // a custom language
   EXPECT_EQ(
@@ -101,9 +101,9 @@ TEST(Attributes, ChooseTheClosestVariationOfAText) {
   package.Bundles["Town"].Strings.set("Street", street);
   InMemoryStringLookup texts;
   texts.Merge(package);
-  std::vector<LocStringAttributes> wanted{of({}, {})};
-  EXPECT_EQ(texts.GetBestVariation("Town", "Street", true, wanted), "in the street") << "the first of equal ones";
-  EXPECT_EQ(wanted[0].Case(), Case::Dative);
+  std::vector<LocStringAttributes> attributes{of({}, {})};
+  EXPECT_EQ(texts.GetBestVariation("Town", "Street", true, attributes), "in the street") << "the first of equal ones";
+  EXPECT_EQ(attributes[0].Case(), Case::Dative);
 
   LocStringAttributes dative = of(Gender::Masculine, Plural::Plural, Case::Dative);
   dative.SetArticle(Article::Definite);
@@ -127,7 +127,8 @@ TEST(Locales, ResolveTheCodesThatDevicesReport) {
   EXPECT_EQ(selector.GetLocale("zh_TW_#HANT")->Code, "zh_CN");
 
   std::vector<std::string> changes;
-  const base::Subscription on = selector.LocaleChanged.on([&](const LocalePtr& old) { changes.push_back(old->Code); });
+  const base::Subscription subscription =
+      selector.LocaleChanged.on([&](const LocalePtr& old) { changes.push_back(old->Code); });
   selector.ChangeLocale("en_US");
   selector.ChangeLocale("xx_XX");
   selector.ChangeLocale("pt_PT");

@@ -67,10 +67,10 @@ TEST_F(FileJobs, ComeBackAfterARestart) {
     run.main->ProcessQueue();
   }
   // Ended at once: every job is still there, whether the old files were deleted already or not.
-  Launch again(folder);
-  start(again, 5);
+  Launch relaunch(folder);
+  start(relaunch, 5);
   for (const std::string job : {"a", "b,b", "c", "d", "e"}) {
-    EXPECT_NE(std::find(again.loaded.begin(), again.loaded.end(), job), again.loaded.end()) << job;
+    EXPECT_NE(std::find(relaunch.loaded.begin(), relaunch.loaded.end(), job), relaunch.loaded.end()) << job;
   }
   EXPECT_TRUE(base::fileExists(file("notes.txt")));
 }
@@ -79,13 +79,13 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
   base::makeFolder(files);
   base::writeFile(file("TrackCalls0.txt"), "a,1\nb,1\n");
   const auto everything = [&] {
-    std::string all;
+    std::string contents;
     try {
-      for (const auto& name : base::listFiles(files)) all += base::readFile(file(name));
+      for (const auto& name : base::listFiles(files)) contents += base::readFile(file(name));
     } catch (const base::IoError&) {
-      all.clear();  // a file disappeared between listing and reading
+      contents.clear();  // a file disappeared between listing and reading
     }
-    return all;
+    return contents;
   };
   Launch run(folder);
   run.storage.Init();
@@ -273,7 +273,7 @@ TEST(PreferenceJobs, KeepTheLatestAndComeBack) {
     const auto storage = open();
     storage->Init();
     storage->Store("refused: nobody listens");
-    const auto heard = storage->OnJobLoaded.on([&](const std::string&) {});
+    const auto subscription = storage->OnJobLoaded.on([&](const std::string&) {});
     storage->Init();
     for (int i = 1; i <= 101; ++i) storage->Store("job" + std::to_string(i));
     EXPECT_EQ(prefs->GetInt("P-0-cnt"), 101);
@@ -282,7 +282,7 @@ TEST(PreferenceJobs, KeepTheLatestAndComeBack) {
     EXPECT_EQ(prefs->GetInt("P-MaxBatchId"), 1);
   }
   const auto storage = open();
-  const auto heard = storage->OnJobLoaded.on([&](const std::string& job) {
+  const auto subscription = storage->OnJobLoaded.on([&](const std::string& job) {
     loaded.push_back(job);
     storage->Store(job);
   });

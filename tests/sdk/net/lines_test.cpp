@@ -19,9 +19,9 @@ namespace {
 
 template <class T>
 const T& wait(const Task<T>& task) {
-  std::promise<void> over;
-  task.onEnd([&over] { over.set_value(); });
-  over.get_future().wait();
+  std::promise<void> completion;
+  task.onEnd([&completion] { completion.set_value(); });
+  completion.get_future().wait();
   return task.value();
 }
 
@@ -105,9 +105,9 @@ struct Heard {
     });
     all += socket.OnError.on([this] { add("error"); });
   }
-  void add(std::string what) {
+  void add(std::string event) {
     const std::lock_guard guard(lock);
-    events.push_back(std::move(what));
+    events.push_back(std::move(event));
     changed.notify_all();
   }
   std::vector<std::string> wait(size_t count) {
@@ -125,18 +125,18 @@ TEST(WebSockets, CarryTextsAndBytes) {
   const LogRecorder log;
   EchoServer server;
   WebSocketPackageWrapper socket;
-  Heard heard(socket);
+  Heard listener(socket);
   const auto broken = socket.OnMessage.on([](const auto&) { throw base::Error("a broken handler"); });
   socket.Send("too early");
   EXPECT_EQ(socket.ReadyState(), ReadyState::Closed);
   socket.Connect(server.url(), {"line"});
-  heard.wait(1);
+  listener.wait(1);
   EXPECT_EQ(socket.ReadyState(), ReadyState::Open);
   socket.Send("one");
   socket.SendBytes("\x01");
-  heard.wait(3);
+  listener.wait(3);
   socket.Close(1000, "bye");
-  EXPECT_EQ(heard.wait(4), (std::vector<std::string>{"open", "text one", "bytes \x01", "close 1000  clean"}));
+  EXPECT_EQ(listener.wait(4), (std::vector<std::string>{"open", "text one", "bytes \x01", "close 1000  clean"}));
   socket.Dispose();
 
   backend::Loop loop;
@@ -170,23 +170,23 @@ TEST(WebSockets, CarryTextsAndBytes) {
   left.Send("leave");
   EXPECT_EQ(farewell.wait(2).back(), "close 1005  clean") << "a close message needs no reason";
 
-  WebSocketPackageWrapper nobody;
-  Heard refused(nobody);
-  nobody.Connect("ws://127.0.0.1:1/", {});
-  EXPECT_EQ(refused.wait(2), (std::vector<std::string>{"error", "close 1006 "}));
+  WebSocketPackageWrapper refusedSocket;
+  Heard refusedEvents(refusedSocket);
+  refusedSocket.Connect("ws://127.0.0.1:1/", {});
+  EXPECT_EQ(refusedEvents.wait(2), (std::vector<std::string>{"error", "close 1006 "}));
 }
 
 TEST(WebSockets, StandInsAnswerWithoutANetwork) {
   const LogRecorder log;
   WebSocketPackageWrapperNoOp loop;
-  Heard heard(loop);
+  Heard listener(loop);
   loop.Connect("ws://any/", {});
   EXPECT_EQ(loop.ReadyState(), ReadyState::Open);
-  heard.wait(1);
+  listener.wait(1);
   loop.Send("hello");
   loop.Send("Error");
   loop.SendBytes("b");
-  EXPECT_EQ(heard.events, (std::vector<std::string>{"open", "text hello", "error", "text b"}));
+  EXPECT_EQ(listener.events, (std::vector<std::string>{"open", "text hello", "error", "text b"}));
 
   PluginCallbacks callbacks;
   WebSocketBrowser browser(callbacks);

@@ -108,15 +108,15 @@ TEST_F(NetworkStatus, IsStillCheckedWhenAListenerFails) {
 
 TEST_F(NetworkStatus, TellsWaitingTasksThatTheNetworkIsBack) {
   NetStatus status(web, dispatcher, settings("127.0.0.1", 80));
-  std::string told;
-  const auto tell = [&](bool online) { told += online ? "online " : "not "; };
+  std::string reports;
+  const auto tell = [&](bool online) { reports += online ? "online " : "not "; };
   status.RunWhenOnline(tell, base::TimeSpan::exactSeconds(5));
   frame(5.1);
-  EXPECT_EQ(told, "not ");
+  EXPECT_EQ(reports, "not ");
   status.RunWhenOnline(tell, base::TimeSpan::exactSeconds(5));
   status.AfterFirstCheckPerformed(tell);
   status.SetIsOnline(true);
-  EXPECT_EQ(told, "not online online ");
+  EXPECT_EQ(reports, "not online online ");
 }
 
 TEST_F(NetworkStatus, KnowsOneNetworkFromAnother) {

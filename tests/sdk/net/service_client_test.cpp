@@ -76,29 +76,29 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
   server.on("list", {200, "[]"});
   const kit::TlsProxy badTls(server.loop(), server.port(), kit::Certificate::Expired);
   kit::WebServer closed;
-  const std::string refused = closed.url();
+  const std::string closedUrl = closed.url();
   closed.setUnreachable(true);
   const struct {
     std::string base, path;
     TransportError error;
     WebError web;
     bool retryable;
-  } cases[] = {{refused, "x", TransportError::InternalError, WebError::NoInternet, true},
+  } cases[] = {{closedUrl, "x", TransportError::InternalError, WebError::NoInternet, true},
                {url, "cut", TransportError::InternalError, WebError::NoInternet, true},
                {url, "busy", TransportError::InternalError, WebError::Status, true},
                {url, "broken", TransportError::InternalError, WebError::Status, false},
                {badTls.url(), "x", TransportError::InternalError, WebError::SslError, true},
                {"http://no.such.host.invalid/", "x", TransportError::InternalError, WebError::NoDns, true},
                {url, "list", TransportError::CouldNotDeserializeResponse, WebError::None, false}};
-  for (const auto& one : cases) {
-    const auto client = connect(one.base);
-    const auto result = wait(client->RequestJson(one.path, WebMethod::Post, "{}"));
-    ASSERT_FALSE(result.IsSuccessful()) << one.base << one.path;
-    EXPECT_EQ(result.ErrorValue().ErrorType, one.error) << one.base << one.path;
+  for (const auto& test : cases) {
+    const auto client = connect(test.base);
+    const auto result = wait(client->RequestJson(test.path, WebMethod::Post, "{}"));
+    ASSERT_FALSE(result.IsSuccessful()) << test.base << test.path;
+    EXPECT_EQ(result.ErrorValue().ErrorType, test.error) << test.base << test.path;
     const auto& inner = result.ErrorInfo()->InnerError;
     const auto* web = inner ? inner->Error.as<WebErrorInfo<WebError>>() : nullptr;
-    EXPECT_EQ(web ? web->ErrorType : WebError::None, one.web) << one.base << one.path;
-    EXPECT_EQ(result.IsRetryable, one.retryable) << one.base << one.path;
+    EXPECT_EQ(web ? web->ErrorType : WebError::None, test.web) << test.base << test.path;
+    EXPECT_EQ(result.IsRetryable, test.retryable) << test.base << test.path;
   }
 }
 
@@ -143,27 +143,27 @@ TEST_F(Calls, ReportTheEndOfTheSession) {
     throw base::Error("a broken handler");
   });
   const auto second = client->AccountDeleted.on([&] { ++deleted; });
-  for (const auto& one : cases) {
+  for (const auto& test : cases) {
     expired = deleted = 0;
-    backend::Response reply{one.status, "{}"};
-    reply.headers = {{"ERROR-CATEGORY", one.category}};
-    if (!one.message.empty()) reply.headers.emplace_back("ERROR-MESSAGE", one.message);
+    backend::Response reply{test.status, "{}"};
+    reply.headers = {{"ERROR-CATEGORY", test.category}};
+    if (!test.message.empty()) reply.headers.emplace_back("ERROR-MESSAGE", test.message);
     server.on("path", reply);
     const auto result = wait(client->RequestString("path", WebMethod::Get));
-    EXPECT_EQ(result.Response->Status, one.status);
+    EXPECT_EQ(result.Response->Status, test.status);
     EXPECT_FALSE(result.IsSuccessful());
     wait(client->SimpleRequestString("path", WebMethod::Get));
-    EXPECT_EQ(expired, one.expired) << one.status << one.category;
-    EXPECT_EQ(deleted, one.deleted) << one.status << one.category;
+    EXPECT_EQ(expired, test.expired) << test.status << test.category;
+    EXPECT_EQ(deleted, test.deleted) << test.status << test.category;
   }
   backend::Response reply{403, "{}"};
   reply.headers = {{"ERROR-CATEGORY", "pbr.auth.Expired"}};
   reply.delivery.delaySeconds = 0.1;  // or it may come before the new token
   server.on("path", reply);
   expired = 0;
-  const auto late = client->RequestString("path", WebMethod::Get);
+  const auto lateRequest = client->RequestString("path", WebMethod::Get);
   client->Session()->SetToken("next-token", base::utcNow());
-  wait(late);
+  wait(lateRequest);
   EXPECT_EQ(expired, 0) << "the answer is to the login before";
 }
 
@@ -178,14 +178,14 @@ TEST_F(Calls, WriteNoSecretIntoTheLog) {
   wait(client->RequestJson("login", WebMethod::Post, body));
   wait(client->RequestJson("login", WebMethod::Post, body + std::string(600, ' ')));
   ServiceClientBase::States states;
-  std::string all;
-  for (const auto& line : log.take()) all += line + "\n";
+  std::string text;
+  for (const auto& line : log.take()) text += line + "\n";
   for (const std::string secret : {"secret-token", "fresh-token", "install-secret", "login-secret", "it's", "it'\\''s",
                                    "cookie-one", "cookie-two", "H4sI"}) {
-    EXPECT_EQ(all.find(secret), std::string::npos) << secret << " in\n" << all;
+    EXPECT_EQ(text.find(secret), std::string::npos) << secret << " in\n" << text;
   }
-  EXPECT_NE(all.find("Request #0 - Service Call to login"), std::string::npos);
-  EXPECT_NE(all.find("curl -i -X POST"), std::string::npos);
+  EXPECT_NE(text.find("Request #0 - Service Call to login"), std::string::npos);
+  EXPECT_NE(text.find("curl -i -X POST"), std::string::npos);
 }
 
 TEST_F(Calls, NeitherReadNorLogEndlessAnswers) {
@@ -208,13 +208,13 @@ TEST_F(Calls, WaitForAPlayerAndWorkAtOtherAddresses) {
   const auto ready = client->WaitForReady();
   const auto session =
       std::make_shared<ServiceSession>(std::nullopt, Qid(int64_t{12}), Snid::QisGameAccount, Snuid("12"));
-  int told = 0;
-  const auto heard = client->Events().Ready.on([&] { ++told; });
+  int readyCount = 0;
+  const auto subscription = client->Events().Ready.on([&] { ++readyCount; });
   client->SetSession(session);
   EXPECT_FALSE(ready.ended());
   session->SetToken("t", {});
   EXPECT_TRUE(ready.succeeded());
-  EXPECT_EQ(told, 1);
+  EXPECT_EQ(readyCount, 1);
 
   const auto brief = std::make_shared<ServiceClient>(web, settings.Build());  // no longer ready after the event
   const auto ending = brief->Events().Ready.on([&] { brief->SetInternalAuth(); });
@@ -228,8 +228,9 @@ TEST_F(Calls, WaitForAPlayerAndWorkAtOtherAddresses) {
   EXPECT_EQ(server.requests()[0].header("Authorization"), "token t");
   EXPECT_TRUE(wait(elsewhere.SimpleRequestJson("here", WebMethod::Get)).IsSuccessful());
   EXPECT_FALSE(wait(elsewhere.SimpleRequestString("here", WebMethod::Get)).IsSuccessful());  // still the old address
-  const ServiceOptions own{.Settings = client->Settings()};
-  EXPECT_FALSE(wait(elsewhere.RequestJson("here", WebMethod::Get, {}, own)).IsSuccessful()) << "as the call wants it";
+  const ServiceOptions options{.Settings = client->Settings()};
+  EXPECT_FALSE(wait(elsewhere.RequestJson("here", WebMethod::Get, {}, options)).IsSuccessful())
+      << "as the call wants it";
   client->Dispose();
   EXPECT_EQ(wait(elsewhere.RequestJson("here", WebMethod::Get)).ErrorValue().ErrorType,
             TransportError::PreconditionFailed);

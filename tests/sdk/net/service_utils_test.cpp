@@ -52,13 +52,13 @@ TEST(ServiceUtils, MapsFailuresByHeadersAndTable) {
       {failed(answer("", "")), Fault::Internal, "Error occured, but no error headers were provided.", true},
       {failed(nullptr), Fault::Internal, "No response.", true},
       {good("x"), Fault::Unknown, "An exception occured while parsing the response.", false}};
-  for (const Case& one : cases) {
+  for (const Case& test : cases) {
     const auto mapped =
-        ServiceUtils::ExtractResponse(base::finished(one.result), kTable, Fault::Unknown, Fault::Internal, numberIn)
+        ServiceUtils::ExtractResponse(base::finished(test.result), kTable, Fault::Unknown, Fault::Internal, numberIn)
             .value();
-    EXPECT_EQ(mapped.ErrorValue(), one.fault) << one.message;
-    EXPECT_EQ(mapped.ErrorInfo()->Message, one.message);
-    EXPECT_EQ(mapped.ErrorInfo()->InnerError != nullptr, one.inner) << one.message;
+    EXPECT_EQ(mapped.ErrorValue(), test.fault) << test.message;
+    EXPECT_EQ(mapped.ErrorInfo()->Message, test.message);
+    EXPECT_EQ(mapped.ErrorInfo()->InnerError != nullptr, test.inner) << test.message;
   }
   EXPECT_EQ(ServiceUtils::ExtractResponse(base::finished(good("7")), Fault::Unknown, Fault::Internal, numberIn)
                 .value()
@@ -90,16 +90,16 @@ TEST(ServiceUtils, DistinguishesNetworkErrorsFromServiceErrors) {
       {failed(nullptr, WebError::Timeout, TransportError::Timeout), "Internal No response.",
        "TRACE Timeout: null response."},
       {failed(nullptr), "Internal No response.", "ERROR Null response."}};
-  for (const auto& one : cases) {
+  for (const auto& test : cases) {
     log.take();
     const std::string outcome = ServiceUtils::ExtractResponse(
-        one.result, kTable, Fault::Unknown, Fault::Internal,
+        test.result, kTable, Fault::Unknown, Fault::Internal,
         [](const base::OptText& text) { return std::to_string(numberIn(text)); },
         [](const ErrorInfo<Fault>& error) { return base::nameOf(error.Error) + " " + error.Message; });
-    EXPECT_EQ(outcome, one.outcome);
+    EXPECT_EQ(outcome, test.outcome);
     bool told = false;
-    for (const auto& line : log.take()) told |= line.starts_with(one.line);
-    EXPECT_TRUE(told) << one.line;
+    for (const auto& line : log.take()) told |= line.starts_with(test.line);
+    EXPECT_TRUE(told) << test.line;
   }
 }
 
@@ -114,13 +114,13 @@ TEST(ServiceUtils, ReadsTheStatusOfAnAnswer) {
                {R"({"status":1,"error_data":{"code":-12,"message":"gone"}})", "Gone gone"},
                {R"({"status":1,"error":{"code":99,"message":"new"}})", "Unknown [Unknown Error Code: -99] new"},
                {R"({"status":1})", "Internal Unable to parse error info"}};
-  for (const auto& one : cases) {
-    const JsonResult result(Json::Deserialize(one.json), nullptr, nullptr);
+  for (const auto& test : cases) {
+    const JsonResult result(Json::Deserialize(test.json), nullptr, nullptr);
     const auto checked =
         ServiceUtils::CheckIfResponseSuccessful(base::finished(result), Fault::Unknown, Fault::Internal).value();
     EXPECT_EQ(
         checked.IsSuccessful() ? "success" : base::nameOf(checked.ErrorValue()) + " " + checked.ErrorInfo()->Message,
-        one.outcome);
+        test.outcome);
   }
   const auto lost = ServiceUtils::CheckIfResponseSuccessful(base::finished(JsonResult(failed(nullptr))), Fault::Unknown,
                                                             Fault::Internal);
@@ -152,10 +152,10 @@ TEST(ServiceUtils, OpensEnvelopes) {
                {"null", "none"},
                {"[]", "thrown"},
                {R"({"http_code":"x"})", "thrown"}};
-  for (const auto& one : cases) {
+  for (const auto& test : cases) {
     std::string outcome = "thrown";
     try {
-      const auto envelope = ServiceUtils::ParseQsr(failed(answer("", "", one.json)), text, code);
+      const auto envelope = ServiceUtils::ParseQsr(failed(answer("", "", test.json)), text, code);
       outcome = "none";
       if (envelope) {
         const int* error = std::get_if<int>(&envelope->Result);
@@ -163,7 +163,7 @@ TEST(ServiceUtils, OpensEnvelopes) {
       }
     } catch (const base::Error&) {
     }
-    EXPECT_EQ(outcome, one.outcome) << one.json;
+    EXPECT_EQ(outcome, test.outcome) << test.json;
   }
   EXPECT_THROW(ServiceUtils::ParseQsr(failed(nullptr), text, code), base::NoObject);
 }

@@ -30,10 +30,10 @@ class WatchedNetwork : public testing::Test {
   }
   std::string take() { return std::exchange(events, {}); }
   std::shared_ptr<const NetSettings> settings(const std::string& host, int port) {
-    auto made = std::make_shared<NetSettings>();
-    made->ActiveCheckUrl = host;
-    made->ActiveCheckPort = port;
-    return made;
+    auto result = std::make_shared<NetSettings>();
+    result->ActiveCheckUrl = host;
+    result->ActiveCheckPort = port;
+    return result;
   }
   // Sockets may answer at any time.
   template <class F>

@@ -34,7 +34,7 @@ class WebRequests : public testing::Test {
 };
 
 TEST_F(WebRequests, TriesAgainWithinOneTimeout) {
-  const auto sent = request()->Send();
+  const auto sendTask = request()->Send();
   EXPECT_EQ(transfers.all[0].call.timeoutSeconds, 15);
   transfers.all[0].fail("-1004,refused");
   frame(6);
@@ -47,22 +47,23 @@ TEST_F(WebRequests, TriesAgainWithinOneTimeout) {
   transfers.all[2].fail("-1005,lost");
   frame(4);
   ASSERT_EQ(transfers.all.size(), 3u);
-  ASSERT_TRUE(sent.succeeded());
-  EXPECT_EQ(sent.value().ErrorValue().ErrorType, WebError::Timeout);
-  EXPECT_EQ(sent.value().ErrorInfo()->Message, "Request timed out after 15 seconds.");
-  EXPECT_TRUE(sent.value().IsRetryable);
+  ASSERT_TRUE(sendTask.succeeded());
+  EXPECT_EQ(sendTask.value().ErrorValue().ErrorType, WebError::Timeout);
+  EXPECT_EQ(sendTask.value().ErrorInfo()->Message, "Request timed out after 15 seconds.");
+  EXPECT_TRUE(sendTask.value().IsRetryable);
   EXPECT_EQ(events, std::vector<std::string>{"started"});
 }
 
 TEST_F(WebRequests, GivesUpAfterThreeRetries) {
-  const auto sent = request()->Send();
+  const auto sendTask = request()->Send();
   for (size_t i = 0; i < 4; ++i) {
     ASSERT_EQ(transfers.all.size(), i + 1);
     transfers.all[i].fail("-1003,no such name");
     frame();
   }
-  ASSERT_TRUE(sent.succeeded());
-  EXPECT_EQ(sent.value().ErrorInfo()->Message, "Gave up retrying after low-level network error: -1003,no such name");
+  ASSERT_TRUE(sendTask.succeeded());
+  EXPECT_EQ(sendTask.value().ErrorInfo()->Message,
+            "Gave up retrying after low-level network error: -1003,no such name");
   EXPECT_EQ(events, (std::vector<std::string>{"started", "NoDns"}));
 }
 
@@ -83,20 +84,20 @@ TEST_F(WebRequests, ClassifyFinishedTransfers) {
                {0, "404: gone", "", WebError::Status, false, 404},
                {0, "404,gone", "", WebError::UnknownError, false, 0},
                {0, "-1000,bad", "", WebError::BadRequest, false, 0}};
-  for (const auto& one : cases) {
-    const auto sent = request()->Send();
-    transfers.all.back().error = one.error;
+  for (const auto& test : cases) {
+    const auto sendTask = request()->Send();
+    transfers.all.back().error = test.error;
     transfers.all.back().end(
-        one.status, "text",
-        one.statusHeader.empty() ? base::HttpHeaders() : base::HttpHeaders{{"STATUS", one.statusHeader}});
+        test.status, "text",
+        test.statusHeader.empty() ? base::HttpHeaders() : base::HttpHeaders{{"STATUS", test.statusHeader}});
     frame();
-    ASSERT_TRUE(sent.succeeded());
-    const WebResult& result = sent.value();
-    EXPECT_EQ(result.IsSuccessful() ? WebError::None : result.ErrorValue().ErrorType, one.type)
-        << one.status << one.error;
-    EXPECT_EQ(result.IsRetryable, one.retryable) << one.status << one.error;
-    EXPECT_EQ(result.Response->Status, one.seen) << one.status << one.error;
-    EXPECT_EQ(result.Response->Text.has_value(), one.error.empty() || one.seen >= 400) << one.status << one.error;
+    ASSERT_TRUE(sendTask.succeeded());
+    const WebResult& result = sendTask.value();
+    EXPECT_EQ(result.IsSuccessful() ? WebError::None : result.ErrorValue().ErrorType, test.type)
+        << test.status << test.error;
+    EXPECT_EQ(result.IsRetryable, test.retryable) << test.status << test.error;
+    EXPECT_EQ(result.Response->Status, test.seen) << test.status << test.error;
+    EXPECT_EQ(result.Response->Text.has_value(), test.error.empty() || test.seen >= 400) << test.status << test.error;
   }
 }
 
@@ -129,35 +130,35 @@ TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
 }
 
 TEST_F(WebRequests, TakeTheOutcomeThatTheirCallerPutsInPlace) {
-  const auto sent = [this](auto&& replace) {
-    const auto one = std::static_pointer_cast<KilnWebRequest>(request());
+  const auto outcomeWith = [this](auto&& replace) {
+    const auto webRequest = std::static_pointer_cast<KilnWebRequest>(request());
     std::string retries;
-    const auto heard =
-        one->OnInternalWebError.on([&](const auto& args) { retries += args.WillRetry ? "again " : "no "; });
-    const auto sending = one->Send();
-    replace(*one->WrappedRequest());
+    const auto subscription =
+        webRequest->OnInternalWebError.on([&](const auto& args) { retries += args.WillRetry ? "again " : "no "; });
+    const auto sendTask = webRequest->Send();
+    replace(*webRequest->WrappedRequest());
     frame();
-    if (!sending.succeeded()) return retries + "open";
-    const WebResult& result = sending.value();
+    if (!sendTask.succeeded()) return retries + "open";
+    const WebResult& result = sendTask.value();
     return retries + (result.IsSuccessful() ? *result.Response->Text + *result.Response->GetHeader("kind")
                                             : base::nameOf(result.ErrorValue().ErrorType));
   };
-  EXPECT_EQ(sent([](auto& attempt) { attempt.FakeResponse("", {{"Kind", "!"}}, "hello"); }), "hello!");
-  EXPECT_EQ(sent([](auto& attempt) { attempt.FakeTimeout(); }), "Timeout");
-  EXPECT_EQ(sent([](auto& attempt) { attempt.FakeResponse("-1005,lost", {}, ""); }), "again open");
+  EXPECT_EQ(outcomeWith([](auto& attempt) { attempt.FakeResponse("", {{"Kind", "!"}}, "hello"); }), "hello!");
+  EXPECT_EQ(outcomeWith([](auto& attempt) { attempt.FakeTimeout(); }), "Timeout");
+  EXPECT_EQ(outcomeWith([](auto& attempt) { attempt.FakeResponse("-1005,lost", {}, ""); }), "again open");
 }
 
 TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
-  const auto one = request();
-  const auto sent = one->Send();
-  const auto again = one->Send();
-  ASSERT_TRUE(again.succeeded());
-  EXPECT_EQ(again.value().ErrorValue().ErrorType, WebError::UnknownError);
-  EXPECT_TRUE(again.value().IsRetryable);
-  one->Dispose();
+  const auto webRequest = request();
+  const auto firstSend = webRequest->Send();
+  const auto secondSend = webRequest->Send();
+  ASSERT_TRUE(secondSend.succeeded());
+  EXPECT_EQ(secondSend.value().ErrorValue().ErrorType, WebError::UnknownError);
+  EXPECT_TRUE(secondSend.value().IsRetryable);
+  webRequest->Dispose();
   frame();
-  EXPECT_EQ(sent.outcome(), base::Outcome::Faulted);
-  (void)sent.errors();
+  EXPECT_EQ(firstSend.outcome(), base::Outcome::Faulted);
+  (void)firstSend.errors();
   EXPECT_EQ(client->CreateRequest(WebMethod::Get, std::nullopt, {}), nullptr);
   const auto relative = client->CreateRequest(WebMethod::Get, "no address", {})->Send();
   EXPECT_EQ(relative.value().ErrorValue().ErrorType, WebError::UnknownError);
@@ -168,9 +169,9 @@ TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
 TEST_F(WebRequests, RaiseTheirEventsAfterTheResultAndAreThenFreed) {
   std::weak_ptr<WebRequestBase> watched;
   {
-    const auto one = request();
-    watched = one;
-    one->Send().onEnd([weak = watched, this] {
+    const auto webRequest = request();
+    watched = webRequest;
+    webRequest->Send().onEnd([weak = watched, this] {
       events.push_back("result");
       weak.lock()->Dispose();
     });
@@ -189,10 +190,10 @@ TEST(WebClientNoOp, FailsWithinSend) {
   const WebHeaders form{{"a", "b c"}, {"d", "e"}};
   const auto request = client.CreateRequest("http://host/", &form);
   EXPECT_EQ(request->Call.Bytes, "a=b c&d=e");
-  const auto sent = request->Send();
-  ASSERT_TRUE(sent.succeeded());
-  EXPECT_EQ(sent.value().ErrorValue().ErrorType, WebError::NoInternet);
-  EXPECT_FALSE(sent.value().IsRetryable);
+  const auto sendTask = request->Send();
+  ASSERT_TRUE(sendTask.succeeded());
+  EXPECT_EQ(sendTask.value().ErrorValue().ErrorType, WebError::NoInternet);
+  EXPECT_FALSE(sendTask.value().IsRetryable);
   EXPECT_EQ(events, (std::vector<std::string>{"started", "error"}));
 }
 

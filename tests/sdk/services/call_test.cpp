@@ -92,9 +92,9 @@ TEST_F(ServiceCalls, NameWhatWentWrong) {
                {failed("tea.cold", ""), TeaError::Unknown},
                {{500, ""}, TeaError::InternalError},
                {{200, R"({"hours":3})"}, TeaError::Unknown}};
-  for (const auto& one : cases) {
-    server.on("tea/7/black/brew", one.reply);
-    EXPECT_EQ(connection.wait(tea.Brew("black", {}, {})).ErrorValue(), one.error);
+  for (const auto& test : cases) {
+    server.on("tea/7/black/brew", test.reply);
+    EXPECT_EQ(connection.wait(tea.Brew("black", {}, {})).ErrorValue(), test.error);
   }
 }
 
@@ -103,9 +103,9 @@ TEST(ServiceSettings, AreBuiltOnlyWhenTheyAreValid) {
     int32_t Litres = 1;
     void check(MultiPreconditions& checks) const { checks.True(Litres > 0, "Litres"); }
   };
-  KettleSettings mine;
-  mine.Litres = 2;
-  const auto built = mine.Build();
+  KettleSettings settings;
+  settings.Litres = 2;
+  const auto built = settings.Build();
   ASSERT_TRUE(built);
   auto other = *built;
   other.Litres = 0;

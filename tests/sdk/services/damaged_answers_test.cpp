@@ -51,24 +51,24 @@ struct DamagedAnswers : testing::Test {
 };
 
 TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
-  ConversationService mine(adasConnection.client), bensService(bensConnection.client);
-  ConversationServiceBase &chat = mine, &bensChat = bensService;
-  const auto all = FilterAttribute{0x3ff};
+  ConversationService adasService(adasConnection.client), bensService(bensConnection.client);
+  ConversationServiceBase &chat = adasService, &bensChat = bensService;
+  const auto allFilters = FilterAttribute{0x3ff};
   bensConnection.wait(bensChat.Join({.ConversationId = "bens"}));
   bensConnection.wait(bensChat.Invite("bens", {ada}));
   wait(chat.Join({.ConversationId = "room"}));
   wait(chat.Invite("room", {ben}));
   wait(chat.IgnoreUsers({ben}));
-  const auto says = [&] { wait(chat.Message({.ConversationId = "room", .Text = "hello"})); };
-  says(), says();
+  const auto sendMessage = [&] { wait(chat.Message({.ConversationId = "room", .Text = "hello"})); };
+  sendMessage(), sendMessage();
   survives("conversation",
            {[&] { wait(chat.Join({.ConversationId = "room"})); },
             [&] {
-              wait(chat.Get({"room", "none"}, all, {}, conversation::Range{.Limit = 75}));
+              wait(chat.Get({"room", "none"}, allFilters, {}, conversation::Range{.Limit = 75}));
             },
             [&] { wait(chat.GetSubscribedConversations({})); }, [&] { wait(chat.GetIncomingPendingInvites()); },
             [&] { wait(chat.GetOutgoingPendingInvites()); }, [&] { wait(chat.GetIgnoredUsers()); },
-            [&] { wait(chat.GetSupportedLanguages()); }, [&] { wait(chat.GetUserLanguage()); }, says});
+            [&] { wait(chat.GetSupportedLanguages()); }, [&] { wait(chat.GetUserLanguage()); }, sendMessage});
 
   GuildsService client(adasConnection.client);
   GuildsServiceBase& teams = client;
@@ -97,9 +97,9 @@ TEST_F(DamagedAnswers, EndTheirOperationAndNothingElse) {
                         [&] { wait(identity.GameAccountsFromLoginCredentials({login})); }});
 
   ProfileService profiles(adasConnection.client);
-  ProfileParameters own;
-  own.Name = "ada";
-  wait(profiles.Set(ada, own));
+  ProfileParameters profile;
+  profile.Name = "ada";
+  wait(profiles.Set(ada, profile));
   survives("profiles", {[&] { wait(profiles.Get(ada)); },
                         [&] {
                           wait(profiles.Get(std::vector{ada, ben}));

@@ -40,7 +40,7 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
   const base::TempFolder folder;
   const backend::Options options{.folder = folder.path(), .seedCitizens = false, .allowCheats = true};
   const Pid me(int64_t{20000000001}), other(int64_t{20000000002});
-  const payments::PassthroughData wish("request 1", "gems", {}, base::Value::map(), nullptr);
+  const payments::PassthroughData request("request 1", "gems", {}, base::Value::map(), nullptr);
   const payments::TransactionData gems{
       .ProductId = "gems",
       .Purchase = payments::TransactionData::PurchaseData{.TransactionId = "order 1", .Date = "2024-01-02T03:04:05Z"}};
@@ -51,7 +51,7 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
     Customer ada(first, me.Value());
     EXPECT_TRUE(ada.good(ada.at<StorageService>().SaveBlob({me, "note"}, "milk", {}, true, {}, true)));
     EXPECT_TRUE(ada.good(ada.at<ProfileService>().Set(me, {.Name = "ada"})));
-    EXPECT_EQ(ada.wait(payments::InAppPurchaseService(ada.connection.client, store).CreateTransaction(gems, wish)),
+    EXPECT_EQ(ada.wait(payments::InAppPurchaseService(ada.connection.client, store).CreateTransaction(gems, request)),
               payments::CreateTransactionResult::Successful);
     EXPECT_TRUE(ada.good(ada.at<LeaderboardV2ServiceJson>().SetScore(LeaderboardId("week"), 7, "", "", {})));
     team = ada.read(ada.at<GuildsService>().GuildCreate(

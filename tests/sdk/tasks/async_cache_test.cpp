@@ -50,9 +50,9 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   Names names;
   names.Update(1, "one");
   EXPECT_EQ(names.Get(1).value().value(), "one");
-  const auto all = names.Get(Names::Keys{1, 2, 3});
+  const auto batchTask = names.Get(Names::Keys{1, 2, 3});
   names.batchAnswer.tryDone(Names::Values{{2, "two"}, {9, "nine"}});
-  EXPECT_EQ(all.value(), (Names::Values{{1, "one"}, {2, "two"}}));
+  EXPECT_EQ(batchTask.value(), (Names::Values{{1, "one"}, {2, "two"}}));
   EXPECT_TRUE(names.GetDirect(9).has_value());
 
   const auto first = names.Get(4), second = names.Get(4);
@@ -61,12 +61,12 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   EXPECT_EQ(first.value().value(), "newer meanwhile");
   EXPECT_EQ(names.asked, (std::vector<std::string>{"2", "3", "4", "4"}));
 
-  TaskSource<Text> late;
-  auto gone = std::make_unique<Names>();
-  gone->singleAnswer = late;
-  const auto answer = gone->Get(1);
-  gone.reset();
-  late.tryDone(Text("x"));
+  TaskSource<Text> lateAnswer;
+  auto cache = std::make_unique<Names>();
+  cache->singleAnswer = lateAnswer;
+  const auto answer = cache->Get(1);
+  cache.reset();
+  lateAnswer.tryDone(Text("x"));
   EXPECT_EQ(answer.value().value(), "x");
 }
 

@@ -13,13 +13,13 @@ class Batchers : public testing::Test {
   std::unique_ptr<Batcher<int>> make(BatcherSettings settings) {
     auto batcher = std::make_unique<Batcher<int>>(
         beat_,
-        [this](const Jobs& jobs, Batcher<int>::Done done) {
-          sent_.push_back(jobs);
-          done_.push_back(done);
-          if (answer_) done(*answer_);
+        [this](const Jobs& jobs, Batcher<int>::Done onDone) {
+          sentJobs_.push_back(jobs);
+          callbacks_.push_back(onDone);
+          if (answer_) onDone(*answer_);
         },
         std::make_shared<BatcherSettings>(settings));
-    on_ = batcher->OnJobDropped.on([this](const JobDroppedEventArgs<int>& args) {
+    subscription_ = batcher->OnJobDropped.on([this](const JobDroppedEventArgs<int>& args) {
       constexpr const char* kCauses[] = {" too many", " failed", " cancelled: "};
       dropped_.push_back(std::to_string(args.Job) + kCauses[static_cast<int>(args.Cause)] + args.CancelReason);
     });
@@ -34,11 +34,11 @@ class Batchers : public testing::Test {
   const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_;
   std::shared_ptr<ManualHeartBeat> beat_ = std::make_shared<ManualHeartBeat>();
-  std::vector<Jobs> sent_;
-  std::vector<Batcher<int>::Done> done_;
+  std::vector<Jobs> sentJobs_;
+  std::vector<Batcher<int>::Done> callbacks_;
   std::optional<BatchRetryType> answer_;
   std::vector<std::string> dropped_;
-  base::Subscription on_;
+  base::Subscription subscription_;
 };
 
 }  // namespace
@@ -50,17 +50,17 @@ TEST_F(Batchers, SendsAtIntervalsOrWhenFull) {
   beat(0);
   batcher->Add(2);
   beat(4.9);
-  EXPECT_EQ(sent_, std::vector<Jobs>{{1}});
+  EXPECT_EQ(sentJobs_, std::vector<Jobs>{{1}});
   beat(0.1);
   batcher->Add({3, 4, 5, 6});
   beat(0);
-  EXPECT_EQ(sent_, (std::vector<Jobs>{{1}, {2}, {3, 4, 5}, {6}}));
+  EXPECT_EQ(sentJobs_, (std::vector<Jobs>{{1}, {2}, {3, 4, 5}, {6}}));
   batcher->Pause();
   batcher->Add(7);
   beat(100);
-  EXPECT_EQ(sent_.size(), 4u);
+  EXPECT_EQ(sentJobs_.size(), 4u);
   batcher->SendBatchImmediately();
-  EXPECT_EQ(sent_.back(), Jobs{7});
+  EXPECT_EQ(sentJobs_.back(), Jobs{7});
 }
 
 TEST_F(Batchers, DropsTheOldestAndRetriesThreeTimes) {
@@ -69,19 +69,19 @@ TEST_F(Batchers, DropsTheOldestAndRetriesThreeTimes) {
   EXPECT_EQ(dropped_, std::vector<std::string>{"1 too many"});
   for (int i = 0; i < 6; ++i) {
     beat(5);
-    if (i < 5) done_.back()(i == 1 ? BatchRetryType::UncountedRetry : BatchRetryType::CountedRetry);
+    if (i < 5) callbacks_.back()(i == 1 ? BatchRetryType::UncountedRetry : BatchRetryType::CountedRetry);
   }
-  EXPECT_EQ(sent_, std::vector<Jobs>(5, {2, 3, 4}));
+  EXPECT_EQ(sentJobs_, std::vector<Jobs>(5, {2, 3, 4}));
   EXPECT_EQ(dropped_, (std::vector<std::string>{"1 too many", "2 failed", "3 failed", "4 failed"}));
   batcher->Add(5);
   beat(5);
   batcher->Add(6);
   beat(5);
-  EXPECT_EQ(sent_.size(), 6u);  // one batch is still on its way
-  done_.back()(BatchRetryType::None);
-  done_.back()(BatchRetryType::None);  // called twice, counts once
+  EXPECT_EQ(sentJobs_.size(), 6u);  // one batch is still on its way
+  callbacks_.back()(BatchRetryType::None);
+  callbacks_.back()(BatchRetryType::None);  // called twice, counts once
   beat(5);
-  EXPECT_EQ(sent_.back(), Jobs{6});
+  EXPECT_EQ(sentJobs_.back(), Jobs{6});
 }
 
 TEST_F(Batchers, ListenersCancelSingleJobs) {
@@ -96,7 +96,7 @@ TEST_F(Batchers, ListenersCancelSingleJobs) {
   beat(0);
   batcher->Add(4);
   beat(1);
-  EXPECT_EQ(sent_, std::vector<Jobs>{{2}});
+  EXPECT_EQ(sentJobs_, std::vector<Jobs>{{2}});
   EXPECT_EQ(dropped_, (std::vector<std::string>{"1 cancelled: flood", "3 cancelled: flood"}));
 }
 
@@ -117,7 +117,7 @@ TEST_F(Batchers, SurvivesOwnersThatThrowOrDestroyIt) {
   batcher->Add({1, 2});
   beat(0);
   EXPECT_EQ(batcher, nullptr);
-  EXPECT_TRUE(sent_.empty());
+  EXPECT_TRUE(sentJobs_.empty());
 }
 
 TEST_F(Batchers, DrainsInBatches) {

@@ -65,8 +65,8 @@ TEST_F(Dispatchers, ManualQueueRunsWhenAsked) {
   EXPECT_TRUE(ran_.empty());
   queue->ProcessQueue();
   EXPECT_EQ(ran_, (std::vector<int>{1, 2}));
-  const auto own = std::make_shared<ManualThreadDispatcher>(true);
-  own->Invoke([&] { ran_.push_back(3); });
+  const auto dispatcher = std::make_shared<ManualThreadDispatcher>(true);
+  dispatcher->Invoke([&] { ran_.push_back(3); });
   EXPECT_EQ(ran_.size(), 3u);
 }
 
@@ -109,7 +109,7 @@ TEST_F(Dispatchers, TimerHeartBeatTicksThroughItsDispatcher) {
   auto beat = dispatcher->GenerateHeartBeat();
   EXPECT_NE(beat, dispatcher->GenerateHeartBeat());
   int beats = 0;
-  const auto on = beat->HeartBeat.on([&] { ++beats; });
+  const auto subscription = beat->HeartBeat.on([&] { ++beats; });
   clock_->advance(1.05);
   EXPECT_EQ(beats, 11);
   beat.reset();
@@ -119,12 +119,12 @@ TEST_F(Dispatchers, TimerHeartBeatTicksThroughItsDispatcher) {
 
 TEST_F(Dispatchers, BrokenHandlerEndsOneBeatOnly) {
   ManualHeartBeat beat;
-  base::Subscriptions on;
-  on += beat.HeartBeat.on([&] { ran_.push_back(1); });
-  on += beat.HeartBeat.on([&] {
+  base::Subscriptions subscriptions;
+  subscriptions += beat.HeartBeat.on([&] { ran_.push_back(1); });
+  subscriptions += beat.HeartBeat.on([&] {
     if (ran_.size() == 1) throw base::BadOperation("broken");
   });
-  on += beat.HeartBeat.on([&] { ran_.push_back(3); });
+  subscriptions += beat.HeartBeat.on([&] { ran_.push_back(3); });
   beat.Pump();
   beat.Pump();
   EXPECT_EQ(ran_, (std::vector<int>{1, 1, 3}));
@@ -135,7 +135,7 @@ TEST_F(Dispatchers, SchedulerKeepsItsIntervalAlsoWhenTheClockIsSetBack) {
   const auto beat = std::make_shared<ManualHeartBeat>();
   PeriodicJobScheduler scheduler(beat, PeriodicJobSchedulerSettings::Builder().Build());
   int updates = 0;
-  const auto on = scheduler.OnUpdate.on([&](PeriodicJobScheduler&) {
+  const auto subscription = scheduler.OnUpdate.on([&](PeriodicJobScheduler&) {
     if (++updates == 2) throw base::BadOperation("broken");
   });
   const auto after = [&](double seconds) {

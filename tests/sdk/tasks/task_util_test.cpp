@@ -81,9 +81,9 @@ TEST_F(TaskUtils, DelayOutlivesItsDispatcherButKeepsToTheMainThread) {
 
 TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   const auto main = std::make_shared<ManualThreadDispatcher>(true);
-  std::vector<std::string> heard;
+  std::vector<std::string> outcomes;
   const auto hear = [&](const Task<int>& task, bool timedOut) {
-    heard.push_back((timedOut ? "late " : "in time ") + std::to_string(static_cast<int>(task.outcome())));
+    outcomes.push_back((timedOut ? "late " : "in time ") + std::to_string(static_cast<int>(task.outcome())));
   };
   TaskSource<int> never, quick, faulty, forced;
   const auto late = CallbackWithTimeout(never.task(), hear, TimeSpan::seconds(1), main);
@@ -108,13 +108,13 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   force.cancel();
   EXPECT_EQ(stopped.outcome(), Outcome::Cancelled);
   clock_->advance(5);
-  EXPECT_EQ(heard, (std::vector<std::string>{"in time 1", "late 0", "in time 3", "late 0"}));
+  EXPECT_EQ(outcomes, (std::vector<std::string>{"in time 1", "late 0", "in time 3", "late 0"}));
   EXPECT_THROW(CallbackWithTimeout(Task<int>(), hear, TimeSpan::seconds(1)), base::NoObject);
 }
 
 TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
   TaskUtil::Delay({}, {}, std::make_shared<ManualThreadDispatcher>(true));
-  const auto ended = [&](const auto& task) {
+  const auto valueOf = [&](const auto& task) {
     base::MainThread::queue()->run();
     return task.value();
   };
@@ -124,9 +124,9 @@ TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
   const auto intime = WithTimeout(quick.task(), TimeSpan::seconds(1), other);
   quick.tryDone(3);
   clock_->advance(1);
-  EXPECT_EQ(ended(late), std::nullopt);
+  EXPECT_EQ(valueOf(late), std::nullopt);
   EXPECT_TRUE(producer.token().cancelled());
-  EXPECT_EQ(ended(intime), 3);
+  EXPECT_EQ(valueOf(intime), 3);
   EXPECT_FALSE(other.token().cancelled());
   EXPECT_EQ(WithTimeout(quick.task(), TimeSpan()).value(), 3);
   EXPECT_EQ(WithTimeout(slow.task(), TimeSpan()).value(), std::nullopt);

@@ -90,26 +90,26 @@ float Simulation::freeTime(float remaining) {
   return part;
 }
 
-Simulation::NearbyShapes& Simulation::shapesNear(size_t body, const glm::vec3& place) {
-  NearbyShapes& near = nearbyShapes_[body];
-  const glm::vec3 gone = place - near.searchCentre;
-  if (near.isValid && glm::dot(gone, gone) < kBoardMargin * kBoardMargin) return near;
-  near.isValid = true;
-  near.searchCentre = place;
-  near.spheres.clear();
-  near.rails.clear();
+Simulation::NearbyShapes& Simulation::shapesNear(size_t body, const glm::vec3& position) {
+  NearbyShapes& nearby = nearbyShapes_[body];
+  const glm::vec3 offset = position - nearby.searchCentre;
+  if (nearby.isValid && glm::dot(offset, offset) < kBoardMargin * kBoardMargin) return nearby;
+  nearby.isValid = true;
+  nearby.searchCentre = position;
+  nearby.spheres.clear();
+  nearby.rails.clear();
   const float reach = points[body].radius + kBoardMargin * 1.01f;
   const auto close = [&](const glm::vec3& to, float radius) {
-    const glm::vec3 d = place - to;
+    const glm::vec3 d = position - to;
     return glm::dot(d, d) <= (reach + radius) * (reach + radius);
   };
   for (WorldSphere& peg : worldSpheres) {
-    if (close(peg.position, peg.radius)) near.spheres.push_back(&peg);
+    if (close(peg.position, peg.radius)) nearby.spheres.push_back(&peg);
   }
   for (WorldLineSweptSphere& rail : worldLineSweptSpheres) {
-    if (close(nearestOn(rail, place), rail.radius)) near.rails.push_back(&rail);
+    if (close(nearestOn(rail, position), rail.radius)) nearby.rails.push_back(&rail);
   }
-  return near;
+  return nearby;
 }
 
 bool Simulation::touchesAnythingAt(float t) {
@@ -119,18 +119,18 @@ bool Simulation::touchesAnythingAt(float t) {
     for (const WorldPlane& plane : worldPlanes) {
       if (meets(plane, p, body)) return true;
     }
-    const NearbyShapes& near = shapesNear(i, p);
-    for (const WorldSphere* peg : near.spheres) {
+    const NearbyShapes& nearby = shapesNear(i, p);
+    for (const WorldSphere* peg : nearby.spheres) {
       if (meets(*peg, p, body)) return true;
     }
-    for (const WorldLineSweptSphere* rail : near.rails) {
+    for (const WorldLineSweptSphere* rail : nearby.rails) {
       if (meets(*rail, p, body)) return true;
     }
   }
   return false;
 }
 
-void Simulation::collide(Sphere& body, NearbyShapes& near, float step) {
+void Simulation::collide(Sphere& body, NearbyShapes& nearby, float step) {
   for (WorldPlane& plane : worldPlanes) {
     if (!meets(plane, body.position, body)) continue;
     callHandlers(body, plane, plane.normal);
@@ -142,8 +142,8 @@ void Simulation::collide(Sphere& body, NearbyShapes& near, float step) {
     callHandlers(body, shape, *offset);
     impulse(body, shape.elastic, shape.friction, unit(*offset), step);
   };
-  for (WorldSphere* peg : near.spheres) bounce(*peg);
-  for (WorldLineSweptSphere* rail : near.rails) bounce(*rail);
+  for (WorldSphere* peg : nearby.spheres) bounce(*peg);
+  for (WorldLineSweptSphere* rail : nearby.rails) bounce(*rail);
   for (TriggerCylinder& pocket : triggers) {
     if (!overlaps(pocket, body)) continue;
     if (body.OnTrigger) body.OnTrigger(pocket);

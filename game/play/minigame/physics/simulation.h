@@ -35,8 +35,8 @@ class Simulation {
   void step();
   bool touchesAnythingAt(float t);
   float freeTime(float remaining);
-  NearbyShapes& shapesNear(size_t body, const glm::vec3& place);
-  void collide(Sphere& body, NearbyShapes& near, float step);
+  NearbyShapes& shapesNear(size_t body, const glm::vec3& position);
+  void collide(Sphere& body, NearbyShapes& nearby, float step);
   void impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
   std::vector<NearbyShapes> nearbyShapes_;
 };

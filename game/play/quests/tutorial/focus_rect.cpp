@@ -14,8 +14,8 @@ void FocusRect::onDestroyed() {
   DesaturateCity(DarkBehind::Lesson, 0);
 }
 
-void FocusRect::fadeTo(float alpha, std::function<void()> done) {
-  if (const auto before = std::exchange(callback_, std::move(done))) before();
+void FocusRect::fadeTo(float alpha, std::function<void()> onDone) {
+  if (const auto before = std::exchange(callback_, std::move(onDone))) before();
   targetAlpha_ = alpha;
   setUpdates(Updates::Update);
 }
@@ -28,19 +28,19 @@ void FocusRect::Focus(engine::Rect& target, float seconds, std::function<void()>
 void FocusRect::Hide(std::function<void()> hidden) { fadeTo(0, std::move(hidden)); }
 
 void FocusRect::onUpdate() {
-  auto& own = object().need<engine::Rect>();
-  if (target_ && own.above()) {
+  auto& rect = object().need<engine::Rect>();
+  if (target_ && rect.above()) {
     const auto corners = target_->corners();
-    const engine::Transform& above = own.above()->transform();
-    const auto edges = own.above()->corners();  // a button's touch area may reach beyond the screen
+    const engine::Transform& parent = rect.above()->transform();
+    const auto edges = rect.above()->corners();  // a button's touch area may reach beyond the screen
     const auto inside = [&](const glm::vec3& corner) {
       constexpr float kRingWidth = 16;
-      return glm::clamp(glm::vec2(above.toLocal(corner)), glm::vec2(above.toLocal(edges[0])) + kRingWidth,
-                        glm::vec2(above.toLocal(edges[2])) - kRingWidth);
+      return glm::clamp(glm::vec2(parent.toLocal(corner)), glm::vec2(parent.toLocal(edges[0])) + kRingWidth,
+                        glm::vec2(parent.toLocal(edges[2])) - kRingWidth);
     };
     const glm::vec2 low = inside(corners[0]), high = inside(corners[2]);
-    own.setSizeDelta(high - low);
-    own.setAnchored(low + (high - low) * own.pivot());
+    rect.setSizeDelta(high - low);
+    rect.setAnchored(low + (high - low) * rect.pivot());
   }
   auto* group = object().get<engine::OpacityGroup>();
   const float alpha = group ? group->alpha : targetAlpha_, missing = targetAlpha_ - alpha;
@@ -53,7 +53,7 @@ void FocusRect::onUpdate() {
   if (group) group->alpha = targetAlpha_;
   DesaturateCity(DarkBehind::Lesson, targetAlpha_);
   setUpdates(Updates::None);
-  if (const auto done = std::exchange(callback_, nullptr)) done();
+  if (const auto callback = std::exchange(callback_, nullptr)) callback();
 }
 
 }  // namespace game

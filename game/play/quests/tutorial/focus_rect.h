@@ -18,7 +18,7 @@ class FocusRect final : public engine::Component {
   void onDestroyed() override;
 
  private:
-  void fadeTo(float alpha, std::function<void()> done);
+  void fadeTo(float alpha, std::function<void()> onDone);
   std::function<void()> callback_;
   float duration_ = 0, targetAlpha_ = 0;
   engine::Ref<engine::Rect> target_;

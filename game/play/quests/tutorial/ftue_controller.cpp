@@ -106,7 +106,7 @@ void FTUEController::Cleanup() {
 
 void FTUEController::Undo(const std::string& step, Undone undone) {
   const auto found =
-      std::find_if(undoActions_.rbegin(), undoActions_.rend(), [&](const auto& one) { return one.first == step; });
+      std::find_if(undoActions_.rbegin(), undoActions_.rend(), [&](const auto& entry) { return entry.first == step; });
   if (found == undoActions_.rend()) return undone();
   const UndoAction undo = std::move(found->second);
   undoActions_.erase(std::next(found).base());
@@ -114,9 +114,9 @@ void FTUEController::Undo(const std::string& step, Undone undone) {
 }
 
 void FTUEController::undoEverything() {
-  const auto all = std::exchange(undoActions_, {});
-  for (auto one = all.rbegin(); one != all.rend(); ++one)
-    engine::guarded("tutorial " + data_.id, [&] { one->second([] {}); });
+  const auto actions = std::exchange(undoActions_, {});
+  for (auto it = actions.rbegin(); it != actions.rend(); ++it)
+    engine::guarded("tutorial " + data_.id, [&] { it->second([] {}); });
 }
 
 // A failing step is skipped; otherwise the screen would stay locked and saving suspended.
@@ -182,8 +182,8 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
 
 static base::Task<> trackEnd(const ModelRoot& root, std::string id) {
   try {
-    const auto telling = StatManager::TrackMilestone(&root, std::move(id), "1");
-    co_await telling;
+    const auto report = StatManager::TrackMilestone(&root, std::move(id), "1");
+    co_await report;
   } catch (const std::exception& error) {
     sdk::Log<FTUESystem>::Error("Encountered an error running StatManager.TrackMilestone: {0}", error.what());
   }

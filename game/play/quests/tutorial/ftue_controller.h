@@ -63,7 +63,7 @@ class FTUEController final : public GameController {
   // For its steps.
   void RegisterUndo(std::string step, UndoAction undo) { undoActions_.emplace_back(std::move(step), std::move(undo)); }
   bool IsUnderWay(std::string_view step) const {
-    return std::ranges::any_of(undoActions_, [&](const auto& one) { return one.first == step; });
+    return std::ranges::any_of(undoActions_, [&](const auto& entry) { return entry.first == step; });
   }
   void Undo(const std::string& step, Undone undone);
   std::optional<InputLimits::Roots> enabledUI;

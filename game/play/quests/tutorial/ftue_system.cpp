@@ -37,9 +37,9 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { rebucketEverything(); }));
   following_ += save.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum HashSetModification;
-    const auto each = [&](const auto& act) {
-      if (change.Modification == Add || change.Modification == Remove) return act(change.SingleItem.value_or(""));
-      for (const base::OptText& id : change.MultipleItems) act(id.value_or(""));
+    const auto each = [&](const auto& visit) {
+      if (change.Modification == Add || change.Modification == Remove) return visit(change.SingleItem.value_or(""));
+      for (const base::OptText& id : change.MultipleItems) visit(id.value_or(""));
     };
     if (change.Modification == Add || change.Modification == AddRange)
       return each([this](const std::string& id) { rebucket(byParent_, id); });
@@ -121,8 +121,8 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
   if (tutorial.startState == ProtoFTUEStartState::None || save.CompletedFTUEs.Contains(tutorial.id)) return true;
   if (tutorial.feature != ProtoFTUEFeature::None) {
     for (const base::OptText& id : save.CompletedFTUEs) {
-      const auto* done = id ? db.GetDataByTypeAndId<ProtoFTUE>(*id) : nullptr;
-      if (done && done->feature == tutorial.feature) return true;
+      const auto* completed = id ? db.GetDataByTypeAndId<ProtoFTUE>(*id) : nullptr;
+      if (completed && completed->feature == tutorial.feature) return true;
     }
   }
   if (!tutorial.spawnsFrom.empty() && !save.CompletedFTUEs.Contains(tutorial.spawnsFrom))
@@ -138,8 +138,8 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
       return addToBucket(byProject_, tutorial.job, tutorial);
   }
   if (tutorial.startState == ProtoFTUEStartState::Any) return false;
-  const std::string wanted = base::nameOf(tutorial.startState);
-  return stateNow() != wanted && addToBucket(byState_, wanted, tutorial);
+  const std::string startState = base::nameOf(tutorial.startState);
+  return stateNow() != startState && addToBucket(byState_, startState, tutorial);
 }
 
 void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
@@ -160,9 +160,9 @@ void FTUESystem::completeTutorialsAt(const glm::vec2& finger) {
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) {
     if (Root.LocalPlayerInfo->Blob.CompletedFTUEs.Contains(tutorial.id) || !isUnlocked(tutorial)) continue;
     const bool explainsIt = std::ranges::any_of(tutorial.actions, [&](const ProtoAction& action) {
-      const engine::SceneObject* place =
+      const engine::SceneObject* target =
           action.actionType == "ShowTooltip" ? engine::World::current().find(action.locator) : nullptr;
-      return place && (place->isBelow(*button) || button->isBelow(*place));
+      return target && (target->isBelow(*button) || button->isBelow(*target));
     });
     if (explainsIt) CommitDetached(Root.TransactionProcessor, std::make_shared<CompleteFTUE>(tutorial.id));
   }

@@ -36,32 +36,32 @@ SceneObject* find(const std::string& name) { return name.empty() ? nullptr : eng
 class ShowDialogStep : public ProtoActionController {
  public:
   void Enter() override {
-    SceneObject* shown = spawn(controller_->Root().UIContext->DialogRoot.get());
-    if (!shown) return completeAtOnce();
-    open(*shown, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
+    SceneObject* instance = spawn(controller_->Root().UIContext->DialogRoot.get());
+    if (!instance) return completeAtOnce();
+    open(*instance, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
   }
 
  protected:
-  SceneObject* spawn(SceneObject* below) const {
+  SceneObject* spawn(SceneObject* parent) const {
     const ProtoPrefab* data = GetDialogData(data_.protoId);
     const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
-    if (!original || !below) return nullptr;
-    SceneObject& instance = engine::copy(*original, below, engine::Attach::Fresh);
-    instance.setLayers(below->layer());
+    if (!original || !parent) return nullptr;
+    SceneObject& instance = engine::copy(*original, parent, engine::Attach::Fresh);
+    instance.setLayers(parent->layer());
     return &instance;
   }
 
-  void open(SceneObject& shown, const char* step, std::shared_ptr<base::Hold> scrim) {
-    auto* dialog = shown.get<DialogBase>();
-    if (!dialog) dialog = &static_cast<DialogBase&>(shown.add<DialogSimple>());
+  void open(SceneObject& instance, const char* step, std::shared_ptr<base::Hold> scrim) {
+    auto* dialog = instance.get<DialogBase>();
+    if (!dialog) dialog = &static_cast<DialogBase&>(instance.add<DialogSimple>());
     dialog->HideImmediate();
     controller_->RegisterUndo(step, [dialog = engine::Ref<DialogBase>(dialog), scrim](Undone undone) {
-      const auto gone = [dialog, scrim, undone = std::move(undone)] {
+      const auto finish = [dialog, scrim, undone = std::move(undone)] {
         scrim ? scrim->release() : void();
         if (dialog) engine::destroy(engine::Ref<SceneObject>(dialog->object()));
         undone();
       };
-      dialog ? dialog->Hide(gone) : gone();
+      dialog ? dialog->Hide(finish) : finish();
     });
     dialog->Show(completionCallback());
   }
@@ -71,10 +71,11 @@ class ShowArrowStep final : public ShowDialogStep {
  public:
   void Enter() override {
     SceneObject* target = find(data_.locator);
-    SceneObject* shown = target ? spawn(controller_->Root().UIContext->TooltipRoot.get()) : nullptr;
-    if (!shown) return completeAtOnce();
-    if (auto* words = shown->get<TooltipViewModel>()) words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
-    open(*shown, "ShowArrow", nullptr);
+    SceneObject* instance = target ? spawn(controller_->Root().UIContext->TooltipRoot.get()) : nullptr;
+    if (!instance) return completeAtOnce();
+    if (auto* words = instance->get<TooltipViewModel>())
+      words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
+    open(*instance, "ShowArrow", nullptr);
   }
 };
 
@@ -123,10 +124,10 @@ class ShowTooltipStep final : public ProtoActionController {
   static engine::Routine giveWay(std::weak_ptr<ProtoActionController> self, const ModelRoot& root) {
     constexpr double kReadSeconds = 4;
     co_yield engine::Seconds{kReadSeconds};
-    const engine::Wait wanted([self, &root] {
+    const engine::Wait interruption([self, &root] {
       return self.expired() || root.GameboardModel->AreOfflineEarningsWaiting() || root.QuestStory->IsCompletePending();
     });
-    co_yield wanted;
+    co_yield interruption;
     if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();
   }
   base::Subscriptions following_;
@@ -135,12 +136,12 @@ class ShowTooltipStep final : public ProtoActionController {
 // Also runs if the tutorial is skipped, as the object must be removed then, too.
 class UndoStep final : public ProtoActionController {
  public:
-  explicit UndoStep(const char* of) : of_(of) {}
-  void Enter() override { controller_->Undo(of_, completionCallback()); }
+  explicit UndoStep(const char* step) : undoneStep_(step) {}
+  void Enter() override { controller_->Undo(undoneStep_, completionCallback()); }
   void Skip() override { Skipped = true; }
 
  private:
-  const char* const of_;
+  const char* const undoneStep_;
 };
 
 // ---- waiting -------------------------------------------------------------------------------------------------------
@@ -167,10 +168,10 @@ class WaitStep final : public ProtoActionController {
 class LimitInteractionStep final : public ProtoActionController {
  public:
   void Enter() override {
-    InputLimits::Roots all;
-    for (SceneObject* root : engine::World::current().roots()) gather(*root, all);
-    const bool hasButtons = !all.empty();
-    controller_->enabledUI = std::move(all);
+    InputLimits::Roots roots;
+    for (SceneObject* root : engine::World::current().roots()) gather(*root, roots);
+    const bool hasButtons = !roots.empty();
+    controller_->enabledUI = std::move(roots);
     controller_->filterInput = [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
       if (role == InputRole::Click && !self.expired()) {
         IsComplete = true;
@@ -191,10 +192,10 @@ class LimitInteractionStep final : public ProtoActionController {
   }
 
  private:
-  void gather(SceneObject& object, InputLimits::Roots& all) const {
+  void gather(SceneObject& object, InputLimits::Roots& roots) const {
     if (!object.active() || object.gone()) return;
-    if (object.name() == data_.locator) all.emplace_back(&object);
-    for (SceneObject* child : object.children()) gather(*child, all);
+    if (object.name() == data_.locator) roots.emplace_back(&object);
+    for (SceneObject* child : object.children()) gather(*child, roots);
   }
 };
 

@@ -49,8 +49,8 @@ Task<> InAppPurchaser::reportUnfinished() {
     co_await base::within(life_, waiting);
   }
   reporting_ = false;
-  const auto all = unfinished_;  // a copy, as a listener may finish one immediately
-  for (const auto& [id, bought] : all) {
+  const auto purchases = unfinished_;  // a copy, as a listener may finish one immediately
+  for (const auto& [id, bought] : purchases) {
     EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);
     count("purchase", {"completed", sanitizedProductId(bought.Transaction.ProductId), sessionId_, id},
           requestIdOf(bought.Request),
@@ -78,15 +78,15 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
   count("finishPurchase", {"initiated", product, sessionId_, id}, request);
   const Task<StoreState> waiting = waitForStore();
   const StoreState state = co_await base::within(life_, waiting);
-  std::string trouble;
+  std::string failure;
   if (state == StoreState::TimedOut) {
-    trouble = "timeout";
+    failure = "timeout";
     PurchaserLog::Warn(
         "Timed out after {0}s waiting for store to initialize.  Not finishing transaction for product ID {1}, "
         "transaction_id={2}. code=finish_transaction_store_init_timed_out",
         settings_->StoreInitTimeout.totalSeconds(), product, id);
   } else if (state == StoreState::Failed) {
-    trouble = "store_init_failed";
+    failure = "store_init_failed";
     PurchaserLog::Warn(
         "Store failed to initialize. Not finishing transaction for product ID {0}, transaction_id={1}. "
         "code=finish_transaction_store_init_failed",
@@ -95,12 +95,12 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
     const Task<Result<>> finishing = store().FinishPurchase(bought.Transaction);
     const Result<> result = co_await base::within(life_, finishing);
     if (!result.IsSuccessful()) {
-      trouble = result.ErrorInfo()->Message;
-      PurchaserLog::Warn("Could not finish transaction {0}: {1}", id, trouble);
+      failure = result.ErrorInfo()->Message;
+      PurchaserLog::Warn("Could not finish transaction {0}: {1}", id, failure);
     }
   }
-  if (!trouble.empty()) {
-    count("finishPurchase", {"failed", product, trouble, id}, request);
+  if (!failure.empty()) {
+    count("finishPurchase", {"failed", product, failure, id}, request);
     LogExceptions(reportLater());
     co_return;
   }
@@ -132,8 +132,8 @@ void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const 
 }
 
 Task<> InAppPurchaser::report(TransactionData failed, Passthrough request) {
-  const Task<PaymentsResponse> telling = service_->FailedTransaction(failed, request);
-  const PaymentsResponse response = co_await base::within(life_, telling);
+  const Task<PaymentsResponse> reportTask = service_->FailedTransaction(failed, request);
+  const PaymentsResponse response = co_await base::within(life_, reportTask);
   if (response.Outcome == base::Outcome::Faulted) {
     PurchaserLog::Error(response.Exception,
                         "An error occurred at when logging failed transaction. transaction_id={0} "

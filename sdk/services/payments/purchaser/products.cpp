@@ -8,12 +8,12 @@ using PurchaserLog = Log<InAppPurchaser>;
 
 PurchasableItemPtr InAppPurchaser::ItemByProductCode(const std::string& code) const {
   const auto found =
-      std::find_if(items_.begin(), items_.end(), [&](const auto& one) { return one->ProductCode == code; });
+      std::find_if(items_.begin(), items_.end(), [&](const auto& item) { return item->ProductCode == code; });
   return found == items_.end() ? nullptr : *found;
 }
 PurchasableItemPtr InAppPurchaser::ItemByProductId(const std::string& productId) const {
   const auto found =
-      std::find_if(items_.begin(), items_.end(), [&](const auto& one) { return one->ProductId == productId; });
+      std::find_if(items_.begin(), items_.end(), [&](const auto& item) { return item->ProductId == productId; });
   return found == items_.end() ? nullptr : *found;
 }
 
@@ -60,9 +60,9 @@ Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
   return *fetching_;
 }
 Task<FetchProductsResult> InAppPurchaser::fetchWithLog(const char* reason) {
-  const Task<FetchProductsResult> fetching = FetchProducts();
-  fetching.onEnd([fetching, reason] { (void)CheckSucceeded(fetching, PurchaserLog::Instance(), reason); });
-  return fetching;
+  const Task<FetchProductsResult> fetchTask = FetchProducts();
+  fetchTask.onEnd([fetchTask, reason] { (void)CheckSucceeded(fetchTask, PurchaserLog::Instance(), reason); });
+  return fetchTask;
 }
 
 // Always schedules the next refresh, even after a failure.
@@ -83,13 +83,13 @@ Task<FetchProductsResult> InAppPurchaser::fetchAndScheduleNext() {
 
 // The publisher's current list, or the previous one if it cannot be loaded.
 Task<std::vector<CatalogProduct>> InAppPurchaser::fetchCatalog() {
-  const char* why = "catalog_products_canceled";
+  const char* reason = "catalog_products_canceled";
   base::OptText detail;
   try {
     const Task<CatalogResult> loading = catalog_.FetchProducts();
     const CatalogResult loaded = co_await base::within(life_, loading);
     if (loaded.IsSuccessful()) co_return loaded.SuccessValue().Products;
-    why = "catalog_products_not_found";
+    reason = "catalog_products_not_found";
     detail = base::nameOf(loaded.ErrorInfo()->Error);
     const bool unreached = loaded.ErrorInfo()->Error == CatalogError::RequestFailed;
     PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "[RefreshCatlaog]{0}",
@@ -97,11 +97,11 @@ Task<std::vector<CatalogProduct>> InAppPurchaser::fetchCatalog() {
   } catch (const base::Cancelled&) {
     PurchaserLog::Warn("Fetch products from the catalog service canceled, code=catalog_products_canceled.");
   } catch (const base::Error& error) {
-    why = "catalog_products_exception";
+    reason = "catalog_products_exception";
     detail = error.message();
     PurchaserLog::Warn(error, "Error occurred fetching catalog products. code=catalog_products_failed");
   }
-  count("get_products", {"failed", why, detail});
+  count("get_products", {"failed", reason, detail});
   std::vector<CatalogProduct> currentProducts;
   for (const auto& item : items_) {
     if (item->CatalogInfo) currentProducts.push_back(*item->CatalogInfo);
@@ -152,16 +152,16 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProd
           {"failed", late ? "store_init_timed_out" : "store_init_failed", std::to_string(productIds.size())});
     co_return found;
   }
-  const Retry<StoreProductsResult> asking(
+  const Retry<StoreProductsResult> retry(
       {PurchaserLog::Instance(), "FetchProducts"},
       [this, life = life_.ref(), productIds] {
         return life ? store().FetchProducts(productIds) : base::cancelled<StoreProductsResult>();
       },
       settings_->StoreCatalog, settings_->ThreadDispatcher);
-  const char* why = "store_products_canceled";
+  const char* reason = "store_products_canceled";
   base::OptText detail;
   try {
-    const Task<StoreProductsResult> running = asking.Run();
+    const Task<StoreProductsResult> running = retry.Run();
     const StoreProductsResult result = co_await base::within(life_, running);
     if (result.IsSuccessful()) {
       for (const StoreProduct& product : result.SuccessValue().Products) {
@@ -174,18 +174,18 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProd
       }
       co_return found;
     }
-    why = "store_products_not_found";
+    reason = "store_products_not_found";
     detail = base::nameOf(result.ErrorInfo()->Error);
     const bool unreached = result.ErrorInfo()->Error == StoreProductsError::CouldNotReachStore;
     PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "{0}", result.ErrorInfo()->Message);
   } catch (const base::Cancelled&) {  // timeout
     PurchaserLog::Warn("Fetching store products canceled. code=store_products_failed");
   } catch (const base::Error& error) {
-    why = "store_products_exception";
+    reason = "store_products_exception";
     detail = error.message();
     PurchaserLog::Warn(error, "Error occurred fetching store products. code=store_products_failed");
   }
-  count("get_products", {"failed", why, detail});
+  count("get_products", {"failed", reason, detail});
   co_return found;
 }
 

@@ -75,8 +75,8 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   requests_->Add(PassthroughData(request));
   const base::OptText user = settings_->DetectIrregularActivity ? userHash(needs_.Client) : std::nullopt;
   count("purchase", {"store_purchase_started", product, "", user.value_or("UserHashingDisabled")}, request.RequestId);
-  const Value shown = screened.Body.isMap() ? screened.Body : Value::map();
-  const Task<Result<>> buying = store().Purchase(request, {user, readDisplayParameters(shown)});
+  const Value body = screened.Body.isMap() ? screened.Body : Value::map();
+  const Task<Result<>> buying = store().Purchase(request, {user, readDisplayParameters(body)});
   co_return co_await base::within(life_, buying);
 }
 
@@ -131,8 +131,8 @@ bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const Purch
   return false;
 }
 
-void InAppPurchaser::fail(const PurchaseRequest& request, PurchaseError error, const char* why) {
-  OnPurchaseFailed({request.ProductId, TransactionState::Failed, TransactionData::Failure{error, why}},
+void InAppPurchaser::fail(const PurchaseRequest& request, PurchaseError error, const char* reason) {
+  OnPurchaseFailed({request.ProductId, TransactionState::Failed, TransactionData::Failure{error, reason}},
                    PassthroughData(request));
 }
 
@@ -141,19 +141,19 @@ void InAppPurchaser::fail(const PurchaseRequest& request, PurchaseError error, c
 Task<Result<std::vector<TransactionHistory>, std::string>> InAppPurchaser::FetchTransactionHistory(
     TransactionHistoryRequest page) {
   using R = Result<std::vector<TransactionHistory>, std::string>;
-  const Task<PaymentsResponse> asking = service_->FetchTransactionHistory(page);
-  const PaymentsResponse response = co_await base::within(life_, asking);
+  const Task<PaymentsResponse> historyTask = service_->FetchTransactionHistory(page);
+  const PaymentsResponse response = co_await base::within(life_, historyTask);
   const bool listed = response.Body["transaction_history"].isList();
   if (!response.IsSuccessful || !listed) {
     PurchaserLog::Warn("Failed to retrieve transaction history");
     co_return R::Error(response.IsSuccessful ? "History list could not be found in response" : response.Error);
   }
   std::vector<TransactionHistory> history;
-  for (const Value& one : response.Body["transaction_history"].asList()) {
-    if (!one.isMap()) continue;
-    TransactionHistory entry{Util::GetString(one, "transaction_identifier"), Util::GetString(one, "product_id"),
-                             Util::GetString(one, "os")};
-    const std::string date = Util::GetString(one, "occurred_at");
+  for (const Value& object : response.Body["transaction_history"].asList()) {
+    if (!object.isMap()) continue;
+    TransactionHistory entry{Util::GetString(object, "transaction_identifier"), Util::GetString(object, "product_id"),
+                             Util::GetString(object, "os")};
+    const std::string date = Util::GetString(object, "occurred_at");
     if (base::parse(date, entry.Date) != base::Parse::Ok) {
       PurchaserLog::Warn("Transaction date {0} is not in an acceptable format", date);
       entry.Date = base::OffsetDate::utc(TimeUtil::CurrentDateTime());
@@ -169,17 +169,17 @@ void InAppPurchaser::GetSubscriptionIntroductoryPricingEligibility() { LogExcept
 Task<> InAppPurchaser::askIntroPricing() {
   using Known = Result<Value, std::string>;
   const char* const step = "GetSubscriptionIntroductoryPricingStatus";
-  const Retry<Known> asking(
+  const Retry<Known> retry(
       {PurchaserLog::Instance(), step},
       [this, life = life_.ref()]() -> Task<Known> {
         if (!life) throw base::Cancelled("The purchaser has ended.");
-        const auto asked = service_->GetSubscriptionIntroductoryPricingStatus();
-        const PaymentsResponse response = co_await asked.inlined();
+        const auto statusTask = service_->GetSubscriptionIntroductoryPricingStatus();
+        const PaymentsResponse response = co_await statusTask.inlined();
         co_return response.IsSuccessful ? Known::Success(response.Body) : Known::Error(response.Error);
       },
       settings_->IntroPricing, settings_->ThreadDispatcher);
   try {
-    const Task<Known> running = asking.Run();
+    const Task<Known> running = retry.Run();
     const Known result = co_await base::within(life_, running);
     if (!result.IsSuccessful()) {
       co_return PurchaserLog::Info("{0}:: Result is not successful. Message = {1}.", step, result.ErrorInfo()->Message);

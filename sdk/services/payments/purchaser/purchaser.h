@@ -133,7 +133,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   // ---- purchaser.cpp ----
   Task<Result<>> purchase(PurchaseRequest request);
   bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
-  void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
+  void fail(const PurchaseRequest& request, PurchaseError error, const char* reason);
   Task<> askIntroPricing();
 
   // ---- outcomes.cpp ----
@@ -144,8 +144,8 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<> report(TransactionData failed, Passthrough request);
 
   using Texts = std::initializer_list<base::OptText>;
-  void count(const char* kingdom, Texts rest, base::OptText attribute, std::optional<int64_t> value = 1) const;
-  void count(const char* kingdom, Texts rest) const { count(kingdom, rest, sessionId_); }
+  void count(const char* kingdom, Texts texts, base::OptText attribute, std::optional<int64_t> value = 1) const;
+  void count(const char* kingdom, Texts texts) const { count(kingdom, texts, sessionId_); }
 
   const Needs needs_;
   const InAppPurchaseSettingsPtr settings_;

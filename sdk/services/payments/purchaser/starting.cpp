@@ -51,17 +51,17 @@ Task<> InAppPurchaser::closeStore(std::shared_ptr<StoreBase> /*given*/) {
 }
 
 std::shared_ptr<StoreBase>& InAppPurchaser::OverrideStore() {
-  static auto* one = new std::shared_ptr<StoreBase>;
-  return *one;
+  static auto* instance = new std::shared_ptr<StoreBase>;
+  return *instance;
 }
 
-void InAppPurchaser::count(const char* kingdom, Texts rest, base::OptText attribute,
+void InAppPurchaser::count(const char* kingdom, Texts texts, base::OptText attribute,
                            std::optional<int64_t> value) const {
-  PurchaseCount one{.kingdom = kingdom, .attribute = std::move(attribute), .value = value};
-  base::OptText* const levels[] = {&one.phylum, &one.class_, &one.family, &one.genus};
+  PurchaseCount event{.kingdom = kingdom, .attribute = std::move(attribute), .value = value};
+  base::OptText* const levels[] = {&event.phylum, &event.class_, &event.family, &event.genus};
   size_t next = 0;
-  for (const base::OptText& text : rest) *levels[next++] = text;
-  needs_.Count(one);
+  for (const base::OptText& text : texts) *levels[next++] = text;
+  needs_.Count(event);
 }
 
 std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) const {
@@ -128,7 +128,7 @@ CachedCatalog InAppPurchaser::firstCatalog() {
   const std::optional<CachedCatalog> shipped = shippedCatalog();
   const auto loaded = cache_.Load();
   const CachedCatalog& cached = loaded.GetValueOrDefaultOnError();
-  const auto dated = [](const CachedCatalog& one) { return base::toText(one.CatalogTimestamp); };
+  const auto dated = [](const CachedCatalog& catalog) { return base::toText(catalog.CatalogTimestamp); };
   if (!cached.Items.empty()) {
     PurchaserLog::Trace("Cached catalog loaded successfully.");
     if (shipped && shipped->CatalogTimestamp > cached.CatalogTimestamp) {
@@ -176,34 +176,34 @@ Task<> InAppPurchaser::start() {
       RetryLog{PurchaserLog::Instance(), "InitializeStore"},
       [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); }, settings_->StoreInit,
       settings_->ThreadDispatcher);
-  std::string trouble = "Canceled";
+  std::string problem = "Canceled";
   try {
     const Task<Result<>> running = starting_->Run();
     const Result<> result = co_await base::within(life_, running);
-    trouble = result.IsSuccessful() ? "" : result.ToString();
+    problem = result.IsSuccessful() ? "" : result.ToString();
   } catch (const base::Cancelled&) {
     // Already logged.
   } catch (const base::Error& error) {
-    trouble = error.message();
+    problem = error.message();
   }
-  if (trouble.empty()) {
+  if (problem.empty()) {
     storeStarted_.tryDone(Result<>::Success());
     co_return;
   }
   count("initialize", {"failed", PackageInfo::kPaymentsVersion, settings_->GameVersion, "Max retries"});
   PurchaserLog::Error(
       "Begin store initialization failed, result={0} code=initialization_failed category=native_plugin_failed",
-      trouble);
+      problem);
   storeStarted_.tryDone(failure("store initization failed"));
 }
 
 Task<Result<>> InAppPurchaser::startStore() {
-  const auto countFailed = [this](const std::string& why) {
-    count("initialize", {"failed", PackageInfo::kPaymentsVersion, settings_->GameVersion, why});
+  const auto countFailed = [this](const std::string& reason) {
+    count("initialize", {"failed", PackageInfo::kPaymentsVersion, settings_->GameVersion, reason});
   };
   try {
-    const Task<Result<>> starting = store().Initialize();
-    const Result<> result = co_await base::within(life_, starting);
+    const Task<Result<>> initTask = store().Initialize();
+    const Result<> result = co_await base::within(life_, initTask);
     if (result.IsSuccessful()) {
       count("initialize", {"succeed", PackageInfo::kPaymentsVersion, settings_->GameVersion});
       if (store().CanAccessInflightPurchases()) store().PruneNonInflightPassthroughData();

@@ -73,16 +73,16 @@ void AmazonStore::OnResume() { callNative(billing_, "getPurchases", {std::string
 
 Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> productIds) {
   const auto life = life_.ref();
-  const auto turn = listing_.take();
+  const auto turn = listingLock_.take();
   const base::Hold hold = co_await turn;
   if (!life) throw base::Cancelled("The store has closed.");
   const auto listing = NativeStore::FetchProducts(productIds);
-  const StoreProductsResult listed = co_await listing.inlined();
-  co_return listed;
+  const StoreProductsResult result = co_await listing.inlined();
+  co_return result;
 }
 
 void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
-  listed_ = Value::list();
+  receivedProducts_ = Value::list();
   asked_ = {productIds.begin(), productIds.end()};
   open_ = (productIds.size() + kMaxProducts - 1) / kMaxProducts;
   for (size_t from = 0; from < productIds.size(); from += kMaxProducts) {
@@ -100,14 +100,14 @@ void AmazonStore::onProducts(const Answer& answer) {
     return endProducts(productsFailure(StoreProductsError::InvalidResponse,
                                        refused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(answer)));
   }
-  const auto wanted = [this](const Value& one) {
-    return !one.isMap() || asked_.contains(Util::GetString(one, "product_id"));
+  const auto isWanted = [this](const Value& product) {
+    return !product.isMap() || asked_.contains(Util::GetString(product, "product_id"));
   };
-  if (std::none_of(products.asList().begin(), products.asList().end(), wanted)) return logUnexpected(answer);
-  for (const Value& one : products.asList()) {
-    if (wanted(one)) listed_.asList().push_back(one);
+  if (std::none_of(products.asList().begin(), products.asList().end(), isWanted)) return logUnexpected(answer);
+  for (const Value& product : products.asList()) {
+    if (isWanted(product)) receivedProducts_.asList().push_back(product);
   }
-  if (--open_ == 0) endProducts(readProducts(listed_, true));
+  if (--open_ == 0) endProducts(readProducts(receivedProducts_, true));
 }
 
 void AmazonStore::onLateProducts(const Answer& answer) {
@@ -120,11 +120,11 @@ void AmazonStore::logUnexpected(const Answer& answer) const {
       failureCode("get_products_failure"), answer);
 }
 
-StoreProduct AmazonStore::readProduct(const Value& one) const {
-  return {.ProductId = Util::GetString(one, "product_id"),
-          .Name = Util::GetNullableString(one, "title"),
-          .Description = Util::GetNullableString(one, "description"),
-          .DisplayPrice = Util::GetNullableString(one, "price")};
+StoreProduct AmazonStore::readProduct(const Value& product) const {
+  return {.ProductId = Util::GetString(product, "product_id"),
+          .Name = Util::GetNullableString(product, "title"),
+          .Description = Util::GetNullableString(product, "description"),
+          .DisplayPrice = Util::GetNullableString(product, "price")};
 }
 
 void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {
@@ -155,11 +155,11 @@ bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
                     Util::GetString(answer, "errorMessage"));
   } else {
     transaction.State = TransactionState::Failed;
-    const std::string why =
+    const std::string reason =
         "OnPurchaseCallback exception occurred: " + describe(code, Util::GetString(answer, "errorMessage")) +
         ". error=" + this->failureCode("purchase_failure") + ", category=purchase_exception";
-    AmazonLog::Error("{0}", why);
-    transaction.Failed = {PurchaseError::PurchaseError, why};
+    AmazonLog::Error("{0}", reason);
+    transaction.Failed = {PurchaseError::PurchaseError, reason};
   }
   return true;
 }

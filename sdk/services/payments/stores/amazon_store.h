@@ -23,7 +23,7 @@ class AmazonStore final : public NativeStore {
  private:
   Result<> readStart(const Answer& answer) override;
   void askProducts(const std::vector<std::string>& productIds) override;
-  StoreProduct readProduct(const base::Value& one) const override;
+  StoreProduct readProduct(const base::Value& product) const override;
   void onProducts(const Answer& answer) override;
   void onLateProducts(const Answer& answer) override;
   void logUnexpected(const Answer& answer) const;
@@ -36,10 +36,10 @@ class AmazonStore final : public NativeStore {
   const NativeObjectPtr billing_;
   bool sandbox_ = false;
   size_t open_ = 0;  // number of pending lists
-  base::Value listed_;
+  base::Value receivedProducts_;
   std::set<std::string> asked_;     // answers about other products are late
   std::set<std::string> receipts_;  // of reported purchases, as the store reports them again
-  base::AsyncLock listing_;
+  base::AsyncLock listingLock_;
 };
 
 }  // namespace sdk::payments

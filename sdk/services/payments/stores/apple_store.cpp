@@ -47,18 +47,18 @@ void IOSStore::PostInitialize() {
 }
 
 void IOSStore::askProducts(const std::vector<std::string>& productIds) {
-  std::string all;
-  for (const std::string& id : productIds) all += (all.empty() ? "" : ",") + id;
-  adapter_->GetProducts(all);
+  std::string joinedIds;
+  for (const std::string& id : productIds) joinedIds += (joinedIds.empty() ? "" : ",") + id;
+  adapter_->GetProducts(joinedIds);
 }
 
-StoreProduct IOSStore::readProduct(const Value& one) const {
-  return {.ProductId = Util::GetString(one, "product_identifier"),
-          .Name = Util::GetNullableString(one, "localized_name"),
-          .Description = Util::GetNullableString(one, "localized_desc"),
-          .DisplayPrice = Util::GetNullableString(one, "price"),
-          .Currency = Util::GetString(one, "currency"),
-          .PriceAmount = priceIn(one, "price_amount")};
+StoreProduct IOSStore::readProduct(const Value& product) const {
+  return {.ProductId = Util::GetString(product, "product_identifier"),
+          .Name = Util::GetNullableString(product, "localized_name"),
+          .Description = Util::GetNullableString(product, "localized_desc"),
+          .DisplayPrice = Util::GetNullableString(product, "price"),
+          .Currency = Util::GetString(product, "currency"),
+          .PriceAmount = priceIn(product, "price_amount")};
 }
 
 void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
@@ -103,8 +103,8 @@ bool IOSStore::readPurchase(const Answer& answer, PurchaseReport& report) {
       AppleLog::Warn("Unrecognized iOS transactionState={0} response={1} code=ios_store_unknown_txn_state", state,
                      [&] { return textForLog(answer); });
   }
-  const size_t place = static_cast<size_t>(state);
-  const std::string name = place < std::size(kStateNames) ? kStateNames[place] : std::to_string(state);
+  const size_t index = static_cast<size_t>(state);
+  const std::string name = index < std::size(kStateNames) ? kStateNames[index] : std::to_string(state);
   report.Request = requestFor(id, transaction.ProductId);
   report.Genus = std::to_string(state) + " - " + name;
   return true;
@@ -166,10 +166,10 @@ bool IOSStore::IsPurchaseInflight(const std::string& productId) {
 void IOSStore::PruneNonInflightPassthroughData() {
   const auto products = inflight();
   if (products.empty()) return;
-  const auto gone = needs_.Requests->Open([&](const PassthroughData& one) {
-    return std::find(products.begin(), products.end(), one.ProductId) == products.end();
+  const auto obsolete = needs_.Requests->Open([&](const PassthroughData& request) {
+    return std::find(products.begin(), products.end(), request.ProductId) == products.end();
   });
-  needs_.Requests->Remove(gone, [this](const PassthroughData& request) {
+  needs_.Requests->Remove(obsolete, [this](const PassthroughData& request) {
     AppleLog::Info("Deleting passthrough data because it is not in the native queue {0}", request);
     needs_.Count({"synchronize_purchase_requests",
                   "delete",

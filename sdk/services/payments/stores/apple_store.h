@@ -34,7 +34,7 @@ class IOSStore final : public NativeStore {
  private:
   std::vector<std::string> inflight() const;
   void askProducts(const std::vector<std::string>& productIds) override;
-  StoreProduct readProduct(const base::Value& one) const override;
+  StoreProduct readProduct(const base::Value& product) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
   bool readPurchase(const Answer& answer, PurchaseReport& report) override;
   void onFinished(const Answer& answer) override;

@@ -131,36 +131,36 @@ StoreProduct GooglePlayStore::readProduct(const Value& one) const {
 }
 
 void GooglePlayStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
-  const Value wish = Value::map({{"product_id", request.ProductId}, {"user_hash", params.UserHash}});
+  const Value arguments = Value::map({{"product_id", request.ProductId}, {"user_hash", params.UserHash}});
   callNative(billing_, "purchase",
-             {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
+             {Json::Serialize(arguments), std::string(itemType(request.PurchasableItem)), std::string()});
 }
 
 // The reason for a failure, for the support team.
-std::string GooglePlayStore::logFailure(const GooglePlayAnswer& answer, const Value& plain,
+std::string GooglePlayStore::logFailure(const GooglePlayAnswer& answer, const Value& rawAnswer,
                                         const Passthrough& request) const {
   const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
-  std::string why;
+  std::string reason;
   if (answer.ResultCode != -1 && answer.ResultCode != 0) {
-    why = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(answer.ResultCode) +
-          ", response=" + textForLog(plain);
+    reason = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(answer.ResultCode) +
+             ", response=" + textForLog(rawAnswer);
   } else if (answer.ResponseCode <= 1) {
-    why = describe(answer.ErrorCode, answer.ErrorMessage);
+    reason = describe(answer.ErrorCode, answer.ErrorMessage);
   } else {
-    why = (answer.ErrorMessage.empty() ? "GooglePlay reported an error." : answer.ErrorMessage) + response;
+    reason = (answer.ErrorMessage.empty() ? "GooglePlay reported an error." : answer.ErrorMessage) + response;
   }
-  GoogleLog::Warn("{0}. request_id={1}, code={2}", why, request ? request->PurchaseRequestId : "null",
+  GoogleLog::Warn("{0}. request_id={1}, code={2}", reason, request ? request->PurchaseRequestId : "null",
                   failureCode("purchase_failure"));
-  return why;
+  return reason;
 }
 
-bool GooglePlayStore::readPurchase(const Answer& plain, PurchaseReport& report) {
-  GooglePlayAnswer answer(plain);
+bool GooglePlayStore::readPurchase(const Answer& rawAnswer, PurchaseReport& report) {
+  GooglePlayAnswer answer(rawAnswer);
   TransactionData& transaction = report.Transaction;
   transaction.ProductId = answer.ProductId;
   report.TransactionId = answer.OrderId;
   if (answer.DoNotCreateTransaction) {
-    logFailure(answer, plain, std::nullopt);
+    logFailure(answer, rawAnswer, std::nullopt);
     return false;
   }
   Passthrough& request = report.Request;
@@ -197,7 +197,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, PurchaseReport& report) 
       transaction.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
-      transaction.Failed = {PurchaseError::PurchaseError, logFailure(answer, plain, request)};
+      transaction.Failed = {PurchaseError::PurchaseError, logFailure(answer, rawAnswer, request)};
       break;
   }
   report.Genus = std::to_string(answer.ResultCode);
@@ -210,9 +210,9 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
     return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string& token = purchase->GooglePlay->PurchaseToken;
   const Task<Result<>> finishing = openRequest(finishing_, token);
-  const Value wish =
+  const Value arguments =
       Value::map({{"token", token}, {"itemType", itemType(needs_.Purchaser.ItemByProductId(transaction.ProductId))}});
-  callNative(billing_, "consumeAsync", {Json::Serialize(wish)});
+  callNative(billing_, "consumeAsync", {Json::Serialize(arguments)});
   return finishing;
 }
 

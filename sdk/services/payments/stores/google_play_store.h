@@ -21,14 +21,15 @@ class GooglePlayStore final : public NativeStore {
  private:
   Result<> readStart(const Answer& answer) override;
   void askProducts(const std::vector<std::string>& productIds) override;
-  StoreProduct readProduct(const base::Value& one) const override;
+  StoreProduct readProduct(const base::Value& product) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
   bool readPurchase(const Answer& answer, PurchaseReport& report) override;
   void onFinished(const Answer& answer) override;
   void onRestored(const Answer& answer) override;
   void onNativeLog(int32_t code) override;
   std::string messageOf(int32_t code) const override;
-  std::string logFailure(const GooglePlayAnswer& answer, const base::Value& plain, const Passthrough& request) const;
+  std::string logFailure(const GooglePlayAnswer& answer, const base::Value& rawAnswer,
+                         const Passthrough& request) const;
 
   NativeObjectPtr billing_;
 };

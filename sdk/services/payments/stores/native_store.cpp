@@ -34,16 +34,16 @@ Value merged(const PluginCallbackResult& result) {
 }
 
 // Timeouts for requests to the plugin.
-Task<> cancelLater(TaskSource<StoreProductsResult> source, InAppPurchaseSettingsPtr settings, const char* late) {
+Task<> cancelLater(TaskSource<StoreProductsResult> source, InAppPurchaseSettingsPtr settings, const char* message) {
   const auto waiting = Pause(settings->StoreFetchProductsTimeout, settings->ThreadDispatcher);
   co_await waiting;
-  if (source.tryCancel()) NativeLog::Warn(late);
+  if (source.tryCancel()) NativeLog::Warn(message);
 }
-Task<> giveUpLater(TaskSource<Result<>> starting, InAppPurchaseSettingsPtr settings, std::string why,
+Task<> giveUpLater(TaskSource<Result<>> source, InAppPurchaseSettingsPtr settings, std::string reason,
                    std::string code) {
   const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
   co_await waiting;
-  if (starting.tryDone(failure(why + "."))) NativeLog::Warn("{0}, code={1}.", why, code);
+  if (source.tryDone(failure(reason + "."))) NativeLog::Warn("{0}, code={1}.", reason, code);
 }
 
 }  // namespace
@@ -115,7 +115,7 @@ Result<> NativeStore::logException(const char* step, const base::Error& error) c
 
 Task<Result<>> NativeStore::start(const std::function<void()>& ask) {
   starting_.emplace();
-  const Task<Result<>> starting = starting_->task();
+  const Task<Result<>> startTask = starting_->task();
   LogExceptions(giveUpLater(*starting_, needs_.Settings, std::string(texts_.Brand) + " Initialize timeout occurred",
                             failureCode("initialize_timeout")));
   try {
@@ -123,7 +123,7 @@ Task<Result<>> NativeStore::start(const std::function<void()>& ask) {
   } catch (const base::Error& error) {
     starting_->tryDone(logException("Initialize", error));
   }
-  return starting;
+  return startTask;
 }
 
 std::optional<Task<Result<>>> NativeStore::starting() const {
@@ -176,19 +176,20 @@ void NativeStore::onProducts(const Answer& answer) {
   endProducts(productsFailure(InvalidResponse, texts_.NoList, JsonText(answer), Util::GetString(answer, "products")));
 }
 
-StoreProductsResult NativeStore::productsFailure(StoreProductsError error, const char* why, const std::string& response,
-                                                 const std::string& products) const {
-  return StoreProductsResult::Error(error, base::format(why, response, failureCode("get_products_failure"), products));
+StoreProductsResult NativeStore::productsFailure(StoreProductsError error, const char* message,
+                                                 const std::string& response, const std::string& products) const {
+  return StoreProductsResult::Error(error,
+                                    base::format(message, response, failureCode("get_products_failure"), products));
 }
 
 StoreProductsResult NativeStore::readProducts(const Value& list, bool eachOnce) const {
   StoreProducts found;
-  for (const Value& one : list.asList()) {
-    if (!one.isMap()) {
-      NativeLog::Error(texts_.NoProduct, one, failureCode("get_products_failure"));
+  for (const Value& entry : list.asList()) {
+    if (!entry.isMap()) {
+      NativeLog::Error(texts_.NoProduct, entry, failureCode("get_products_failure"));
       continue;
     }
-    StoreProduct product = readProduct(one);
+    StoreProduct product = readProduct(entry);
     if (product.Currency.empty()) product.Currency = "XXX";
     if (!product.IsValid()) {
       NativeLog::Warn(texts_.Incomplete, product.ProductId, failureCode("get_products_failure"),
@@ -202,7 +203,7 @@ StoreProductsResult NativeStore::readProducts(const Value& list, bool eachOnce) 
 
 void NativeStore::endProducts(StoreProductsResult result) {
   result.PreventUncheckedError();
-  if (const auto asked = std::exchange(products_, std::nullopt)) asked->tryDone(std::move(result));
+  if (const auto source = std::exchange(products_, std::nullopt)) source->tryDone(std::move(result));
 }
 
 // ---- purchases ----
@@ -258,8 +259,9 @@ void NativeStore::completeFinish(const std::string& id, const Result<>& result) 
 }
 
 Passthrough NativeStore::requestFor(const std::string& transactionId, const std::string& productId) {
-  if (auto known = needs_.Requests->FindByTransactionId(transactionId)) return known;
-  const auto open = needs_.Requests->Open([&](const PassthroughData& one) { return one.ProductId == productId; });
+  if (auto request = needs_.Requests->FindByTransactionId(transactionId)) return request;
+  const auto open =
+      needs_.Requests->Open([&](const PassthroughData& request) { return request.ProductId == productId; });
   if (open.empty()) return std::nullopt;
   const std::string& request = open.front().PurchaseRequestId;
   if (!transactionId.empty() && !needs_.Requests->Associate(request, transactionId)) {
@@ -271,13 +273,13 @@ Passthrough NativeStore::requestFor(const std::string& transactionId, const std:
   return open.front();
 }
 
-Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool reportsResult) {
+Task<> NativeStore::reclaim(std::function<Task<Result<>>()> send, int32_t retries, bool reportsResult) {
   RetryPolicy policy = needs_.Settings->Transaction;
   policy.MaxRetries = retries;
-  const Retry<Result<>> reclaiming({NativeLog::Instance(), "SubscriptionReclaim"}, std::move(sending), policy,
+  const Retry<Result<>> reclaiming({NativeLog::Instance(), "SubscriptionReclaim"}, std::move(send), policy,
                                    needs_.Settings->ThreadDispatcher);
-  const auto log = [this](const char* how, const auto&... more) {
-    NativeLog::LogLevel(texts_.ReclaimedLevel, how, texts_.Reclaimed, more...);
+  const auto log = [this](const char* format, const auto&... more) {
+    NativeLog::LogLevel(texts_.ReclaimedLevel, format, texts_.Reclaimed, more...);
   };
   bool restored = false;
   try {

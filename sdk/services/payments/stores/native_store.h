@@ -47,7 +47,7 @@ class NativeStore : public StoreBase {
   virtual void onAnswered(const TransactionData& /*transaction*/) {}  // called after the caller got the result
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
-  virtual StoreProduct readProduct(const base::Value& one) const = 0;
+  virtual StoreProduct readProduct(const base::Value& product) const = 0;
   virtual void onProducts(const Answer& answer);
   virtual void onLateProducts(const Answer&) {}  // no list is expected
   virtual void onRestored(const Answer&) {}
@@ -64,7 +64,7 @@ class NativeStore : public StoreBase {
   StoreProductsResult readProducts(const base::Value& list,
                                    bool eachOnce = false) const;  // `eachOnce`: rejects duplicates
   // `products` is the text in place of a list.
-  StoreProductsResult productsFailure(StoreProductsError error, const char* why, const std::string& response,
+  StoreProductsResult productsFailure(StoreProductsError error, const char* message, const std::string& response,
                                       const std::string& products = {}) const;
 
   // Ends the task of `FinishPurchase`.
@@ -78,7 +78,7 @@ class NativeStore : public StoreBase {
   // The request behind a purchase: the one associated with the transaction, else the latest open one for the product.
   Passthrough requestFor(const std::string& transactionId, const std::string& productId);
   // Sends the receipts of subscriptions found on this device.
-  Task<> reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool reportsResult);
+  Task<> reclaim(std::function<Task<Result<>>()> send, int32_t retries, bool reportsResult);
 
   OpenRequests finishing_;
   const StoreTexts& texts_;

@@ -11,8 +11,8 @@ using Util = CollectionsUtil;
 
 namespace {
 
-Task<StoreProductsResult> productsIn(Task<PaymentsResponse> asking) {
-  const PaymentsResponse response = co_await asking;
+Task<StoreProductsResult> productsIn(Task<PaymentsResponse> requestTask) {
+  const PaymentsResponse response = co_await requestTask;
   if (!response.IsSuccessful) co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse);
   if (!response.Body["products"].isList()) {
     co_return StoreProductsResult::Error(
@@ -45,8 +45,8 @@ Task<StoreProductsResult> productsIn(Task<PaymentsResponse> asking) {
   co_return StoreProductsResult::Success(std::move(found));
 }
 
-Task<Result<>> consumed(Task<ConsumeResult> asking) {
-  const ConsumeResult result = co_await asking;
+Task<Result<>> consumed(Task<ConsumeResult> consumeTask) {
+  const ConsumeResult result = co_await consumeTask;
   // Unfulfilled means that it was already consumed, but the response was lost.
   if (result == ConsumeResult::Successful || result == ConsumeResult::Unfulfilled) co_return Result<>::Success();
   co_return failure("The purchase could not be consumed: " + base::nameOf(result));
@@ -87,9 +87,9 @@ Task<Result<>> SimulationStore::purchase(PurchaseRequest request, AdditionalPurc
     transaction.State = TransactionState::Failed;
     transaction.Failed = {PurchaseError::PurchaseError, "Simulated Failure"};
   }
-  const Passthrough asked = config.DropMetadata ? std::nullopt : Passthrough(PassthroughData(request));
-  saver_.Save(transaction, asked);
-  countEnd("simulator_store", &transaction, needs_.Purchaser.SessionId(), asked);
+  const Passthrough passthrough = config.DropMetadata ? std::nullopt : Passthrough(PassthroughData(request));
+  saver_.Save(transaction, passthrough);
+  countEnd("simulator_store", &transaction, needs_.Purchaser.SessionId(), passthrough);
   co_return Result<>::Success();
 }
 
@@ -103,17 +103,18 @@ void SimulationStore::OnResume() { LogExceptions(reportUnfinished()); }
 
 Task<> SimulationStore::reportUnfinished() {
   using Open = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
-  const Retry<Open> asking(
+  const Retry<Open> retry(
       {Log<StoreLog>::Instance(), "FetchUnconsumed"},
       [this, life = life_.ref()] { return life ? needs_.Service->FetchUnconsumed() : base::cancelled<Open>(); },
       needs_.Settings->FetchUnconsumed, needs_.Settings->ThreadDispatcher);
-  const Task<Open> running = asking.Run();
+  const Task<Open> running = retry.Run();
   const Open open = co_await base::within(life_, running);
   if (!open.IsSuccessful()) co_return;  // the next start tries again
-  for (const UnconsumedTransaction& one : open.SuccessValue()) {
-    TransactionData transaction{.ProductId = one.ProductId, .State = TransactionState::Completed};
-    transaction.Purchase.emplace(TransactionData::PurchaseData{one.TransactionId, "", one.TransactionDate});
-    saver_.Save(transaction, needs_.Requests->FindByRequestId(one.RequestId));
+  for (const UnconsumedTransaction& unconsumed : open.SuccessValue()) {
+    TransactionData transaction{.ProductId = unconsumed.ProductId, .State = TransactionState::Completed};
+    transaction.Purchase.emplace(
+        TransactionData::PurchaseData{unconsumed.TransactionId, "", unconsumed.TransactionDate});
+    saver_.Save(transaction, needs_.Requests->FindByRequestId(unconsumed.RequestId));
   }
 }
 

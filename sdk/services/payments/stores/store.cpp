@@ -14,10 +14,10 @@ void StoreBase::countStart() {
 void StoreBase::countEnd(const char* store, const TransactionData* transaction, const base::OptText& genus,
                          const Passthrough& request) {
   const auto product = transaction ? base::OptText(sanitizedProductId(transaction->ProductId)) : std::nullopt;
-  const auto asked = request ? base::OptText(request->PurchaseRequestId) : std::nullopt;
-  needs_.Count({"purchase", "purchase_callback", product, store, genus, asked});
+  const auto requestId = request ? base::OptText(request->PurchaseRequestId) : std::nullopt;
+  needs_.Count({"purchase", "purchase_callback", product, store, genus, requestId});
   if (transaction && transaction->State == TransactionState::Completed)
-    needs_.Count({"purchase", "purchase_callback", product, "complete", needs_.Purchaser.SessionId(), asked});
+    needs_.Count({"purchase", "purchase_callback", product, "complete", needs_.Purchaser.SessionId(), requestId});
 }
 
 }  // namespace sdk::payments

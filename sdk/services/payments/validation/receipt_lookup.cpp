@@ -25,14 +25,14 @@ std::string amountIn(const Value& entry) {
 
 Task<Result<RecordedPurchase, ValidationError>> PaymentsValidationService::ValidateReceipt(std::string transactionId) {
   using R = Result<RecordedPurchase, ValidationError>;
-  const auto asking =
+  const auto readTask =
       ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/v3/transactions/{}", transactionId)
           .readUnnamed([](const Value& response) {
             return RecordedPurchase{textOf(response, "product_id"),       textOf(response, "transaction_id"),
                                     textOf(response, "game_id"),          textOf(response, "player_id"),
                                     textOf(response, "transaction_date"), textOf(response, "custom_attributes")};
           });
-  const R found = co_await asking.inlined();
+  const R found = co_await readTask.inlined();
   if (!found.IsSuccessful() || !found.SuccessValue().ProductId.empty()) co_return found;
   co_return R::Error(ValidationError::NoProductId);
 }
@@ -44,10 +44,11 @@ Task<Result<std::vector<TransactionEntry>, ValidationError>> PaymentsValidationS
       .query("per_page", std::min(maxEntries, 100))
       .readUnnamed([](const Value& response) {
         std::vector<TransactionEntry> entries;
-        for (const Value& one : Util::GetListOrDefault<Value>(response, "transaction_history")) {
-          if (!one.isMap()) continue;
-          entries.push_back({Util::GetString(one, "transaction_identifier"), Util::GetString(one, "product_id"),
-                             Util::GetString(one, "transaction_date"), Util::GetString(one, "status"), amountIn(one)});
+        for (const Value& entry : Util::GetListOrDefault<Value>(response, "transaction_history")) {
+          if (!entry.isMap()) continue;
+          entries.push_back({Util::GetString(entry, "transaction_identifier"), Util::GetString(entry, "product_id"),
+                             Util::GetString(entry, "transaction_date"), Util::GetString(entry, "status"),
+                             amountIn(entry)});
         }
         return entries;
       });

@@ -59,8 +59,10 @@ class Drawing : public testing::Test {
     frame.items.push_back({quadMesh().get(), &ground, flat});
     for (int i = -1; i <= 1; ++i)
       frame.items.push_back({missingMesh().get(), &model, glm::translate(glm::mat4(1), glm::vec3(i * 1.5f, 0, i))});
-    const auto add = [this](const Mesh& mesh, const Material& material, const glm::mat4& at, const ValueBlock* values) {
-      frame.items.push_back({&mesh, &material, at, values, nullptr, 0, 5, true, static_cast<int>(frame.items.size())});
+    const auto add = [this](const Mesh& mesh, const Material& material, const glm::mat4& transform,
+                            const ValueBlock* values) {
+      frame.items.push_back(
+          {&mesh, &material, transform, values, nullptr, 0, 5, true, static_cast<int>(frame.items.size())});
     };
     add(*quadMesh(), panel, box(0, -130, 260, 100), nullptr);
     add(*quadMesh(), letters, box(0, -130, 90, 90), &clipped);
@@ -79,11 +81,11 @@ TEST_F(Drawing, BoardPanelMaskAndModelLookAsApproved) {
 
 TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
   const Offscreen context;
-  int asked = 0;
+  int requests = 0;
   std::string broken = "Balloon";
-  Programs programs([&](std::string_view shader, uint32_t looks, bool shadow, int shape) {
-    ++asked;
-    Source source = shaderSource(shader, looks, shadow, shape);
+  Programs programs([&](std::string_view shader, uint32_t variants, bool shadow, int shape) {
+    ++requests;
+    Source source = shaderSource(shader, variants, shadow, shape);
     if (shader == broken || broken == "all") source.fragment += "no such word";
     return source;
   });
@@ -91,7 +93,7 @@ TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
   EXPECT_TRUE(replacement);
   EXPECT_EQ(programs.get("Missing", 0, false), replacement);
   EXPECT_EQ(programs.get("Balloon", 0, false), replacement);
-  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(requests, 2);
   EXPECT_EQ(programs.get("Balloon", 0, true), nullptr) << "it just has no shadow";
   EXPECT_NE(programs.get("Model", 0, false), replacement);
   programs.forget();
@@ -149,11 +151,11 @@ TEST_F(Drawing, SmokeHidesNoOtherSmokeAndTheSkyFillsTheRest) {
   frame.views.resize(1);
   frame.items = {{&puffs, &smoke}};
   device.draw(frame, 300, 400);
-  const Image plain = device.picture();
-  EXPECT_GT(plain.at(150, 200)[2], plain.at(150, 200)[0]) << "the blue puff behind the red one";
+  const Image withoutSky = device.picture();
+  EXPECT_GT(withoutSky.at(150, 200)[2], withoutSky.at(150, 200)[0]) << "the blue puff behind the red one";
   frame.views[0].sky = &sky;
   device.draw(frame, 300, 400);
-  EXPECT_NE(device.picture().at(5, 5)[2], plain.at(5, 5)[2]);
+  EXPECT_NE(device.picture().at(5, 5)[2], withoutSky.at(5, 5)[2]);
 }
 
 TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
@@ -164,9 +166,9 @@ TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   portrait.depth = 9;  // pictures for display are still drawn first
   portrait.background = {0, 0, 1, 1};
   frame.views.push_back(portrait);
-  Material shown("Interface");
-  shown.setMainTexture(target);
-  frame.items.push_back({quadMesh().get(), &shown, box(0, 150, 60, 60), nullptr, nullptr, 0, 5, true, 99});
+  Material material("Interface");
+  material.setMainTexture(target);
+  frame.items.push_back({quadMesh().get(), &material, box(0, 150, 60, 60), nullptr, nullptr, 0, 5, true, 99});
   device.draw(frame, 300, 400);
   EXPECT_EQ(device.picture(*target).width, 64);
   EXPECT_EQ(device.picture().at(125, 25)[2], 255) << "the blue background of the portrait";

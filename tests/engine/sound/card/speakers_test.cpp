@@ -60,16 +60,16 @@ class FileCard : public testing::Test {
   // The next buffer, left and right in turn. First advances the clock by its length.
   std::vector<float> hear(int reader) const {
     clock->advance(static_cast<double>(kBuffer) / kSamplesPerSecond);
-    std::vector<float> heard(2 * kBuffer);
-    char* const bytes = reinterpret_cast<char*>(heard.data());
-    const size_t size = heard.size() * sizeof(float);
-    size_t got = 0;
+    std::vector<float> samples(2 * kBuffer);
+    char* const bytes = reinterpret_cast<char*>(samples.data());
+    const size_t size = samples.size() * sizeof(float);
+    size_t received = 0;
     kit::waitUntil([&] {
-      const ssize_t more = ::read(reader, bytes + got, size - got);
-      got += static_cast<size_t>(std::max<ssize_t>(more, 0));
-      return got == size;
+      const ssize_t count = ::read(reader, bytes + received, size - received);
+      received += static_cast<size_t>(std::max<ssize_t>(count, 0));
+      return received == size;
     });
-    return heard;
+    return samples;
   }
 
   const kit::Stage stage;
@@ -110,12 +110,13 @@ TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
   second(.004);
   EXPECT_LT(speakers.lag(), .04) << "one gap is not often";
   // How many it takes depends on when the card's thread notices them.
-  for (int more = 0; more < 10 && speakers.lag() < .04; ++more) second(.004);
+  for (int i = 0; i < 10 && speakers.lag() < .04; ++i) second(.004);
   EXPECT_GT(speakers.lag(), .08);
   std::string piece(kBuffer, '\0');
   const auto sounds = [&] {
-    const ssize_t got = ::read(reader, piece.data(), piece.size());
-    return got > 0 && std::string_view(piece.data(), static_cast<size_t>(got)).find_first_not_of('\0') != piece.npos;
+    const ssize_t count = ::read(reader, piece.data(), piece.size());
+    return count > 0 &&
+           std::string_view(piece.data(), static_cast<size_t>(count)).find_first_not_of('\0') != piece.npos;
   };
   kit::waitUntil([&] { return sounds() && !speakers.silent(); }, [&] { speakers.play({&voice, 1}); });
   std::signal(SIGPIPE, SIG_IGN);  // the card is pulled out
@@ -129,9 +130,9 @@ TEST_F(FileCard, FadesInAfterAGap) {
   Speakers speakers;
   waitUntilOpen(speakers);
   const auto rests = [&] {  // for longer than where a wave crosses zero
-    const std::vector<float> heard = hear(reader);
-    return std::search_n(heard.begin(), heard.end(), 20, 0.f,
-                         [](float sample, float) { return std::abs(sample) < .002f; }) != heard.end();
+    const std::vector<float> samples = hear(reader);
+    return std::search_n(samples.begin(), samples.end(), 20, 0.f,
+                         [](float sample, float) { return std::abs(sample) < .002f; }) != samples.end();
   };
   kit::waitUntil([&] { return !rests(); }, [&] { speakers.play({&plays, 1}); });
   for (int buffer = 0; buffer < 60; ++buffer) ASSERT_FALSE(rests()) << buffer;

@@ -41,10 +41,10 @@ double centsOff(std::string_view voice, double hz) {
           double{sound[i]} * std::polar(1.0, -2 * std::numbers::pi * hz * static_cast<double>(i) / kSamplesPerSecond);
     return std::arg(sum);
   };
-  constexpr size_t apart = kSamplesPerSecond / 10;
+  constexpr size_t interval = kSamplesPerSecond / 10;
   const double turn =
-      std::remainder(phase(kSamplesPerSecond / 5 + apart) - phase(kSamplesPerSecond / 5), 2 * std::numbers::pi);
-  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kSamplesPerSecond / apart / hz);
+      std::remainder(phase(kSamplesPerSecond / 5 + interval) - phase(kSamplesPerSecond / 5), 2 * std::numbers::pi);
+  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kSamplesPerSecond / interval / hz);
 }
 
 TEST(Band, TheGuitarIsInTune) {

@@ -9,10 +9,10 @@ namespace engine {
 namespace {
 
 Box boundsOf(const Painter& painter) {
-  Box all{glm::vec2(1e9f), glm::vec2(-1e9f)};
+  Box bounds{glm::vec2(1e9f), glm::vec2(-1e9f)};
   for (const Vertex& v : painter.vertices)
-    all = {glm::min(all.low, glm::vec2(v.position)), glm::max(all.high, glm::vec2(v.position))};
-  return all;
+    bounds = {glm::min(bounds.low, glm::vec2(v.position)), glm::max(bounds.high, glm::vec2(v.position))};
+  return bounds;
 }
 
 TEST(Sprite, CornersKeepTheirSizeAndABarFillsAcrossThem) {
@@ -31,8 +31,8 @@ TEST(Sprite, CornersKeepTheirSizeAndABarFillsAcrossThem) {
   for (const auto& [paint, expected] : cases) {
     painter.clear();
     paintSprite(painter, {{0, 0}, {200, 30}}, bar, paint);
-    const Box seen = boundsOf(painter);
-    EXPECT_NEAR(glm::distance(seen.low, expected.low) + glm::distance(seen.high, expected.high), 0, 1e-3f)
+    const Box bounds = boundsOf(painter);
+    EXPECT_NEAR(glm::distance(bounds.low, expected.low) + glm::distance(bounds.high, expected.high), 0, 1e-3f)
         << static_cast<int>(paint.kind);
   }
   painter.clear();

@@ -77,9 +77,10 @@ TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
 
 TEST(TextEditor, KnowsWhichWayItsWordsRun) {
   TextEditor editor;
-  for (const auto& [text, back] : {std::pair{"Ann", false}, {"12 مدينة", true}, {"...", false}, {"שלום Ann", true}}) {
+  for (const auto& [text, isRightToLeft] :
+       {std::pair{"Ann", false}, {"12 مدينة", true}, {"...", false}, {"שלום Ann", true}}) {
     editor.setText(text);
-    EXPECT_EQ(editor.rightToLeft(), back) << text;
+    EXPECT_EQ(editor.rightToLeft(), isRightToLeft) << text;
   }
 }
 

@@ -20,14 +20,14 @@ ShapedText shaped(std::string_view text, std::string_view font = "Body") { retur
 std::string spansOf(const RichText& rich) {
   std::string out;
   for (const TextSpan& span : rich.spans) {
-    std::string marks;
-    if (!span.font.empty()) marks += " " + span.font;
-    if (span.scale != 1) marks += " " + std::to_string(static_cast<int>(span.scale * 100 + 0.5f)) + "%";
-    if (span.color) marks += " colour";
-    if (span.link >= 0) marks += " ->" + rich.links[static_cast<size_t>(span.link)];
-    if (span.sprite >= 0) marks += " *" + rich.sprites[static_cast<size_t>(span.sprite)];
+    std::string style;
+    if (!span.font.empty()) style += " " + span.font;
+    if (span.scale != 1) style += " " + std::to_string(static_cast<int>(span.scale * 100 + 0.5f)) + "%";
+    if (span.color) style += " colour";
+    if (span.link >= 0) style += " ->" + rich.links[static_cast<size_t>(span.link)];
+    if (span.sprite >= 0) style += " *" + rich.sprites[static_cast<size_t>(span.sprite)];
     const std::string text = span.sprite >= 0 ? "" : rich.text.substr(span.from, span.to - span.from);
-    out += marks.empty() ? text : "[" + text + marks + "]";
+    out += style.empty() ? text : "[" + text + style + "]";
   }
   return out;
 }
@@ -202,10 +202,10 @@ TEST(Text, LooksAsApproved) {
 
   Painter painter;
   const Color plum = *parseColor("#4A3365");
-  const auto write = [&](std::string_view text, std::string_view font, float size, glm::vec2 at,
+  const auto write = [&](std::string_view text, std::string_view font, float size, glm::vec2 position,
                          const TextPaint& paint) {
     const ShapedText label = shaped(text, font);
-    painter.text(label.arrange({.size = size, .width = 150}), label.source(), at, paint);
+    painter.text(label.arrange({.size = size, .width = 150}), label.source(), position, paint);
   };
   painter.box({{-156, -96}, {156, 96}}, 20, *parseColor("#FFFBF3"), *parseColor("#E7DDF5"));
   write("A perfect <color=#F2694F>pair</color>!", "Title", 24, {-146, 90}, {plum});

@@ -42,11 +42,11 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
       ui.write("stickers/" + std::string(sticker) + ".png", encodePng(dot));
     ui.show(kScreen);
     ui.frames(2);
-    const Image shown = ui.picture();
-    EXPECT_EQ(tests::differenceFromGolden(shown, name), "");
+    const Image picture = ui.picture();
+    EXPECT_EQ(tests::differenceFromGolden(picture, name), "");
     EXPECT_LE(ui.cost.calls, 8);
     ui.programPerShape = true;
-    EXPECT_TRUE(ui.picture().rgba == shown.rgba) << "the result must be the same as on a graphics chip";
+    EXPECT_TRUE(ui.picture().rgba == picture.rgba) << "the result must be the same as on a graphics chip";
   }
 }
 

@@ -63,7 +63,7 @@ TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
      "Slider": {"filled": {"node": "Filled"}, "changed": [{"node": "", "call": "Moved"}]}, "children": [{"name": "Filled", "Rect": {"anchors": "fill"}}]}]})");
   ui.frame();
   int sounds = 0;
-  const base::Subscription heard = Button::anyClicked().on([&] { ++sounds; });
+  const base::Subscription subscription = Button::anyClicked().on([&] { ++sounds; });
   ui.tap(ui.find("Ok"));
   EXPECT_EQ(sounds, 1) << "every button can be heard";
   ui.find("Mute").get<Toggle>()->set(false);  // no change
@@ -98,12 +98,12 @@ TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameIsPaused) {
   ui.frames(6);
   EXPECT_FLOAT_EQ(face.localScale().x, 0.94f);
   ui.touch(Kind::TouchUp, {0, 0});
-  float most = 0;
+  float largestScale = 0;
   for (int i = 0; i < 14; ++i) {
     ui.frame();
-    most = std::max(most, face.localScale().x);
+    largestScale = std::max(largestScale, face.localScale().x);
   }
-  EXPECT_NEAR(most, 1.06f, 0.01f);
+  EXPECT_NEAR(largestScale, 1.06f, 0.01f);
   EXPECT_FLOAT_EQ(face.localScale().x, 1);
 
   ui.touch(Kind::TouchDown, {0, 0});
@@ -175,10 +175,10 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   EXPECT_TRUE(wantsKeyboard());
   type(" <b>");
   press(Key::Backspace);
-  const size_t drawn = field.paintIfStale().vertices.size();
+  const size_t vertexCount = field.paintIfStale().vertices.size();
   input().post({.kind = Kind::Compose, .text = "に"});
   ui.frame();
-  EXPECT_GT(field.paintIfStale().vertices.size(), drawn) << "unfinished letters are underlined";
+  EXPECT_GT(field.paintIfStale().vertices.size(), vertexCount) << "unfinished letters are underlined";
   EXPECT_EQ(ui.find("Letters").get<Label>()->text(), "Lena <bに");
   type("日本");
   EXPECT_EQ(field.text(), "Lena <b日本");

@@ -86,23 +86,23 @@ TEST(CitySim, ACarsTimelineNamesItsErrand) {
   std::string plans;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& car) { plans = car.Timeline.DebugString(); });
   for (int i = 0; i < 240 && plans.empty(); ++i) town.live(1);
-  for (const char* what :
+  for (const char* step :
        {" FadeTraffic\n", " CarSetJobKeys shopping 0,0 --> 4,0\n", " GrantPayload\n", " CarSetState\n"})
-    EXPECT_NE(plans.find(what), std::string::npos) << what << plans;
+    EXPECT_NE(plans.find(step), std::string::npos) << step << plans;
 }
 
 // Its card would have nothing to say about an empty plot.
 TEST(CitySim, ACarStaysAtHomeIfItsShopIsMovedBeforeItSetsOut) {
   Town town({"H###S"});
-  int sent = 0;
-  const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sent; });
+  int sentCars = 0;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sentCars; });
   for (const bool isMoved : {false, true}) {
     town.sim.SendCar(Car::Purpose::GO_ON_OUTING,
                      {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
     EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 1);
     if (isMoved) town.build(4, 0, '.');
     town.sim.Update(0.05f);
-    EXPECT_EQ(std::exchange(sent, 0), isMoved ? 0 : 1);
+    EXPECT_EQ(std::exchange(sentCars, 0), isMoved ? 0 : 1);
     EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 0);
     town.sim.Reset();
   }
@@ -117,10 +117,10 @@ TEST(CitySim, AHomeThatIsRemovedTakesOnlyItsOwnCarsWithIt) {
   EXPECT_FALSE(town.sim.AnyWaiting(District::at(0, 0)));
   EXPECT_TRUE(town.sim.AnyWaiting(District::at(1, 1)));
   EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 1) << "the shop would seem full";
-  int sent = 0;
-  const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sent; });
+  int sentCars = 0;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sentCars; });
   town.live(120);
-  EXPECT_GT(sent, 1) << "the other home must send more";
+  EXPECT_GT(sentCars, 1) << "the other home must send more";
 }
 
 // The quest "begun" brings the player a gift.
@@ -145,18 +145,18 @@ float depthOfCorner(const Trip::Pose& one, const Trip::Pose& other) {
   const glm::vec2 ahead = glm::normalize(one.heading), along = glm::normalize(other.heading);
   float deepest = -1;
   for (const glm::vec2 corner : {half, -half, glm::vec2(half.x, -half.y), glm::vec2(-half.x, half.y)}) {
-    const glm::vec2 way = one.position + ahead * corner.y + glm::vec2(ahead.y, -ahead.x) * corner.x - other.position;
-    const float aside = std::abs(way.x * along.y - way.y * along.x), before = std::abs(glm::dot(way, along));
+    const glm::vec2 offset = one.position + ahead * corner.y + glm::vec2(ahead.y, -ahead.x) * corner.x - other.position;
+    const float aside = std::abs(offset.x * along.y - offset.y * along.x), before = std::abs(glm::dot(offset, along));
     deepest = std::max(deepest, std::min(half.x - aside, half.y - before));
   }
   return deepest;
 }
 
 TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
-  std::vector<TileCoordinates> way;
-  for (int32_t x = 0; x <= 4; ++x) way.emplace_back(x, 0);
-  way.insert(way.end(), {{4, 1}, {5, 1}});
-  for (int32_t x = 5; x <= 11; ++x) way.emplace_back(x, 2);
+  std::vector<TileCoordinates> route;
+  for (int32_t x = 0; x <= 4; ++x) route.emplace_back(x, 0);
+  route.insert(route.end(), {{4, 1}, {5, 1}});
+  for (int32_t x = 5; x <= 11; ++x) route.emplace_back(x, 2);
   District town({"H####       ", "    ##      ", "     ######S"}, trucks);
   town.device.blob().Flags.Set("cars", 1);
   town.reloadBoard();
@@ -165,9 +165,9 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
   int met = 0;
   for (int later = 1; later < 120; later += 3) {
     float deepest = -1;
-    town.sim.SendCar(Car::Purpose::TAXI, {{way.rbegin(), way.rend()}, {}, {}});
+    town.sim.SendCar(Car::Purpose::TAXI, {{route.rbegin(), route.rend()}, {}, {}});
     for (int i = 0; i <= later || !onTheWay.empty() || !town.sim.Traffic.Waiting().empty(); ++i) {
-      if (i == later) town.sim.SendCar(Car::Purpose::TAXI, {way, {}, {}});
+      if (i == later) town.sim.SendCar(Car::Purpose::TAXI, {route, {}, {}});
       town.sim.Update(0.05f);
       if (onTheWay.size() < 2 || onTheWay[0]->IsHidden() || onTheWay[1]->IsHidden()) continue;
       const Trip::Pose one = onTheWay[0]->Sample(), other = onTheWay[1]->Sample();
@@ -192,9 +192,9 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
     kit::acceptSave(town.device.processor());
     town.reloadBoard();
     town.sim.Update(0.1f);
-    std::vector<TileCoordinates> way;
-    for (int32_t x = 0; x < 7; ++x) way.emplace_back(x, 0);
-    town.sim.SendCar(Car::Purpose::TAXI, {way, {}, {}});
+    std::vector<TileCoordinates> route;
+    for (int32_t x = 0; x < 7; ++x) route.emplace_back(x, 0);
+    town.sim.SendCar(Car::Purpose::TAXI, {route, {}, {}});
     for (int i = 0; i < 40 && town.sim.Agents().empty(); ++i) town.sim.Update(0.1f);
     const auto truck = std::static_pointer_cast<Car>(town.sim.Agents().at(0));
     for (const bool isFirst : {true, false})
@@ -214,11 +214,11 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
 
 TEST(CitySim, TripsFromALargePlaceBeginInside) {
   Town town({"H###B"});
-  const std::set<int32_t> place{District::at(4, 0), District::at(5, 0), District::at(4, 1), District::at(5, 1)};
-  for (const int32_t part : place) {
+  const std::set<int32_t> tiles{District::at(4, 0), District::at(5, 0), District::at(4, 1), District::at(5, 1)};
+  for (const int32_t part : tiles) {
     std::set<int32_t> tried;
     town.sim.TryFromEachTile(part, [&](int32_t tile) { return tried.insert(tile), false; });
-    EXPECT_EQ(tried, place);
+    EXPECT_EQ(tried, tiles);
   }
 }
 
@@ -227,7 +227,7 @@ TEST(CitySim, CarsDoNotDriveToALargePlaceThatIsFull) {
     Town town({"H###B"});
     for (int i = 0; i < guests; ++i) town.sim.UseWaypoint(District::at(4, 0));
     int crowded = 0;
-    const auto hearing = town.sim.OnCrowded.on([&](int32_t) { ++crowded; });
+    const auto subscription = town.sim.OnCrowded.on([&](int32_t) { ++crowded; });
     town.live(120);
     EXPECT_EQ(town.most > 0, guests < 4);
     EXPECT_TRUE(guests < 4 || crowded > 0);
@@ -235,14 +235,14 @@ TEST(CitySim, CarsDoNotDriveToALargePlaceThatIsFull) {
 }
 
 // Collectors bring coins without a tap.
-void collectors(ContentMaker& content) {
+void addCollectors(ContentMaker& content) {
   for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
   addRewardedQuest(content, BuffType::AUTO_COLLECT_COINS);
 }
 
 // Also coins that waited before, at houses without a bubble.
 TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
-  District town({"H#S"}, collectors);
+  District town({"H#S"}, addCollectors);
   PlayerBlob& player = town.device.blob();
   const int32_t before = player.GetInventoryAmount("Coin");
   player.CompletedQuest.SetValue("begun");
@@ -264,11 +264,11 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
 }
 
 TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
-  District town({"H#S.H"}, collectors);
+  District town({"H#S.H"}, addCollectors);
   PlayerBlob& player = town.device.blob();
   player.CompletedQuest.SetValue("begun");
-  const int32_t most = BuffHelper::GetMaxGold(town.db, player);
-  player.Inventory.Set("Coin", most - 3);
+  const int32_t maxGold = BuffHelper::GetMaxGold(town.db, player);
+  player.Inventory.Set("Coin", maxGold - 3);
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
   const auto live = [&](int seconds) {
@@ -303,12 +303,12 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   EXPECT_EQ(waiting(), 0);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
   // More than half a purse needs only half of it free.
-  for (const int32_t room : {most / 2 - 1, most / 2}) {
-    player.Inventory.Set("Coin", most - room);
+  for (const int32_t room : {maxGold / 2 - 1, maxGold / 2}) {
+    player.Inventory.Set("Coin", maxGold - room);
     kit::acceptSave(town.device.processor());
-    if (waiting() == 0) town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), most + room);
+    if (waiting() == 0) town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), maxGold + room);
     live(10);
-    EXPECT_EQ(waiting(), room < most / 2 ? most : most - room);
+    EXPECT_EQ(waiting(), room < maxGold / 2 ? maxGold : maxGold - room);
   }
 }
 

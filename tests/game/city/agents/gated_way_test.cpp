@@ -36,7 +36,7 @@ TEST(GatedWay, LeadsToTheNearestWall) {
     std::optional<int32_t> target;
     const char* led;
   };
-  for (const Case& one : {
+  for (const Case& test : {
            Case{"a visit to a shop", "00 01 11 21 22 21 11 01 00", 4, "00 01 11 21 22 21 11 01 00 to 4"},
            Case{"to a park opposite the shop", "00 01 11 21 20 21 11 01 00", 4, "00 01 11 21 22 21 11 01 00 to 4"},
            Case{"to a park behind it", "00 01 11 21 31 41 40 41 31 21 11 01 00", 6, "00 01 11 21 22 21 11 01 00 to 4"},
@@ -45,10 +45,10 @@ TEST(GatedWay, LeadsToTheNearestWall) {
            Case{"on foot from a truck to a park", "01 11 21 31 30", {}, "01 11 21 22 "},
            Case{"to a park without a house beside it", "00 01 11 10 11 01 00", 3, "00 01 02 01 00 to 2"},
        }) {
-    Route route = routeOf(one.way, one.target);
+    Route route = routeOf(test.way, test.target);
     LeadThroughGates(city.board, isHouse, true, route);
-    EXPECT_EQ(textOf(route), one.led) << one.what;
-    for (const Route::Stop& stop : route.stops) EXPECT_EQ(stop.routeIndex, route.waypoints[0].routeIndex) << one.what;
+    EXPECT_EQ(textOf(route), test.led) << test.what;
+    for (const Route::Stop& stop : route.stops) EXPECT_EQ(stop.routeIndex, route.waypoints[0].routeIndex) << test.what;
   }
 }
 

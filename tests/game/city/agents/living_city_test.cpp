@@ -27,12 +27,12 @@ TEST(LivingCity, EarnsWhatTheBankCalculates) {
 
 // Everybody is on the road, or on their way straight through a gate.
 bool standsFree(const LivingTown& town, const Agent& agent) {
-  const glm::vec2 place = agent.Sample().position;
-  if (town.board.IsRoad(TileUnder(place))) return true;
+  const glm::vec2 position = agent.Sample().position;
+  if (town.board.IsRoad(TileUnder(position))) return true;
   const Agent::GatePassage* gate = agent.CurrentGate();
   if (!gate) return false;
-  const glm::vec2 way = place - gate->edge;
-  return glm::distance(way, gate->inside * glm::dot(way, gate->inside)) < 0.01f;
+  const glm::vec2 offset = position - gate->edge;
+  return glm::distance(offset, gate->inside * glm::dot(offset, gate->inside)) < 0.01f;
 }
 
 TEST(LivingCity, CarsAndPeopleComeAndGo) {
@@ -46,18 +46,18 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
     if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
-  size_t most = 0, waiting = 0, seen = 0, hidden = 0;
-  for (int look = 0; look < 1200; ++look) {
+  size_t mostAgents = 0, waiting = 0, seen = 0, hidden = 0;
+  for (int step = 0; step < 1200; ++step) {
     town.live(3);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
     }
-    most = std::max(most, town.sim.Agents().size());
+    mostAgents = std::max(mostAgents, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
   EXPECT_GT(seen, hidden) << "most people should be visible";
-  EXPECT_LT(most, 60u);
+  EXPECT_LT(mostAgents, 60u);
   EXPECT_LT(waiting, 60u);
   EXPECT_EQ(people, town.sim.Agents().size()) << "every arrival and departure must raise an event";
   EXPECT_GT(came[AgentKind::Car], 500);
@@ -69,7 +69,7 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
 TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
   LivingTown town(300, 2, true);
   town.runUntilRatesAreKnown();
-  for (int look = 0; look < 6000; ++look) {
+  for (int step = 0; step < 6000; ++step) {
     town.live(0.05);
     for (const auto& agent : town.sim.Agents()) {
       const Agent::GatePassage* gate = agent->CurrentGate();
@@ -114,15 +114,15 @@ TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
 }
 
 // Memory in use; 0 if a sanitizer replaces the allocator.
-int64_t memoryHeld() {
+int64_t memoryInUse() {
   const struct mallinfo2 all = mallinfo2();
   return static_cast<int64_t>(all.uordblks + all.hblkhd);
 }
 
 // A grown city runs by itself. CITY_HOURS=10 runs it for a whole working day.
 TEST(LivingCity, EarnsTheSameEveryHour) {
-  const char* asked = std::getenv("CITY_HOURS");
-  const int hours = asked ? std::atoi(asked) : 2;
+  const char* setting = std::getenv("CITY_HOURS");
+  const int hours = setting ? std::atoi(setting) : 2;
   LivingTown town(300, 2);
   town.runUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
@@ -134,8 +134,8 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
     const int64_t now = town.collected("Coin");
     EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
     const size_t about = town.sim.Agents().size() + town.sim.Traffic.Waiting().size();
-    if (hour == 1) firstHour = about, memoryBefore = memoryHeld();
-    EXPECT_LT(memoryHeld() - memoryBefore, 2'000'000) << "hour " << hour;  // allows for a few more cars
+    if (hour == 1) firstHour = about, memoryBefore = memoryInUse();
+    EXPECT_LT(memoryInUse() - memoryBefore, 2'000'000) << "hour " << hour;  // allows for a few more cars
     EXPECT_LT(about, firstHour * 3 / 2 + 20) << "hour " << hour;
   }
 }
@@ -172,8 +172,8 @@ TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
   for (int i = 0; i < 600 && !hero; ++i) town.live(1);
   ASSERT_TRUE(hero);
   town.live(5);
-  const glm::vec2 place = hero->Sample().position;
-  const auto away = [&] { return glm::distance(hero->Sample().position, place); };
+  const glm::vec2 start = hero->Sample().position;
+  const auto away = [&] { return glm::distance(hero->Sample().position, start); };
   hero->Reroute({hero->Route().data, {}, {}});  // starts again at home
   hero->Update(1);
   EXPECT_NEAR(away(), 0, 1e-4f);

@@ -55,8 +55,8 @@ TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
   District city({"H."}, [](ContentMaker& content) {
     content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {.Population = 4}};
   });
-  int reached = 0;
-  const base::Subscription counting = city.board.MilestoneReached.on([&] { ++reached; });
+  int milestones = 0;
+  const base::Subscription counting = city.board.MilestoneReached.on([&] { ++milestones; });
   auto& tiles = city.device.blob().Cities["0"]->TileDict;
   const auto moveIn = [&](int32_t x, int32_t people) {
     const auto home = std::make_shared<TileData>("BuildingHome", 1);
@@ -66,10 +66,10 @@ TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
   moveIn(0, 3);
   city.reloadBoard();
   moveIn(1, 1);
-  EXPECT_EQ(reached, 1);
+  EXPECT_EQ(milestones, 1);
   city.board.Population.SetValue(0);  // as before the first start
   city.reloadBoard();
-  EXPECT_EQ(reached, 1);
+  EXPECT_EQ(milestones, 1);
 }
 
 TEST(Gameboard, LandAndStreetsAreNoBuildings) {
@@ -85,7 +85,7 @@ TEST(Gameboard, FollowsEachChangeAndRaisesOnlyTheEventsItNeeds) {
   std::vector<std::string> redrawn;
   int changes = 0;
   const auto drawing = city.board.OnChanged.on([&](TileCoordinates tile) { redrawn.push_back(tile.ToString()); });
-  const auto done = city.board.TilesChanged.on([&] { ++changes; });
+  const auto subscription = city.board.TilesChanged.on([&] { ++changes; });
   const int rates = city.rateRuns, routes = city.routeClears;
   city.counts.clear();
 
@@ -179,9 +179,9 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   save.Set("Coin", 250);
   ModelRootInventoryHelper helper(city.db);
   helper.Follow(city.board.Blob());
-  std::string told;
-  const auto hearing = helper.CollectionModified.on(
-      [&](const auto& change) { told += change.Key + " " + std::to_string(change.SingleValue) + ", "; });
+  std::string log;
+  const auto subscription = helper.CollectionModified.on(
+      [&](const auto& change) { log += change.Key + " " + std::to_string(change.SingleValue) + ", "; });
   helper.StartTemporaryInventory("Coin", -100);
   helper.StartTemporaryInventory("Coin", -7);
   save.Set("Coin", 260);
@@ -190,7 +190,7 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   helper.Add("EPGreen", 5);  // its counter is not held
   save.Set("EPGreen", 1);
   helper.EndTemporaryInventory("Coin");
-  EXPECT_EQ(told, "Coin 150, Coin 153, EPGreen 1, Coin 260, ");
+  EXPECT_EQ(log, "Coin 150, Coin 153, EPGreen 1, Coin 260, ");
   helper.StartTemporaryInventory("Gem");
   helper.Add("Gem", 12);
   EXPECT_EQ(helper.GetCount("Gem"), 9);
@@ -233,19 +233,19 @@ TEST(Gameboard, AStartShowsTheTownOrLeadsBackToAnUnfinishedGame) {
   District city({"H#"}, [](ContentMaker& content) {
     content.add<ProtoNamedCoordinate>(kTownCentre).TileCoordinate = ProtoTileCoordinate{3, 4};
   });
-  std::string told;
-  const auto looks = city.board.LookAtRequested.on([&](float, float) { told += "look "; });
+  std::string log;
+  const auto looks = city.board.LookAtRequested.on([&](float, float) { log += "look "; });
   const auto visits = city.board.UnfinishedVisitFound.on(
-      [&](sdk::Pid host, const std::string&, const std::string& game) { told += host.ToString() + game + " "; });
+      [&](sdk::Pid host, const std::string&, const std::string& game) { log += host.ToString() + game + " "; });
   PlayerBlob& blob = city.device.blob();
   blob.Cities["0"]->MinigameHosts.set("PachinkoVisit", 42);
   city.reloadBoard();
-  EXPECT_EQ(std::exchange(told, ""), "42PachinkoVisit look ");
+  EXPECT_EQ(std::exchange(log, ""), "42PachinkoVisit look ");
   blob.Cities["0"]->MinigameHosts.clear();
   PlayerBlob servers(0, &city.db);
   servers.CopyFrom(blob);
   blob.CopyFrom(servers);
-  EXPECT_EQ(told, "") << "the camera must stay where the player is looking";
+  EXPECT_EQ(log, "") << "the camera must stay where the player is looking";
 }
 
 TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
@@ -326,10 +326,10 @@ TEST(Gameboard, OffersNoPlaceOnLandThatIsNotThePlayers) {
   prize.ConstructionData.X = prize.ConstructionData.Z = 1;
   const std::tuple<std::string, TileCoordinates, const char*> towns[] = {
       {".H#..", {0, 0}, "free land, though no road leads there"}, {"HH#..", {1, 0}, "a house, but no road"}};
-  for (const auto& [town, place, what] : towns) {
+  for (const auto& [town, expected, description] : towns) {
     District city({town});
     city.board.IsUnlocked = [](int32_t tile) { return TileCoordinates(tile).x < 3; };
-    EXPECT_EQ(city.board.PlaceToOffer(prize, 4, 0), place) << what;
+    EXPECT_EQ(city.board.PlaceToOffer(prize, 4, 0), expected) << description;
   }
 }
 

@@ -16,9 +16,9 @@ struct CityAfterAbsence : District {
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
         }) {
     PlayerBlob& blob = device.blob();
-    CityData& mine = *blob.Cities["0"];
-    mine.AverageCurrencyPerHour.Set("Cone", 100);
-    mine.LastBankTime.SetValue(base::offsetNow().plus(base::TimeSpan{-away.ticks}));
+    CityData& cityData = *blob.Cities["0"];
+    cityData.AverageCurrencyPerHour.Set("Cone", 100);
+    cityData.LastBankTime.SetValue(base::offsetNow().plus(base::TimeSpan{-away.ticks}));
     blob.Flags.Set("offlinecollect", asks);
     kit::acceptSave(device.processor());
   }
@@ -33,37 +33,38 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
   const std::pair<double, int32_t> cases[] = {{290, 0}, {300, 0}, {3600, 100}, {86400, 2400}};
   for (const auto& [seconds, paid] : cases) {
     CityAfterAbsence city(base::TimeSpan::exactSeconds(seconds), false);
-    int32_t told = 0;
-    const auto telling =
-        city.board.OfflineEarningsBanked.on([&](const auto& earned) { told += earned.valueOr("Cone", 0); });
+    int32_t reported = 0;
+    const auto subscription =
+        city.board.OfflineEarningsBanked.on([&](const auto& earned) { reported += earned.valueOr("Cone", 0); });
     city.reloadBoard();
     city.board.BankGoldOffline();
     EXPECT_EQ(city.cones(), paid) << seconds;
-    EXPECT_EQ(told, paid) << seconds;
+    EXPECT_EQ(reported, paid) << seconds;
   }
 }
 
 // The game notices the sleep only afterwards, and a coin from before is still in the air.
 TEST(Offline, PaysForTheSleepOfALaptop) {
-  CityAfterAbsence mine(base::TimeSpan::exactSeconds(0), false);
-  mine.reloadBoard();
-  mine.city.Update(0.1f);
-  mine.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
-  mine.stage.clock->advance(7200);
-  mine.city.OnPaused();
-  mine.city.OnResumed();
-  EXPECT_EQ(mine.cones(), 205);
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(0), false);
+  city.reloadBoard();
+  city.city.Update(0.1f);
+  city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
+  city.stage.clock->advance(7200);
+  city.city.OnPaused();
+  city.city.OnResumed();
+  EXPECT_EQ(city.cones(), 205);
 }
 
 // The player is asked to collect the earnings; whatever happens then, they are paid once.
 TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   CityAfterAbsence city(base::TimeSpan::exactSeconds(7200), true);
-  std::vector<std::string> asked;
-  const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
-  const auto telling = city.board.OfflineEarningsBanked.on(
+  std::vector<std::string> questions;
+  const auto foundSubscription =
+      city.board.OfflineEarningsFound.on([&](const std::string& id) { questions.push_back(id); });
+  const auto bankedSubscription = city.board.OfflineEarningsBanked.on(
       [](const auto&) { ADD_FAILURE() << "the player already saw these earnings when collecting them"; });
   city.reloadBoard();
-  EXPECT_EQ(asked.size(), 1u);
+  EXPECT_EQ(questions.size(), 1u);
   city.earn(5);
   city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
   city.sim.Earnings.CollectAccumulatedGold();
@@ -71,11 +72,11 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(city.board.GetInventoryObservable("Cone").Value(), 0) << "the counter would fall again";
   // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
-  EXPECT_EQ(asked.size(), 2u);
+  EXPECT_EQ(questions.size(), 2u);
   city.board.CollectBankAction("0", base::offsetNow()).value();
   EXPECT_EQ(city.cones(), 200);
   city.board.BankGoldOffline();
-  EXPECT_EQ(asked.size(), 2u);
+  EXPECT_EQ(questions.size(), 2u);
   city.earn(5);
   EXPECT_EQ(city.cones(), 212) << "also what the player caught before";
   city.stage.clock->advance(7200);
@@ -88,7 +89,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
 // Another device has collected them meanwhile, so nobody will ask here any more.
 TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
   CityAfterAbsence city(base::TimeSpan::exactSeconds(7200), true);
-  const auto asking = city.board.OfflineEarningsFound.on([](const std::string&) {});
+  const auto subscription = city.board.OfflineEarningsFound.on([](const std::string&) {});
   city.reloadBoard();
   ASSERT_TRUE(city.board.AreOfflineEarningsWaiting());
   city.device.blob().Cities["0"]->LastBankTime.SetValue(base::offsetNow());

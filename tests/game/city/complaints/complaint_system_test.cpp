@@ -15,22 +15,22 @@ using kit::District;
 TEST(Complaints, StayUntilTheHomeIsHappy) {
   District city({"H##.", "...."}, [](ContentMaker& content) { content.addSetting("ComplaintCooldownSeconds", "10"); });
   auto& sad = *city.city.ComplaintSystemHappiness;
-  int heard = 0, closed = 0;
-  const auto hearing = sad.SpawnComplaint.on([&](int32_t) { ++heard; });
+  int opened = 0, closed = 0;
+  const auto opening = sad.SpawnComplaint.on([&](int32_t) { ++opened; });
   const auto closing = sad.CloseComplaint.on([&](int32_t) { ++closed; });
   city.build(3, 0, 'H');  // no home is happy there
   EXPECT_TRUE(sad.IsComplaining(District::at(3, 0)));
   city.stage.frames(50, 0.1);
-  EXPECT_EQ(heard, 0) << "residents wait a while before they complain";
+  EXPECT_EQ(opened, 0) << "residents wait a while before they complain";
   city.stage.frames(160, 0.1);
-  EXPECT_EQ(heard, 2);
+  EXPECT_EQ(opened, 2);
   city.build(1, 1, 'P');
   city.stage.frames(100, 0.1);
   EXPECT_GT(closed, 0);
   EXPECT_EQ(sad.Count(), 0u);
-  const int before = heard;
+  const int before = opened;
   city.stage.frames(300, 0.1);
-  EXPECT_EQ(heard, before);
+  EXPECT_EQ(opened, before);
 }
 
 TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
@@ -38,10 +38,10 @@ TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
   EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsComplaining(District::at(0, 0)));
   city.city.CitySim->OnCrowded.raise(District::at(0, 0));
   std::vector<int32_t> closed;
-  base::Subscriptions closing;
+  base::Subscriptions subscriptions;
   for (ComplaintSystem* system : {static_cast<ComplaintSystem*>(city.city.ComplaintSystemHappiness.get()),
                                   static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())})
-    closing += system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
+    subscriptions += system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
   const auto neighbours = std::make_shared<CityData>();
   neighbours->TileDict.Set(District::at(5, 5), std::make_shared<TileData>("BuildingHome", 1));
   city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", neighbours);
@@ -58,7 +58,7 @@ TEST(Complaints, EndWhenTheHouseIsRemoved) {
     city.city.CitySim->OnCrowded.raise(District::at(3, 0));
     ASSERT_TRUE(system->IsComplaining(District::at(3, 0)));
     std::vector<int32_t> closed;
-    const auto closing = system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
+    const auto subscription = system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
     city.build(3, 0, '.');
     EXPECT_FALSE(system->IsComplaining(District::at(3, 0)));
     EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "the complaint would float over the empty plot";

@@ -66,7 +66,7 @@ TEST(Happiness, EndsWhenTheParkIsRemoved) {
 TEST(Happiness, ALostParkIsNoGoodNewsForAHomeThatHasAnother) {
   District city({"P#P", " H "});
   std::vector<bool> hearts;
-  const auto seen = city.happiness.HeartBlip.on([&](int32_t, bool happier) { hearts.push_back(happier); });
+  const auto subscription = city.happiness.HeartBlip.on([&](int32_t, bool happier) { hearts.push_back(happier); });
   city.build(0, 0, '.');
   city.stage.frames(300);
   EXPECT_EQ(hearts, std::vector{false});
@@ -99,16 +99,16 @@ TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
   });
   const int32_t home = District::at(2, 0);
   ASSERT_EQ(city.happiness.GetHappiness(home), 1);
-  std::vector<int32_t> told;
-  const auto hearing = city.happiness.OnHappinessChanged.on([&](int32_t tile, int32_t happy) {
-    if (tile == home) told.push_back(happy);
+  std::vector<int32_t> changes;
+  const auto subscription = city.happiness.OnHappinessChanged.on([&](int32_t tile, int32_t happy) {
+    if (tile == home) changes.push_back(happy);
   });
   std::vector<ModifyCityAction> cleared;
   for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {0, 1}, {1, 1}})
     cleared.push_back({x, y, std::make_shared<TileData>("BuildingEmpty", 0)});
   city.device.run<ModifyCity>("0", cleared);
   city.stage.frames(300);
-  EXPECT_EQ(told, std::vector<int32_t>{0});
+  EXPECT_EQ(changes, std::vector<int32_t>{0});
 }
 
 TEST(Happiness, ReturnsIfABetterFactoryHasASmallerRange) {

@@ -27,8 +27,8 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   std::vector<std::string> events;
   const auto signs =
       city.land.SubdivisionVisualRefresh.on([&](TileCoordinates sign) { events.push_back("sign " + sign.ToString()); });
-  const auto changes = city.land.SubdivisionVisualChange.on([&](const auto& tiles, SubdivisionVisualUpdate what) {
-    events.push_back((what == SubdivisionVisualUpdate::AddBorder ? "border " : "enlarge ") +
+  const auto changes = city.land.SubdivisionVisualChange.on([&](const auto& tiles, SubdivisionVisualUpdate update) {
+    events.push_back((update == SubdivisionVisualUpdate::AddBorder ? "border " : "enlarge ") +
                      std::to_string(tiles.size()));
   });
   const auto amounts = [&] {

@@ -40,17 +40,17 @@ TEST(Planning, KnowsWhatItWouldTearDown) {
   EXPECT_FALSE(city.plan.WouldStompTiles());
   city.plan.Set({0, 0}, building("BuildingShop"));
   EXPECT_TRUE(city.plan.WouldStompTiles());
-  int told = 0;
-  const auto rules = city.plan.OnSnapRulesChanged.on([&] { ++told; });
+  int changes = 0;
+  const auto rules = city.plan.OnSnapRulesChanged.on([&] { ++changes; });
   city.plan.SetDragSnappingRules({});
-  EXPECT_EQ(told, 1);
+  EXPECT_EQ(changes, 1);
 }
 
 TEST(Planning, GivesAParkAnotherAnimal) {
   District city({"P#"});
-  for (const auto& [asked, lives] : {std::pair{"duck", "duck"}, {"", "duck"}, {"hen", "hen"}}) {
-    city.plan.ChangeBuildingCritter({0, 0}, asked);
-    EXPECT_EQ(city.board.Get(District::at(0, 0))->CritterId, lives) << asked;
+  for (const auto& [requested, lives] : {std::pair{"duck", "duck"}, {"", "duck"}, {"hen", "hen"}}) {
+    city.plan.ChangeBuildingCritter({0, 0}, requested);
+    EXPECT_EQ(city.board.Get(District::at(0, 0))->CritterId, lives) << requested;
   }
 }
 
@@ -92,7 +92,7 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   const base::OffsetDate now = base::offsetNow();
   bool done = false;
   std::string celebrated;
-  const auto seen =
+  const auto subscription =
       city.plan.Discovered.on([&](TileCoordinates, const ProtoBuilding& building) { celebrated += building.id; });
   city.plan.ApplyPlanning([&] { done = true; });
   EXPECT_EQ(celebrated, "BuildingHome") << "the shop is only a site";

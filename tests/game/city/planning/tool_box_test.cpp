@@ -19,18 +19,18 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   city.device.blob().Flags.Set("MaxCaps", 1);  // now it takes two
   kit::acceptSave(city.device.processor());
   EXPECT_EQ(homes(), Active);
-  int told = 0;
-  const auto heard = tools.ZonesChanged.on([&] { ++told; });
+  int changes = 0;
+  const auto subscription = tools.ZonesChanged.on([&] { ++changes; });
   city.build(2, 0, 'H');
   EXPECT_EQ(homes(), Max);
-  EXPECT_GT(std::exchange(told, 0), 0);
+  EXPECT_GT(std::exchange(changes, 0), 0);
   tools.ForceLockZone(ZoneType::HOME, false);
   EXPECT_EQ(homes(), New);
   tools.ForceLockZone(ZoneType::HOME, true);
   EXPECT_EQ(homes(), Locked);
   tools.Choose(ZoneType::HOME);
   EXPECT_EQ(homes(), Max);
-  EXPECT_EQ(told, 3);
+  EXPECT_EQ(changes, 3);
 }
 
 TEST(ToolBox, TheStorageHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {

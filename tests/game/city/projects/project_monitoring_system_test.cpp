@@ -31,7 +31,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
   PlayerBlob& blob = city.device.blob();
   const ProjectMonitoringSystem::ProjectState& state = *projects.GetProgress("parks");
   int notifications = 0;
-  const auto telling = projects.OnProjectStatusChanged.on([&](const std::string&) { ++notifications; });
+  const auto subscription = projects.OnProjectStatusChanged.on([&](const std::string&) { ++notifications; });
   const std::tuple<std::function<void()>, ProjectScheduleState, int, int> steps[] = {
       {[&] { blob.Inventory.Set("Leaf", 2); }, LOCKED, 0, 0},
       {[&] { blob.DiscoveredIds.Add("Leaf"); }, JUST_UNLOCKED, 2, 1},
@@ -75,13 +75,13 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
   blob.DiscoveredIds.Add("Leaf");
   blob.ProjectScheduleProgress.Set("parks", 1);
   blob.Inventory.Set("Leaf", 9);
-  const auto told = [&] { return std::ranges::count(city.counts, "ready", &GameCount::Phylum); };
-  ASSERT_EQ(told(), 1);
+  const auto countReady = [&] { return std::ranges::count(city.counts, "ready", &GameCount::Phylum); };
+  ASSERT_EQ(countReady(), 1);
   PlayerBlob servers;
   servers.CopyFrom(blob);
   blob.CopyFrom(servers);
   EXPECT_EQ(city.city.ProjectMonitoringSystem->GetProgress("parks")->State, COMPLETE);
-  EXPECT_EQ(told(), 1);
+  EXPECT_EQ(countReady(), 1);
 }
 
 TEST(Projects, BecomeNewEvenIfTheGameWasRestartedMeanwhile) {

@@ -77,10 +77,10 @@ TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   EXPECT_FLOAT_EQ(shop.valueOr("CarArrive", 0.0f), home->carsSent);
   EXPECT_FLOAT_EQ(shop.valueOr("CoinPerCar", 0.0f), 2);
   // Two coins from each guest, and four more from a quarter of them, rounded up.
-  const auto& stored = town.board.City()->AverageCurrencyPerHour;
-  EXPECT_EQ(stored.Items().valueOr("Coin", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
-  EXPECT_EQ(stored.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
-  EXPECT_EQ(stored.Items().valueOr("EPWhite", 0), 0) << "the player does not know these points yet";
+  const auto& rates = town.board.City()->AverageCurrencyPerHour;
+  EXPECT_EQ(rates.Items().valueOr("Coin", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
+  EXPECT_EQ(rates.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
+  EXPECT_EQ(rates.Items().valueOr("EPWhite", 0), 0) << "the player does not know these points yet";
 }
 
 TEST(Rates, AForecastWithoutTheParkExpectsFewerCars) {

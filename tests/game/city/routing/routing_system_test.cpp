@@ -14,14 +14,14 @@ TEST(Routing, ReachesOverRoadsAndAroundCorners) {
   const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
   const struct { int32_t x, y, distance; } reached[] = {{1, 0, 1}, {1, 1, 2}, {0, 1, 3}};
   for (const auto& tile : reached) {
-    const RoutingCoord* way = routes->find(District::at(tile.x, tile.y));
-    ASSERT_TRUE(way) << tile.x << ',' << tile.y;
-    EXPECT_EQ(way->distance, tile.distance);
+    const RoutingCoord* step = routes->find(District::at(tile.x, tile.y));
+    ASSERT_TRUE(step) << tile.x << ',' << tile.y;
+    EXPECT_EQ(step->distance, tile.distance);
   }
   EXPECT_FALSE(routes->contains(District::at(3, 1))) << "roads do not connect diagonally";
-  const auto way = routes->find(District::at(0, 1))->Walk();
-  EXPECT_EQ(way.size(), 4);
-  EXPECT_EQ(way.front(), TileCoordinates(0, 0));
+  const auto route = routes->find(District::at(0, 1))->Walk();
+  EXPECT_EQ(route.size(), 4);
+  EXPECT_EQ(route.front(), TileCoordinates(0, 0));
 }
 
 TEST(Routing, AHomeOnOpenLandHasRoutesAtOnce) {

@@ -68,15 +68,15 @@ TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
                         {"HHHHHHH", 10'000, 4, 0, 4, 0},
                         {"HHHHHH", 140, 10, 0, 2, 3},
                         {"HHHHH", 10, 10, 0, 0, 3}};
-  for (const Case& one : cases) {
-    Town town({one.row}, one.coins, one.cap);
-    HeldBuilding held(town.db, town.board, town.plan, town.land, {one.from, 0});
+  for (const Case& test : cases) {
+    Town town({test.row}, test.coins, test.cap);
+    HeldBuilding held(town.db, town.board, town.plan, town.land, {test.from, 0});
     held.MoveTo({1, 0});
-    EXPECT_EQ(held.MergeTargets().size(), one.merging) << one.row;
-    EXPECT_EQ(held.UnaffordableMatches().size(), one.tooDear) << one.row;
+    EXPECT_EQ(held.MergeTargets().size(), test.merging) << test.row;
+    EXPECT_EQ(held.UnaffordableMatches().size(), test.tooDear) << test.row;
     if (held.MergeTargets().empty()) continue;
     EXPECT_EQ(held.MergeTargets().front(), District::at(1, 0));
-    EXPECT_EQ(held.MergeTargets().back(), District::at(one.from, 0));
+    EXPECT_EQ(held.MergeTargets().back(), District::at(test.from, 0));
   }
 }
 
@@ -118,15 +118,15 @@ TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
       .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
       .value();
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
-  const auto why = [&](int32_t x) {
+  const auto obstacleAt = [&](int32_t x) {
     held.MoveTo({x, 0});
     return held.FindObstacle();
   };
   for (const auto& [x, reason] : std::map<int32_t, Why>{
            {1, Why::Coins}, {2, Why::Ground}, {3, Why::None}, {4, Why::Coins}, {5, Why::Unfinished}, {6, Why::Land}})
-    EXPECT_EQ(why(x), reason) << x;
+    EXPECT_EQ(obstacleAt(x), reason) << x;
   town.plan.EnabledTiles.emplace();  // during a lesson
-  EXPECT_EQ(why(3), Why::Lesson);
+  EXPECT_EQ(obstacleAt(3), Why::Lesson);
 }
 
 TEST(HeldBuilding, ANewOneListsTheBuildingsThatItReplaces) {
@@ -150,23 +150,23 @@ TEST(HeldBuilding, ANewOneStaysInTheHandUntilItCanBePaid) {
 
 TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   Town town({"HH#.S"}, 1000);
-  const auto put = [&](int32_t from, int32_t to) {
+  const auto move = [&](int32_t from, int32_t to) {
     HeldBuilding held(town.db, town.board, town.plan, town.land, {from, 0});
     held.MoveTo({to, 0});
     return held.PutDown(nullptr);
   };
   const auto row = [&] {
-    std::string all;
-    for (int32_t x = 0; x < 5; ++x) all += town.board.Get(District::at(x, 0))->Id->substr(8, 1);
-    return all;
+    std::string text;
+    for (int32_t x = 0; x < 5; ++x) text += town.board.Get(District::at(x, 0))->Id->substr(8, 1);
+    return text;
   };
-  EXPECT_FALSE(put(0, 2));  // on a road
+  EXPECT_FALSE(move(0, 2));  // on a road
   EXPECT_EQ(row(), "HHRES");
-  EXPECT_TRUE(put(0, 3));
+  EXPECT_TRUE(move(0, 3));
   EXPECT_EQ(row(), "EHRHS");
-  EXPECT_TRUE(put(1, 4));
+  EXPECT_TRUE(move(1, 4));
   EXPECT_EQ(row(), "ESRHH");
-  EXPECT_TRUE(put(4, 3));
+  EXPECT_TRUE(move(4, 3));
   EXPECT_EQ(row(), "ESRVE");
   EXPECT_FALSE(town.plan.AnyPlanning.Value());
   EXPECT_EQ(town.plan.BuildMode.Value(), BuildModeType::NONE);
@@ -279,9 +279,9 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
 TEST(BuildTool, BuildsOnlyOnThePlayersLandAndForTheirCoins) {
   Town town({"#........."}, 19);
   BuildTool tool(town.db, town.board, town.plan, town.land);
-  std::vector<BuildTool::Refusal> told;
-  const base::Subscription heard =
-      tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
+  std::vector<BuildTool::Refusal> refusals;
+  const base::Subscription subscription =
+      tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
   tool.SelectTool(BuildModeType::ROAD);
   tool.Tap({9, 0});
   EXPECT_FALSE(town.plan.AnyPlanningChanges()) << "this land is locked";
@@ -290,7 +290,7 @@ TEST(BuildTool, BuildsOnlyOnThePlayersLandAndForTheirCoins) {
   tool.EndStroke();
   EXPECT_EQ(town.plan.GetZoneCount(ZoneType::ROAD), 9);
   EXPECT_FALSE(tool.Apply({}));
-  EXPECT_EQ(told, (std::vector{BuildTool::Refusal::Locked, BuildTool::Refusal::CannotAfford}));
+  EXPECT_EQ(refusals, (std::vector{BuildTool::Refusal::Locked, BuildTool::Refusal::CannotAfford}));
   EXPECT_EQ(town.board.roads.size(), 1u);
   tool.SelectTool(BuildModeType::ROAD);                  // begins a new plan
   town.plan.EnabledTiles = TileSet{District::at(2, 0)};  // during a lesson
@@ -309,20 +309,20 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   kit::acceptSave(city.device.processor());
   city.reloadBoard();
   BuildTool tool(city.db, city.board, city.plan, city.land);
-  std::vector<BuildTool::Refusal> told;
-  const base::Subscription heard =
-      tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
+  std::vector<BuildTool::Refusal> refusals;
+  const base::Subscription subscription =
+      tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
   tool.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
   city.device.blob().Flags.Set("MaxCaps", 0);
   tool.Tap({1, 1});
-  EXPECT_EQ(std::exchange(told, {}), std::vector{BuildTool::Refusal::AtZoneLimit});
+  EXPECT_EQ(std::exchange(refusals, {}), std::vector{BuildTool::Refusal::AtZoneLimit});
   city.device.blob().Flags.Set("MaxCaps", 9);
   for (int stroke = 1; stroke < 3; ++stroke) {
     ASSERT_TRUE(tool.BeginStroke({1, 0}));
     tool.Stroke({4, 3});
     tool.EndStroke();
-    EXPECT_EQ(told, std::vector<BuildTool::Refusal>(static_cast<size_t>(stroke), BuildTool::Refusal::NoRoad));
+    EXPECT_EQ(refusals, std::vector<BuildTool::Refusal>(static_cast<size_t>(stroke), BuildTool::Refusal::NoRoad));
   }
 }
 
@@ -336,14 +336,14 @@ TEST(BuildTool, ReplacesNoUnknownBuilding) {
   ASSERT_TRUE(put("BuildingOfTomorrow")->IsSuccess());
   {
     BuildTool tool(town.db, town.board, town.plan, town.land);
-    std::vector<BuildTool::Refusal> told;
-    const base::Subscription heard =
-        tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
+    std::vector<BuildTool::Refusal> refusals;
+    const base::Subscription subscription =
+        tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
     for (const BuildModeType mode : {BuildModeType::ZONE, BuildModeType::ROAD, BuildModeType::ERASE}) {
       tool.SelectTool(mode, mode == BuildModeType::ZONE ? ZoneType::HOME : ZoneType::EMPTY);
       tool.Tap({2, 0});
     }
-    EXPECT_EQ(told, std::vector<BuildTool::Refusal>(3, BuildTool::Refusal::Taken));
+    EXPECT_EQ(refusals, std::vector<BuildTool::Refusal>(3, BuildTool::Refusal::Taken));
     EXPECT_FALSE(town.plan.AnyPlanningChanges());
     tool.SelectTool(BuildModeType::NONE);
   }

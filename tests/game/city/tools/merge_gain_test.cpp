@@ -41,10 +41,10 @@ TEST(MergeGain, IsWhatTheMergeAddsToTheEarningsOfTheCity) {
       SCOPED_TRACE(id + (isApart ? ", one of them without a road" : "") + (reversed ? ", the other way" : ""));
       RichTown town;
       if (isApart) town.build(kMeadow, id);
-      std::vector<int32_t> all;
-      for (const int32_t tile : *town.board.GetTilesById(id)) all.push_back(tile);
-      ASSERT_GT(all.size(), 1u);
-      std::vector<int32_t> pair{isApart ? kMeadow.index : all.back(), all.front()};
+      std::vector<int32_t> tiles;
+      for (const int32_t tile : *town.board.GetTilesById(id)) tiles.push_back(tile);
+      ASSERT_GT(tiles.size(), 1u);
+      std::vector<int32_t> pair{isApart ? kMeadow.index : tiles.back(), tiles.front()};
       if (reversed) std::swap(pair[0], pair[1]);
       const int32_t before = town.earned(), promised = MergeGain(town.db, town.board, town.rates, pair);
       EXPECT_EQ(promised < 0, isApart && !reversed);

@@ -9,16 +9,16 @@ namespace {
 
 using kit::District;
 
-int turnsOf(const std::vector<TileCoordinates>& way) {
+int turnsOf(const std::vector<TileCoordinates>& route) {
   int turns = 0;
-  for (size_t i = 1; i + 1 < way.size(); ++i) turns += way[i] - way[i - 1] != way[i + 1] - way[i];
+  for (size_t i = 1; i + 1 < route.size(); ++i) turns += route[i] - route[i - 1] != route[i + 1] - route[i];
   return turns;
 }
 
 std::vector<TileCoordinates> tiles(std::initializer_list<std::pair<int, int>> places) {
-  std::vector<TileCoordinates> made;
-  for (const auto& [x, y] : places) made.emplace_back(x, y);
-  return made;
+  std::vector<TileCoordinates> coordinates;
+  for (const auto& [x, y] : places) coordinates.emplace_back(x, y);
+  return coordinates;
 }
 
 // Two streets side by side cross two others.
@@ -54,28 +54,28 @@ TEST(Crossings, CarsDoNotStopOnACrossing) {
                  "#####",  //
                  "  #  "});
   ASSERT_TRUE(IsCrossing(city.board, {2, 1}));
-  Route back{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
-  StopBeforeCrossings(city.board, back);
-  EXPECT_EQ(back.data, tiles({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
-  EXPECT_EQ(back.waypoints[0].routeIndex, 2);
-  EXPECT_EQ(back.stops[0].routeIndex, 2);
-  EXPECT_EQ(back.stops[1].routeIndex, 3);
-  Route on{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
-  StopBeforeCrossings(city.board, on);
-  EXPECT_EQ(on.data.size(), 5u);
-  EXPECT_EQ(on.stops[0].routeIndex, 2);
+  Route routeBack{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
+  StopBeforeCrossings(city.board, routeBack);
+  EXPECT_EQ(routeBack.data, tiles({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
+  EXPECT_EQ(routeBack.waypoints[0].routeIndex, 2);
+  EXPECT_EQ(routeBack.stops[0].routeIndex, 2);
+  EXPECT_EQ(routeBack.stops[1].routeIndex, 3);
+  Route routeAhead{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
+  StopBeforeCrossings(city.board, routeAhead);
+  EXPECT_EQ(routeAhead.data.size(), 5u);
+  EXPECT_EQ(routeAhead.stops[0].routeIndex, 2);
 }
 
 TEST(Crossings, CarsDoNotStopWhereStreetsRunSideBySide) {
-  District wide({" ##  ",  //
+  District city({" ##  ",  //
                  " ##  ",  //
                  "#####",  //
                  "#####",  //
                  " ##  "});
-  Route turned{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
-  StopBeforeCrossings(wide.board, turned);
-  EXPECT_EQ(turned.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
-  EXPECT_EQ(turned.stops[0].routeIndex, 1);
+  Route route{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
+  StopBeforeCrossings(city.board, route);
+  EXPECT_EQ(route.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
+  EXPECT_EQ(route.stops[0].routeIndex, 1);
 }
 
 TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {

@@ -19,45 +19,45 @@ void expectNear(const glm::vec2& point, float x, float z) {
 TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   // The road goes up along x = 0 and crosses another one at (0, 1).
   District city({" # ", "###", " # "});
-  const RouteShapesAsset none;
-  CurveSegment way(city.board, none, 0.05f);
+  const RouteShapesAsset noShapes;
+  CurveSegment segment(city.board, noShapes, 0.05f);
 
-  way.Setup({5, -1}, {5, 0}, {5, 1}, 0.1f, false);  // off the road there are no lanes
-  EXPECT_NEAR(way.Length(), 1, kNear);
-  expectNear(way.Sample(0.5f), 5.5f, 0.5f);
+  segment.Setup({5, -1}, {5, 0}, {5, 1}, 0.1f, false);  // off the road there are no lanes
+  EXPECT_NEAR(segment.Length(), 1, kNear);
+  expectNear(segment.Sample(0.5f), 5.5f, 0.5f);
 
-  way.Setup({1, -1}, {1, 0}, {1, 1}, 0.1f, false);  // onto the road: smoothly into the right lane
-  EXPECT_NEAR(way.Length(), 1, kNear);
-  expectNear(way.Sample(0.5f), 1.55f, 0.5f);
-  expectNear(way.Sample(1), 1.6f, 1);
+  segment.Setup({1, -1}, {1, 0}, {1, 1}, 0.1f, false);  // onto the road: smoothly into the right lane
+  EXPECT_NEAR(segment.Length(), 1, kNear);
+  expectNear(segment.Sample(0.5f), 1.55f, 0.5f);
+  expectNear(segment.Sample(1), 1.6f, 1);
 
-  way.Setup({1, 0}, {1, 1}, {2, 1}, 0, false);
-  EXPECT_NEAR(way.Length(), 0.785398f, kNear);
-  expectNear(way.Sample(way.Length() / 2), 1.646447f, 1.353553f);
-  expectNear(way.Sample(way.Length()), 2, 1.5f);
-  way.Setup({1, 0}, {1, 1}, {0, 1}, 0, false);
-  expectNear(way.Sample(way.Length() / 2), 1.353553f, 1.353553f);
-  way.Setup({1, 0}, {1, 1}, {2, 1}, 0, true);  // a safe crossing stays at the side for longer
-  EXPECT_NEAR(way.Length(), 0.978540f, kNear);
+  segment.Setup({1, 0}, {1, 1}, {2, 1}, 0, false);
+  EXPECT_NEAR(segment.Length(), 0.785398f, kNear);
+  expectNear(segment.Sample(segment.Length() / 2), 1.646447f, 1.353553f);
+  expectNear(segment.Sample(segment.Length()), 2, 1.5f);
+  segment.Setup({1, 0}, {1, 1}, {0, 1}, 0, false);
+  expectNear(segment.Sample(segment.Length() / 2), 1.353553f, 1.353553f);
+  segment.Setup({1, 0}, {1, 1}, {2, 1}, 0, true);  // a safe crossing stays at the side for longer
+  EXPECT_NEAR(segment.Length(), 0.978540f, kNear);
 
-  way.Setup({1, 0}, {1, 1}, {1, 0}, 0.1f, false);  // there is no shape for a U-turn
-  EXPECT_NEAR(way.Length(), 0.1f, kNear);
+  segment.Setup({1, 0}, {1, 1}, {1, 0}, 0.1f, false);  // there is no shape for a U-turn
+  EXPECT_NEAR(segment.Length(), 0.1f, kNear);
   RouteShapesAsset shapes;
   shapes.OnRoadUTurn.X = engine::Curve::smooth({{0, 0}, {1, -0.1f}, {2, -0.2f}});
   shapes.OnRoadUTurn.Z = engine::Curve::smooth({{0, 0}, {1, 0.3f}, {2, 0}});
-  CurveSegment back(city.board, shapes, 0.05f);
-  back.Setup({0, 1}, {1, 1}, {0, 1}, 0.1f, false);  // comes along x: left of it is +z
-  EXPECT_GT(back.Length(), 0.6f);
-  EXPECT_NEAR(back.Sample(back.Length() / 2).x, 1.3f, 0.02f);
-  EXPECT_NEAR(back.Sample(back.Length()).y, 1.7f, 0.02f);
+  CurveSegment uTurn(city.board, shapes, 0.05f);
+  uTurn.Setup({0, 1}, {1, 1}, {0, 1}, 0.1f, false);  // comes along x: left of it is +z
+  EXPECT_GT(uTurn.Length(), 0.6f);
+  EXPECT_NEAR(uTurn.Sample(uTurn.Length() / 2).x, 1.3f, 0.02f);
+  EXPECT_NEAR(uTurn.Sample(uTurn.Length()).y, 1.7f, 0.02f);
 }
 
 TEST(RouteShapes, PlacePointsAtTheirOwnDistance) {
   const auto lengthWith = [](float sampleDist) {
-    UTurn ahead;
-    ahead.Z = engine::Curve::smooth({{0, 0}, {1, 1}});
-    ahead.sampleDist = sampleDist;
-    return ahead.Length();
+    UTurn turn;
+    turn.Z = engine::Curve::smooth({{0, 0}, {1, 1}});
+    turn.sampleDist = sampleDist;
+    return turn.Length();
   };
   EXPECT_NEAR(lengthWith(0.3f), 0.9f, kNear) << "exactly three pieces fit";
   EXPECT_GT(lengthWith(1 / 60.0f), 0.9f);

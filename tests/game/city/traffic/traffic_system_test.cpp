@@ -13,14 +13,14 @@ namespace {
 using kit::District;
 
 TEST(TrafficCapsule, CollidesWithWhatIsNearOrCrosses) {
-  const auto at = [](float x, float z, float dx, float dz, float radius) {
+  const auto capsule = [](float x, float z, float dx, float dz, float radius) {
     return TrafficCapsule({{x, z}, {dx, dz}}, 1, radius);
   };
-  const TrafficCapsule ahead = at(0, 0, 0, 1, 0.1f);
-  EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.15f, 0, 0, 3, 0.1f)));
-  EXPECT_FALSE(TrafficCapsule::Collide(ahead, at(0.25f, 0, 0, 1, 0.1f)));
-  EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.4f, 0, 1, 0, 0))) << "their paths cross, however thin they are";
-  EXPECT_FALSE(TrafficCapsule::Collide(ahead, at(0.7f, 0, 1, 0, 0.05f)));
+  const TrafficCapsule ahead = capsule(0, 0, 0, 1, 0.1f);
+  EXPECT_TRUE(TrafficCapsule::Collide(ahead, capsule(0.15f, 0, 0, 3, 0.1f)));
+  EXPECT_FALSE(TrafficCapsule::Collide(ahead, capsule(0.25f, 0, 0, 1, 0.1f)));
+  EXPECT_TRUE(TrafficCapsule::Collide(ahead, capsule(0.4f, 0, 1, 0, 0))) << "their paths cross, however thin they are";
+  EXPECT_FALSE(TrafficCapsule::Collide(ahead, capsule(0.7f, 0, 1, 0, 0.05f)));
 }
 
 // Drives from one end of a street to the other.
@@ -108,10 +108,10 @@ TEST_F(Street, StaysIndoorsUntilOthersHavePassed) {
   const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1, 0.1f);
   const float before = b->trip->Seconds();
   EXPECT_EQ(after(1.2f), "b waits;b goes;");
-  const float rest = b->trip->Seconds() - before;
-  EXPECT_GT(rest, 0);
+  const float pause = b->trip->Seconds() - before;
+  EXPECT_GT(pause, 0);
   const glm::vec2 start = b->trip->Sample(0).position;
-  EXPECT_LT(glm::distance(b->trip->Sample(rest).position, start), 0.1f);
+  EXPECT_LT(glm::distance(b->trip->Sample(pause).position, start), 0.1f);
   EXPECT_LT(b->trip->Sample(b->trip->Seconds()).position.x, 1) << "it still arrives";
 }
 
@@ -125,15 +125,15 @@ TEST_F(Street, ACarWaitsBehindAnotherThatStops) {
   const auto car = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4, 5, 6, 7}, "car", log);
   car->givesWay = true;
   traffic.Add(TrafficPriority::LOW, 0, car, 0.3f, 0.1f);
-  const std::string told = after(0.05f);
-  EXPECT_EQ(told.find("meets"), std::string::npos) << told;
+  const std::string events = after(0.05f);
+  EXPECT_EQ(events.find("meets"), std::string::npos) << events;
   const auto start = car->trip->Sample(0).position.x;
   float last = start, longestStep = 0;
   for (float time = 0; time < car->trip->Seconds(); time += 0.05f) {
-    const float place = car->trip->Sample(time).position.x, ahead = truck->trip->Sample(time + 0.05f).position.x;
-    EXPECT_TRUE(time + 0.05f > truck->trip->Seconds() || ahead - place > 0.4f) << time;
-    longestStep = std::max(longestStep, std::abs(place - last));
-    last = place;
+    const float x = car->trip->Sample(time).position.x, ahead = truck->trip->Sample(time + 0.05f).position.x;
+    EXPECT_TRUE(time + 0.05f > truck->trip->Seconds() || ahead - x > 0.4f) << time;
+    longestStep = std::max(longestStep, std::abs(x - last));
+    last = x;
   }
   EXPECT_GT(last, 7);
   EXPECT_LT(longestStep, 0.06f) << "it must not jump";
@@ -149,9 +149,9 @@ TEST_F(Street, ACarInAHurryDoesNotWaitAtHome) {
   for (const bool hurries : {false, true}) {
     const auto car = add("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 0, 0.1f);
     if (hurries) car->delay = 0.5f;
-    const std::string told = after(0.1f);
-    EXPECT_EQ(told.find("meets"), std::string::npos) << told;
-    EXPECT_TRUE(told.ends_with("car goes;")) << told;
+    const std::string events = after(0.1f);
+    EXPECT_EQ(events.find("meets"), std::string::npos) << events;
+    EXPECT_TRUE(events.ends_with("car goes;")) << events;
     EXPECT_EQ(car->trip->Sample(2).position.x > 1, hurries);
     traffic.Remove(*car);
   }
@@ -167,9 +167,9 @@ TEST_F(Street, CarsKeepFartherFromPeopleThanPeopleDo) {
     const auto other = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4}, "other", log);
     other->aside = 0.115f;
     traffic.Add(priority, 0, other, length, 0.075f);
-    const std::string told = after(0.1f);
+    const std::string events = after(0.1f);
     traffic.Remove(*other);
-    return told.find("meets") != std::string::npos;
+    return events.find("meets") != std::string::npos;
   };
   EXPECT_FALSE(meets(TrafficPriority::HIGH, 0.1f));
   EXPECT_TRUE(meets(TrafficPriority::LOW, 0.3f));
@@ -183,9 +183,9 @@ TEST_F(Street, SetsOutLaterIfTheWayStaysBlocked) {
   after(0.1f);
   add("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 1, 0.1f);
   EXPECT_EQ(after(5), "");
-  const std::string told = after(30);
-  EXPECT_TRUE(told.ends_with("car goes;")) << told;
-  EXPECT_EQ(told.find("meets"), std::string::npos) << told;
+  const std::string events = after(30);
+  EXPECT_TRUE(events.ends_with("car goes;")) << events;
+  EXPECT_EQ(events.find("meets"), std::string::npos) << events;
 }
 
 TEST_F(Street, WithoutAViewCarsDriveThroughEachOther) {
@@ -202,8 +202,8 @@ TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
   for (float time = 0; time < trip.Seconds(); time += 0.3f) {
     const Trip::Pose pose = trip.Sample(time);
     const TileCoordinates from(pose.edge.start), to(pose.edge.stop);
-    const float along = static_cast<float>(from.x) + 0.5f + pose.edge.blend * static_cast<float>(to.x - from.x);
-    EXPECT_NEAR(along, pose.position.x, 0.08f) << time;
+    const float x = static_cast<float>(from.x) + 0.5f + pose.edge.blend * static_cast<float>(to.x - from.x);
+    EXPECT_NEAR(x, pose.position.x, 0.08f) << time;
   }
 }
 

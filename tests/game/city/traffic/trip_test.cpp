@@ -19,13 +19,13 @@ TEST(Trip, ListsWhenItPassesEachPlace) {
   route.waypoints = {{4, District::at(4, 0)}};
   route.stops = {{4, 2}};
   const Trip trip(city.board, RouteShapesAsset(), route, {2, 2, 0.1f, false});
-  std::string passed;
+  std::string passages;
   float arrived = 0;
   for (const Trip::Passage& moment : trip.Passages()) {
-    passed += moment.isWaypoint ? "!" : std::to_string(moment.number);
+    passages += moment.isWaypoint ? "!" : std::to_string(moment.number);
     if (moment.isWaypoint) arrived = moment.time;
   }
-  EXPECT_EQ(passed, "0123!45678");
+  EXPECT_EQ(passages, "0123!45678");
   // It accelerates to 2 within a second, over one tile, and brakes over the same distance.
   EXPECT_NEAR(arrived, 2.25f, 0.1f);
   EXPECT_NEAR(trip.Seconds(), 6, 0.2f);

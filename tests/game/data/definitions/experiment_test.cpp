@@ -50,10 +50,10 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
                 {"400~9~5~1~400~4", "0.5", 0.5f},
                 {"400~9~5~1~4", "9", {}},  // belongs to the subtype, which the path must name
                 {"400~9~5~1~400~1", "Coin", "Coin"}};
-  for (const auto& [path, value, stored] : writes) {
+  for (const auto& [path, value, expected] : writes) {
     SCOPED_TRACE(path);
     Access::OverrideValue(home, path, value);
-    EXPECT_EQ(get(path), stored);
+    EXPECT_EQ(get(path), expected);
   }
   EXPECT_EQ(home.OutingData.LootDrops[1].ItemId, "Coin");
 
@@ -66,10 +66,10 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
   CurrencyPair pair;
   EXPECT_FALSE(Access::GetValue<CurrencyPair>(pair, "1"));
   const std::pair<Any, const char*> texts[] = {{"Coin", "Coin"}, {7, "7"}, {Any(), ""}};
-  for (const auto& [value, stored] : texts) {
+  for (const auto& [value, expected] : texts) {
     Access::OverrideValue<CurrencyPair>(pair, "1", value);
-    EXPECT_EQ(pair.Id, stored);
-    EXPECT_EQ(Access::GetValue<CurrencyPair>(pair, "1"), Any(stored));
+    EXPECT_EQ(pair.Id, expected);
+    EXPECT_EQ(Access::GetValue<CurrencyPair>(pair, "1"), Any(expected));
   }
   EXPECT_THROW(Access::OverrideValue<CurrencyPair>(pair, "1", std::vector<uint8_t>{1}), base::WrongType);
 }
@@ -116,11 +116,11 @@ TEST(FieldAccess, CopiesWhatIsStored) {
   project.BuildingReward = ProtoBuildingReward{"home", 2};
   project.ProjectScheduleId = "yellow";
   const auto copy = Access::GeneratedClone(project);
-  const auto& same = dynamic_cast<ProtoProject&>(*copy);
-  EXPECT_EQ(same.id, "p");
-  EXPECT_EQ(same.BuildingReward->Amount, 2);
-  EXPECT_EQ(same.DescriptionIcons.size(), 1u);
-  EXPECT_EQ(same.ProjectScheduleId, "");
+  const auto& clone = dynamic_cast<ProtoProject&>(*copy);
+  EXPECT_EQ(clone.id, "p");
+  EXPECT_EQ(clone.BuildingReward->Amount, 2);
+  EXPECT_EQ(clone.DescriptionIcons.size(), 1u);
+  EXPECT_EQ(clone.ProjectScheduleId, "");
   EXPECT_EQ(Access::GeneratedClone(ProtoDataOverride()), nullptr);
   EXPECT_EQ(Access::GeneratedClone<ProtoProject>(project)->GoldCost, 5);
   EXPECT_EQ(Access::GeneratedClone<ProtoBuildingReward>(*project.BuildingReward)->Amount, 2);
@@ -130,12 +130,12 @@ class ExperimentTest : public testing::Test {
  protected:
   static ProtoDataOverride& over(ContentMaker& content, const char* id, const char* experiment, const char* record,
                                  const char* path, std::vector<OverrideText> values) {
-    auto& made = content.add<ProtoDataOverride>(id);
-    made.experimentName = experiment;
-    made.protoObjectId = record;
-    made.overrideFieldIndex = path;
-    made.overrideKeyValuePairs = std::move(values);
-    return made;
+    auto& dataOverride = content.add<ProtoDataOverride>(id);
+    dataOverride.experimentName = experiment;
+    dataOverride.protoObjectId = record;
+    dataOverride.overrideFieldIndex = path;
+    dataOverride.overrideKeyValuePairs = std::move(values);
+    return dataOverride;
   }
   static void make(ContentMaker& content) {
     content.add<ProtoBuilding>("home").ConstructionData.Cost = 100;
@@ -241,8 +241,8 @@ TEST_F(ExperimentTest, AFailedConditionIsReportedAndTheValueWritten) {
     over(content, "checked", "exp4", "home", "400~2~3", {{"A", "7"}}).validateExpression = condition;
   });
   std::string failed;
-  const base::Subscription seen =
-      db.Overrides.ValidationFailed.on([&](const ProtoDataOverride& over) { failed += over.id; });
+  const base::Subscription subscription =
+      db.Overrides.ValidationFailed.on([&](const ProtoDataOverride& dataOverride) { failed += dataOverride.id; });
   apply(R"({"exp4":"A"})");
   EXPECT_EQ(failed, "checked");
   EXPECT_EQ(log.take(), std::vector<std::string>{"ERROR exp4 failed validation: checked"});

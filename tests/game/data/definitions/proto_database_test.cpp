@@ -57,9 +57,9 @@ TEST_F(ProtoDatabaseTest, LaterFilesReplaceRecordsAndKeepTheirPlace) {
   const std::string files[] = {saved("one", settings({{"a", "1"}, {"b", "2"}})),
                                saved("two", settings({{"c", "3"}, {"a", "4"}}))};
   ASSERT_TRUE(db.LoadFiles(files));
-  std::string seen;
-  for (const ProtoSetting& setting : db.GetDataByType<ProtoSetting>()) seen += setting.id + setting.stringValue;
-  EXPECT_EQ(seen, "a4b2c3");
+  std::string text;
+  for (const ProtoSetting& setting : db.GetDataByType<ProtoSetting>()) text += setting.id + setting.stringValue;
+  EXPECT_EQ(text, "a4b2c3");
   EXPECT_EQ(db.SettingAsInt("a"), 4);
 
   ProtoDatabase other;
@@ -83,14 +83,14 @@ TEST_F(ProtoDatabaseTest, ANewLoadLeavesOldRecordsReadable) {
 
 TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
   ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}})));
-  const std::string good = settings({{"a", "2"}, {"b", "3"}});
+  const std::string bytes = settings({{"a", "2"}, {"b", "3"}});
   const struct {
     std::string path;
     bool readable;  // its bytes are a valid message without a record
   } files[] = {{folder.file("missing"), false},
-               {saved("cut", good.substr(0, good.size() - 3)), false},
+               {saved("cut", bytes.substr(0, bytes.size() - 3)), false},
                {saved("zero", ""), true},
-               {saved("twice", good + good.substr(0, good.size() / 2)), false}};
+               {saved("twice", bytes + bytes.substr(0, bytes.size() / 2)), false}};
   for (const bool cleared : {true, false}) {
     for (const auto& [path, readable] : files) {
       if (readable && !cleared) continue;  // adding nothing to existing content is not a failure
@@ -103,18 +103,19 @@ TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
       EXPECT_TRUE(db.IsLoaded().Value());
     }
   }
-  EXPECT_THROW(db.LoadStream(good.substr(0, 9)), base::BadFormat);
+  EXPECT_THROW(db.LoadStream(bytes.substr(0, 9)), base::BadFormat);
   EXPECT_EQ(db.SettingAsInt("a"), 1);
 
-  ProtoDatabase fresh;
-  EXPECT_FALSE(fresh.LoadStream(""));
-  EXPECT_FALSE(fresh.IsLoaded().Value());
+  ProtoDatabase newDatabase;
+  EXPECT_FALSE(newDatabase.LoadStream(""));
+  EXPECT_FALSE(newDatabase.IsLoaded().Value());
 }
 
 TEST_F(ProtoDatabaseTest, AListenersExceptionReachesTheLoadingCaller) {
   ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}})));
   db.Clear();
-  const base::Subscription on = db.IsLoaded().Changed.on([](const auto&...) { throw base::BadOperation("listener"); });
+  const base::Subscription subscription =
+      db.IsLoaded().Changed.on([](const auto&...) { throw base::BadOperation("listener"); });
   EXPECT_THROW(db.LoadFile(folder.file("missing")), base::BadOperation);
   EXPECT_EQ(db.SettingAsInt("a"), 1);
 }
@@ -170,9 +171,9 @@ TEST_F(ProtoDatabaseTest, FixUpsResolveReferencesBetweenRecords) {
 
 TEST_F(ProtoDatabaseTest, FindsARecordWithItsScopes) {
   ASSERT_TRUE(db.LoadStream(settings({{"cap@b", "3"}, {"cap", "1"}, {"caps", "9"}, {"cap@a", "2"}})));
-  std::string seen;
-  for (const auto* entry : db.GetTopLevelMultiscopeEntries<ProtoSetting>("cap")) seen += entry->stringValue;
-  EXPECT_EQ(seen, "123");
+  std::string text;
+  for (const auto* entry : db.GetTopLevelMultiscopeEntries<ProtoSetting>("cap")) text += entry->stringValue;
+  EXPECT_EQ(text, "123");
 }
 
 TEST_F(ProtoDatabaseTest, SettingsBecomeWhatTheirReaderNeeds) {
@@ -188,9 +189,9 @@ TEST_F(ProtoDatabaseTest, SettingsBecomeWhatTheirReaderNeeds) {
   for (const auto& [text, flag, whole, large, real] : cases) {
     SCOPED_TRACE(text);
     const ProtoSetting setting("key", text);
-    const auto check = [&](auto value, const auto& wanted) {
-      EXPECT_EQ(value, wanted.value_or(0));
-      EXPECT_EQ(log.take(), wanted ? Lines{} : Lines{"ERROR Failed to parse setting key !"});
+    const auto check = [&](auto value, const auto& expected) {
+      EXPECT_EQ(value, expected.value_or(0));
+      EXPECT_EQ(log.take(), expected ? Lines{} : Lines{"ERROR Failed to parse setting key !"});
     };
     check(AsBool(&setting), flag);
     check(AsInt32(&setting), whole);
@@ -212,11 +213,11 @@ class BuildingTest : public testing::Test {
  protected:
   static ProtoBuilding& building(ContentMaker& content, const char* id, std::optional<ZoneType> zone, int weight = 0,
                                  const char* from = "", const char* to = "") {
-    auto& made = content.add<ProtoBuilding>(id);
-    if (zone) made.ZoneData = ProtoBuildingZone{*zone, AdjacencyRule::FREE, weight};
-    made.ConstructionData.UpgradeFrom = from;
-    made.ConstructionData.UpgradeTo = to;
-    return made;
+    auto& record = content.add<ProtoBuilding>(id);
+    if (zone) record.ZoneData = ProtoBuildingZone{*zone, AdjacencyRule::FREE, weight};
+    record.ConstructionData.UpgradeFrom = from;
+    record.ConstructionData.UpgradeTo = to;
+    return record;
   }
   BuildingTest() {
     loadMade(db, [](ContentMaker& content) {

@@ -164,7 +164,7 @@ TEST(Pool, ReusesWhatWasReturned) {
   }
   EXPECT_EQ(pool.Ready(), 3u);
   EXPECT_EQ(emptied, 3);
-  const Pool<int>::Loan again(pool);
+  const Pool<int>::Loan loan(pool);
   EXPECT_EQ(made, 3);
 }
 

@@ -36,7 +36,7 @@ TEST(Observable, RaisesNoEventForAnEqualValue) {
 
   Observable<int, NeverSame> always(1);
   int changes = 0;
-  const auto seen = always.Changed.on([&] { ++changes; });
+  const auto subscription = always.Changed.on([&] { ++changes; });
   always.SetValue(1);
   EXPECT_EQ(changes, 1);
 }
@@ -47,10 +47,10 @@ TEST(Observable, AHandlerMaySetAgainThrowOrSubscribe) {
   const auto note = [&](const auto& change) {
     log += std::to_string(change.OldValue) + ">" + std::to_string(change.NewValue) + " ";
   };
-  base::Subscription late;
+  base::Subscription lateSubscription;
   const auto first = observable.Changed.on([&] {
     if (observable.Value() == 1) observable.SetValue(2);
-    if (!late) late = observable.ChangedValue.on(note);
+    if (!lateSubscription) lateSubscription = observable.ChangedValue.on(note);
   });
   observable.SetValue(1);
   EXPECT_EQ(log, "1>2 0>1 ") << "the nested change is reported first, and the outer one still reports its own values";
@@ -84,7 +84,7 @@ class Crowd {
       } else {
         change();
       }
-      graves_.clear();
+      destroyedWatchers_.clear();
       for (auto& value : values_) {
         if (!value) value = std::make_unique<Observable<int>>();
       }
@@ -131,7 +131,7 @@ class Crowd {
         self.watched.end();
         break;
       case 1:
-        bury(static_cast<size_t>(below(static_cast<int>(watchers_.size()))));
+        destroyWatcher(static_cast<size_t>(below(static_cast<int>(watchers_.size()))));
         break;
       case 2:
         change();
@@ -150,12 +150,12 @@ class Crowd {
   }
 
   // Destroyed watchers keep their memory until the step ends, so that calls to them are counted instead of crashing.
-  void bury(size_t index) {
+  void destroyWatcher(size_t index) {
     auto& watcher = watchers_[index];
     watcher->alive = false;
     watcher->watched.end();
     ++deaths;
-    graves_.push_back(std::move(watcher));
+    destroyedWatchers_.push_back(std::move(watcher));
     watcher = std::move(watchers_.back());
     watchers_.pop_back();
   }
@@ -164,7 +164,7 @@ class Crowd {
   int depth_ = 0;
   std::vector<std::unique_ptr<Observable<int>>> values_;
   std::unique_ptr<ObservableDictionary<int, int>> tiles_ = std::make_unique<ObservableDictionary<int, int>>();
-  std::vector<std::unique_ptr<Watcher>> watchers_, graves_;
+  std::vector<std::unique_ptr<Watcher>> watchers_, destroyedWatchers_;
 };
 
 TEST(Observable, NoCallReachesADestroyedWatcher) {

@@ -22,29 +22,29 @@ class GoalsTest : public testing::Test {
  protected:
   static ProtoBuffEffectGeneral effect(BuffType type, int32_t amount, BuffOperation op = BuffOperation::ADD,
                                        std::optional<ZoneType> zone = {}) {
-    ProtoBuffEffectGeneral made;
-    made.Type = type;
-    made.Op = op;
-    made.Amount = amount;
-    if (zone) made.Tile = ProtoBuffEffectTile{*zone};
-    return made;
+    ProtoBuffEffectGeneral result;
+    result.Type = type;
+    result.Op = op;
+    result.Amount = amount;
+    if (zone) result.Tile = ProtoBuffEffectTile{*zone};
+    return result;
   }
   static ProtoQuest& quest(ContentMaker& content, const char* id, QuestGoalType type, int32_t amount, const char* buff,
                            const char* next) {
-    auto& made = content.add<ProtoQuest>(id);
-    made.goalType = type;
-    made.goalAmount = amount;
-    made.nextQuestId = next;
-    made.Rewards[0].buffId = buff;
-    return made;
+    auto& record = content.add<ProtoQuest>(id);
+    record.goalType = type;
+    record.goalAmount = amount;
+    record.nextQuestId = next;
+    record.Rewards[0].buffId = buff;
+    return record;
   }
   static void home(ContentMaker& content, const char* id, int32_t cost, const char* from, const char* to) {
-    auto& made = content.add<ProtoBuilding>(id);
-    made.ZoneData = ProtoBuildingZone{ZoneType::HOME};
-    made.CityScore = 2;
-    made.ConstructionData.Cost = cost;
-    made.ConstructionData.UpgradeFrom = from;
-    made.ConstructionData.UpgradeTo = to;
+    auto& record = content.add<ProtoBuilding>(id);
+    record.ZoneData = ProtoBuildingZone{ZoneType::HOME};
+    record.CityScore = 2;
+    record.ConstructionData.Cost = cost;
+    record.ConstructionData.UpgradeFrom = from;
+    record.ConstructionData.UpgradeTo = to;
   }
   GoalsTest() {
     loadMade(db, [](ContentMaker& content) {
@@ -137,10 +137,10 @@ TEST_F(GoalsTest, OnlyMergedBuildingsCountFromBeforeTheQuest) {
                {"", 1, false}};
   ProtoQuest quest;
   quest.goalType = QuestGoalType::BUILD;
-  for (const auto& one : cases) {
-    quest.goalTileId = one.wanted;
-    quest.goalAmount = one.amount;
-    EXPECT_EQ(QuestHelper::IsReached(blob, db, quest), one.reached) << one.wanted << one.amount;
+  for (const auto& test : cases) {
+    quest.goalTileId = test.wanted;
+    quest.goalAmount = test.amount;
+    EXPECT_EQ(QuestHelper::IsReached(blob, db, quest), test.reached) << test.wanted << test.amount;
   }
 }
 
@@ -211,9 +211,9 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
 
 TEST_F(GoalsTest, ALevelCostsWhatItIsMadeOf) {
   const auto costs = [&] {
-    std::vector<int32_t> all;
-    for (const char* id : {"home_0", "home_1", "home_2"}) all.push_back(building(id).GetCost(db, blob));
-    return all;
+    std::vector<int32_t> prices;
+    for (const char* id : {"home_0", "home_1", "home_2"}) prices.push_back(building(id).GetCost(db, blob));
+    return prices;
   };
   EXPECT_EQ(costs(), (std::vector<int32_t>{100, 400, 1600}));
   EXPECT_EQ(building("home_0").GetUpgradeCost(db, blob), 300);
@@ -257,14 +257,14 @@ class DailyTaskTest : public GoalsTest {
 TEST_F(DailyTaskTest, CountOnlyEventsThatMatchThem) {
   using enum DailyTaskGoalType;
   const auto& coins = task(COLLECT_FROM_CARS, 60, "Coin");
-  const auto& any = task(COLLECT_FROM_CARS, 9);
+  const auto& anyCars = task(COLLECT_FROM_CARS, 9);
   const auto& odd = task(COLLECT_FROM_CARS, 9, "", "home_0");
   const auto& merges = task(MERGE, 5, "", "home_0");
   const auto& anyMerges = task(MERGE, 9);
   const auto& animals = task(COLLECT_CRITTERS, 9);
   DailyTaskHelper::CollectFromCars(db, blob, {{"Coin", 50}, {"EPYellow", 3}, {"", 7}});
   EXPECT_EQ(coins.Progress.Value(), 50);
-  EXPECT_EQ(any.Progress.Value(), 1);
+  EXPECT_EQ(anyCars.Progress.Value(), 1);
   DailyTaskHelper::CollectFromCars(db, blob, {{"Coin", 50}});
   EXPECT_EQ(coins.Progress.Value(), 60);
   EXPECT_EQ(odd.Progress.Value(), 0);

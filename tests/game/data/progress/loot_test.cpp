@@ -35,16 +35,16 @@ TEST(FullCycle, DrawsEachValueOnceBeforeItRepeats) {
 class ChestTest : public testing::Test {
  protected:
   static ProtoFixedLootInfo drop(const char* item, int32_t amount, float rate) {
-    ProtoFixedLootInfo made;
-    made.ItemName = item;
-    made.Amount = amount;
-    made.Random = ProtoRandomLootInfo{rate, ""};
-    return made;
+    ProtoFixedLootInfo loot;
+    loot.ItemName = item;
+    loot.Amount = amount;
+    loot.Random = ProtoRandomLootInfo{rate, ""};
+    return loot;
   }
   static std::shared_ptr<ProtoExpression> constant(Variant value) {
-    auto made = std::make_shared<ProtoExpression>();
-    made->RPNStream = {value};
-    return made;
+    auto expression = std::make_shared<ProtoExpression>();
+    expression->RPNStream = {value};
+    return expression;
   }
   ChestTest() {
     loadMade(db, [](ContentMaker& content) {
@@ -94,9 +94,9 @@ TEST_F(ChestTest, DropsAreDrawnByTheirShare) {
   EXPECT_EQ(range("gold"), "5");
   EXPECT_EQ(range("wood"), "");
   EXPECT_EQ(range("gem"), "3");
-  for (const auto& [amount, both] : {std::pair{9, "5-9"}, {0, "0-5"}}) {
+  for (const auto& [amount, expected] : {std::pair{9, "5-9"}, {0, "0-5"}}) {
     chest->RandomDrops[0].protoRandomLootInfos[0].Amount = amount;
-    EXPECT_EQ(range("gold"), both);
+    EXPECT_EQ(range("gold"), expected);
   }
 }
 
@@ -130,8 +130,8 @@ TEST(RandomDraws, FollowTheGivenRandomNumbers) {
   Shuffler::InPlaceShuffle(dice, cards, 2);
   EXPECT_EQ(std::string(cards.begin(), cards.end()), "dbcae");
   for (int32_t draw = 0; draw < 4; ++draw) {
-    Dice one{{draw}};
-    EXPECT_EQ(DeckOfCards::PickIndex(one, {0, 3, 1}), draw < 3 ? 1 : 2);
+    Dice singleDraw{{draw}};
+    EXPECT_EQ(DeckOfCards::PickIndex(singleDraw, {0, 3, 1}), draw < 3 ? 1 : 2);
   }
   EXPECT_EQ(DeckOfCards::PickIndex(dice, {0, 0}), -1);
 }

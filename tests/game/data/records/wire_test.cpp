@@ -29,10 +29,10 @@ TEST(RecordsOnTheWire, EveryFieldHasTheNumberThatTheContentUses) {
     SCOPED_TRACE(kind->name());
     peer::ProtoData envelope;
     kit::fill(*envelope.GetReflection()->MutableMessage(&envelope, kind));
-    const std::string theirs = kit::inOrder(envelope, isSubtype);
-    const std::unique_ptr<ProtoData> record = GeneratedSerializer::Deserialize<ProtoData>(theirs);
+    const std::string bytes = kit::inOrder(envelope, isSubtype);
+    const std::unique_ptr<ProtoData> record = GeneratedSerializer::Deserialize<ProtoData>(bytes);
     EXPECT_EQ("a" + std::string(record->TypeName().substr(5)), kind->name());
-    EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(*record)), base::hex(theirs));
+    EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(*record)), base::hex(bytes));
   }
 }
 

@@ -61,9 +61,9 @@ TEST(Rules, LaterGroupsWinAndFaultsDoNotStopTheRest) {
   EXPECT_FALSE(RulesProcessor::ProcessRules(*config, inputs, outputs));
   EXPECT_EQ(outputs, (Values{{"level", Level::Low}, {"scale", 0.75f}, {"frames", 60}, {"lost", 1}}));
 
-  const auto again = JsonReader::CreateConfigFromJSONString(JsonWriter::ConvertConfigToJsonString(*config, true));
-  ASSERT_TRUE(again);
-  EXPECT_EQ(JsonWriter::ConvertConfigToJson(*again), JsonWriter::ConvertConfigToJson(*config));
+  const auto reread = JsonReader::CreateConfigFromJSONString(JsonWriter::ConvertConfigToJsonString(*config, true));
+  ASSERT_TRUE(reread);
+  EXPECT_EQ(JsonWriter::ConvertConfigToJson(*reread), JsonWriter::ConvertConfigToJson(*config));
 
   const auto sloppy = JsonReader::CreateConfigFromJSONString(
       R"({"config":[{"name":"Café","rules":[],"overrides":{"RackFPS":"30"}},]} and so on)");

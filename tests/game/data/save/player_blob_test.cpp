@@ -88,7 +88,7 @@ TEST(PlayerBlob, ReadsBackWhatItWrites) {
 }
 
 TEST(PlayerBlob, ForgetsNothingOfACity) {
-  const auto made = city();
+  const auto original = city();
   const auto tile = std::make_shared<TileData>("BuildingPark_1", 12);
   tile->Offset = TileReference::XZ;
   tile->Rotation = 3;
@@ -97,31 +97,31 @@ TEST(PlayerBlob, ForgetsNothingOfACity) {
   tile->CritterId = "owl";
   tile->Xp = 5;
   tile->Population = 6;
-  made->TileDict.Set(32900, tile);
-  made->LastBankTime.SetValue(OffsetDate::utc(638397650456000000));
-  made->AverageCurrencyPerHour.Set("Coin", 9);
-  made->Placed.Set("BuildingPark_1", 2);
-  made->MinigameHosts.set("drop", 42);
-  made->VisitWeek = 200;
-  made->VisitIndex = 31;
-  made->UnlockedSubdivisions.Add("hill");
+  original->TileDict.Set(32900, tile);
+  original->LastBankTime.SetValue(OffsetDate::utc(638397650456000000));
+  original->AverageCurrencyPerHour.Set("Coin", 9);
+  original->Placed.Set("BuildingPark_1", 2);
+  original->MinigameHosts.set("drop", 42);
+  original->VisitWeek = 200;
+  original->VisitIndex = 31;
+  original->UnlockedSubdivisions.Add("hill");
   PlayerBlob blob, loaded;
-  blob.Cities.Set("0", made);
+  blob.Cities.Set("0", original);
   loaded.Deserialize(blob.Serialize(), true);
 
-  const CityData& same = *loaded.Cities["0"];
-  EXPECT_EQ(same.Salt, 7);
-  EXPECT_EQ(GeneratedSerializer::Serialize(*same.TileDict[32900]), GeneratedSerializer::Serialize(*tile));
-  EXPECT_EQ(same.TileDict[32896]->Population, 4);
-  EXPECT_EQ(same.LastBankTime.Value(), made->LastBankTime.Value());
-  EXPECT_EQ(same.AverageCurrencyPerHour["Coin"], 9);
-  EXPECT_EQ(same.Placed.Items(), made->Placed.Items());
-  EXPECT_EQ(same.TapToCollect.at(32896)->Payload, made->TapToCollect.at(32896)->Payload);
-  EXPECT_EQ(same.MinigameHosts, made->MinigameHosts);
-  EXPECT_EQ(same.VisitData[32896]->at(0).Data, "like");
-  EXPECT_EQ(same.VisitWeek, 200);
-  EXPECT_EQ(same.VisitIndex, 31);
-  EXPECT_TRUE(same.UnlockedSubdivisions.Contains("hill"));
+  const CityData& sameCity = *loaded.Cities["0"];
+  EXPECT_EQ(sameCity.Salt, 7);
+  EXPECT_EQ(GeneratedSerializer::Serialize(*sameCity.TileDict[32900]), GeneratedSerializer::Serialize(*tile));
+  EXPECT_EQ(sameCity.TileDict[32896]->Population, 4);
+  EXPECT_EQ(sameCity.LastBankTime.Value(), original->LastBankTime.Value());
+  EXPECT_EQ(sameCity.AverageCurrencyPerHour["Coin"], 9);
+  EXPECT_EQ(sameCity.Placed.Items(), original->Placed.Items());
+  EXPECT_EQ(sameCity.TapToCollect.at(32896)->Payload, original->TapToCollect.at(32896)->Payload);
+  EXPECT_EQ(sameCity.MinigameHosts, original->MinigameHosts);
+  EXPECT_EQ(sameCity.VisitData[32896]->at(0).Data, "like");
+  EXPECT_EQ(sameCity.VisitWeek, 200);
+  EXPECT_EQ(sameCity.VisitIndex, 31);
+  EXPECT_TRUE(sameCity.UnlockedSubdivisions.Contains("hill"));
 }
 
 TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
@@ -167,21 +167,21 @@ TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
 
 TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
   const auto keys = [](PlayerBlobType type) {
-    const base::Value saved = sdk::Json::Deserialize(PlayerBlob().Serialize(type));
-    std::string all;
-    for (const auto& [key, value] : saved.asMap()) all += key.str() + " ";
-    return all;
+    const base::Value save = sdk::Json::Deserialize(PlayerBlob().Serialize(type));
+    std::string text;
+    for (const auto& [key, value] : save.asMap()) text += key.str() + " ";
+    return text;
   };
   EXPECT_EQ(keys(PlayerBlobType::Summary),
             "Initialized PlayerName Loc ProfileStats SessionTimestamp Ver UsedValiditySignatures "
             "UsedValiditySignatureTimestamps ");
   const std::string full = keys(PlayerBlobType::Full);
   EXPECT_EQ(std::count(full.begin(), full.end(), ' '), BlobFields().size() + 1);
-  size_t place = 0;
+  size_t index = 0;
   for (const char* key : {"Initialized ", "PlayerName ", "Loc ", "ProfileStats ", "Inventory ", "inventory ",
                           "LastVisitTimes ", "Ver ", "UsedValiditySignatures "}) {
-    place = full.find(key, place);
-    ASSERT_NE(place, std::string::npos) << key << "is missing, or before its predecessor: " << full;
+    index = full.find(key, index);
+    ASSERT_NE(index, std::string::npos) << key << "is missing, or before its predecessor: " << full;
   }
   EXPECT_NE(PlayerBlob().Serialize().find("\"dtst\":\"0:0\""), std::string::npos);
 }
@@ -230,11 +230,11 @@ TEST(PlayerBlob, KeepsNullTexts) {
 TEST(PlayerBlob, LoadingFillsTheInventoryOnce) {
   PlayerBlob blob;
   blob.Inventory.Set("Coin", 1);
-  std::string told;
-  const base::Subscription on = blob.Inventory.CollectionModified.on(
-      [&](const auto& change) { told += base::nameOf(change.Modification) + " "; });
+  std::string log;
+  const base::Subscription subscription =
+      blob.Inventory.CollectionModified.on([&](const auto& change) { log += base::nameOf(change.Modification) + " "; });
   blob.Deserialize(R"({"inventory":{"Coin":2}})", true);
-  EXPECT_EQ(told, "Clear Add ");
+  EXPECT_EQ(log, "Clear Add ");
 }
 
 TEST(PlayerBlob, CopyingRaisesOneEventForAllCities) {

@@ -14,13 +14,13 @@ TEST(PlayerSummaryCache, AsksOnceForManyAndOnlyWhatIsOld) {
   struct Storage final : kit::NoServices {
     base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
       asked.push_back(ids.size());
-      sdk::BlobDataResults all;
+      sdk::BlobDataResults results;
       for (const auto& id : ids) {
-        all.set(id, id.UserId.Value() == 3
-                        ? sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist)
-                        : sdk::BlobDataResult::Success({blob.Serialize(PlayerBlobType::Summary), sdk::Cas{1}}));
+        results.set(id, id.UserId.Value() == 3
+                            ? sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist)
+                            : sdk::BlobDataResult::Success({blob.Serialize(PlayerBlobType::Summary), sdk::Cas{1}}));
       }
-      return base::finished(sdk::MultiBlobDataResult::Success(all));
+      return base::finished(sdk::MultiBlobDataResult::Success(results));
     }
     PlayerBlob blob;
     std::vector<size_t> asked;

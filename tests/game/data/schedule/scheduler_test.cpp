@@ -79,10 +79,10 @@ TEST_F(SchedulerTest, CallbacksMayChangeTheSchedule) {
   EXPECT_EQ(log, "self later ");
 
   // What is destroyed with an action may schedule others.
-  const auto more = [&] {
+  const auto scheduleMore = [&] {
     for (int i = 0; i < 20; ++i) scheduler.Schedule({seconds(20), note("x")});
   };
-  scheduler.Schedule({seconds(10), [held = std::make_shared<base::Hold>(more)] {}});
+  scheduler.Schedule({seconds(10), [held = std::make_shared<base::Hold>(scheduleMore)] {}});
   scheduler.to(10);
   scheduler.to(20);
   EXPECT_EQ(log, "self later " + std::string(20, 'x'));
@@ -124,7 +124,7 @@ TEST_F(SchedulerTest, RefusesWhatCannotRun) {
 
 TEST_F(SchedulerTest, AStopwatchRunsOnlyOnceStarted) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold hold = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   StopwatchScheduler stopwatch(false);
   stopwatch.Schedule({seconds(3), note("ran ")});
   clock->advance(10);

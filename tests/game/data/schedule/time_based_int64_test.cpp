@@ -33,7 +33,7 @@ TEST(TimeBasedInt64, RefillsByWholePeriodsUpToItsLimit) {
 TEST(TimeBasedInt64, SettingKeepsWhatHasPassedOfThePeriod) {
   TimeBasedInt64 energy(100, TimeSpan::exactSeconds(60), 1);
   int changes = 0;
-  const base::Subscription seen = energy.ChangedExplicitly.on([&] { ++changes; });
+  const base::Subscription subscription = energy.ChangedExplicitly.on([&] { ++changes; });
   energy.SetValueAt(10, at(0), true);
   energy.SetValueAt(20, at(2.5));
   EXPECT_EQ(energy.InternalLastModification, at(2));

@@ -8,7 +8,7 @@ namespace {
 TEST(Timeline, RunsWhatIsDueInOrder) {
   Timeline timeline;
   std::string ran;
-  const auto say = [&](char what) { return [&ran, what] { ran += what; }; };
+  const auto say = [&](char letter) { return [&ran, letter] { ran += letter; }; };
   timeline.Insert(1, say('a'));
   timeline.Insert(3, say('d'));
   timeline.Insert(2, say('b'));

@@ -31,36 +31,36 @@ class Serializer : public testing::Test {
 };
 
 Everything filled() {
-  Everything all;
-  all.flag = true;
-  all.number = -1;
-  all.large = std::numeric_limits<int64_t>::min();
-  all.single = 1.5f;
-  all.precise = std::nan("");
-  all.text = "Größe 🏙";
-  all.maybe = "";
-  all.raw = {0, 255, 128};
-  all.color = static_cast<Color>(77);
-  all.point = {3, -4};
-  all.lost = Point{};
-  all.numbers = {0, 5, 0, std::numeric_limits<int32_t>::min()};
-  all.texts = {"", "a", std::string(300, 'x')};
-  all.points = {{1, 1}, {}, {-2, 1LL << 40}};
-  all.names = {"b", "a"};
-  all.places = {{"zoo", {1, 2}}, {"", {}}};
-  all.date = base::OffsetDate::of(637'134'336'000'000'000, -300);
-  all.span = {-5};
-  base::Guid::parse("00112233-4455-6677-8899-aabbccddeeff", all.id);
-  all.drops.resize(2);
-  all.drops[0].item = "plain";
-  all.drops[1].item = "heavy";
-  all.drops[1].weighted = Weighted{2, "g"};
+  Everything everything;
+  everything.flag = true;
+  everything.number = -1;
+  everything.large = std::numeric_limits<int64_t>::min();
+  everything.single = 1.5f;
+  everything.precise = std::nan("");
+  everything.text = "Größe 🏙";
+  everything.maybe = "";
+  everything.raw = {0, 255, 128};
+  everything.color = static_cast<Color>(77);
+  everything.point = {3, -4};
+  everything.lost = Point{};
+  everything.numbers = {0, 5, 0, std::numeric_limits<int32_t>::min()};
+  everything.texts = {"", "a", std::string(300, 'x')};
+  everything.points = {{1, 1}, {}, {-2, 1LL << 40}};
+  everything.names = {"b", "a"};
+  everything.places = {{"zoo", {1, 2}}, {"", {}}};
+  everything.date = base::OffsetDate::of(637'134'336'000'000'000, -300);
+  everything.span = {-5};
+  base::Guid::parse("00112233-4455-6677-8899-aabbccddeeff", everything.id);
+  everything.drops.resize(2);
+  everything.drops[0].item = "plain";
+  everything.drops[1].item = "heavy";
+  everything.drops[1].weighted = Weighted{2, "g"};
   auto visit = std::make_shared<Visit>();
   visit->number = 12;
   visit->when = base::OffsetDate::utc(99);
   visit->checksum = 300;
-  all.action = visit;
-  return all;
+  everything.action = visit;
+  return everything;
 }
 
 TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
@@ -93,34 +93,34 @@ TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
   // Protobuf writes base fields before a subtype with a larger number; the game's own writer never does.
   theirs.clear_drops();
   theirs.clear_action();
-  const auto back = GeneratedSerializer::Deserialize<Everything>(theirs.SerializeAsString());
-  const auto own = GeneratedSerializer::Deserialize<Everything>(ours);
-  for (const Everything* all : {&back, &own}) {
-    const Everything wanted = filled();
-    EXPECT_EQ(all->number, wanted.number);
-    EXPECT_EQ(all->large, wanted.large);
-    EXPECT_TRUE(std::isnan(all->precise));
-    EXPECT_EQ(all->text, wanted.text);
-    EXPECT_EQ(all->maybe, wanted.maybe);
-    EXPECT_EQ(all->raw, wanted.raw);
-    EXPECT_EQ(all->color, wanted.color);
-    EXPECT_EQ(all->point, wanted.point);
-    EXPECT_EQ(all->lost, wanted.lost);
-    EXPECT_EQ(all->numbers, wanted.numbers);
-    EXPECT_EQ(all->texts, wanted.texts);
-    EXPECT_EQ(all->points, wanted.points);
-    EXPECT_EQ(all->names, wanted.names);
-    EXPECT_EQ(all->places, wanted.places);
-    EXPECT_EQ(all->date.offset, -300);
-    EXPECT_EQ(all->date, wanted.date);
-    EXPECT_EQ(all->span, wanted.span);
-    EXPECT_EQ(all->id, wanted.id);
-    EXPECT_EQ(all->memory, 5);
+  const auto fromTheirs = GeneratedSerializer::Deserialize<Everything>(theirs.SerializeAsString());
+  const auto fromOurs = GeneratedSerializer::Deserialize<Everything>(ours);
+  for (const Everything* result : {&fromTheirs, &fromOurs}) {
+    const Everything expected = filled();
+    EXPECT_EQ(result->number, expected.number);
+    EXPECT_EQ(result->large, expected.large);
+    EXPECT_TRUE(std::isnan(result->precise));
+    EXPECT_EQ(result->text, expected.text);
+    EXPECT_EQ(result->maybe, expected.maybe);
+    EXPECT_EQ(result->raw, expected.raw);
+    EXPECT_EQ(result->color, expected.color);
+    EXPECT_EQ(result->point, expected.point);
+    EXPECT_EQ(result->lost, expected.lost);
+    EXPECT_EQ(result->numbers, expected.numbers);
+    EXPECT_EQ(result->texts, expected.texts);
+    EXPECT_EQ(result->points, expected.points);
+    EXPECT_EQ(result->names, expected.names);
+    EXPECT_EQ(result->places, expected.places);
+    EXPECT_EQ(result->date.offset, -300);
+    EXPECT_EQ(result->date, expected.date);
+    EXPECT_EQ(result->span, expected.span);
+    EXPECT_EQ(result->id, expected.id);
+    EXPECT_EQ(result->memory, 5);
   }
-  EXPECT_EQ(own.drops[0].weighted.has_value(), false);
-  EXPECT_EQ(own.drops[1].weighted->group, "g");
-  EXPECT_EQ(own.drops[1].item, "heavy");
-  const auto* visit = dynamic_cast<const Visit*>(own.action.get());
+  EXPECT_EQ(fromOurs.drops[0].weighted.has_value(), false);
+  EXPECT_EQ(fromOurs.drops[1].weighted->group, "g");
+  EXPECT_EQ(fromOurs.drops[1].item, "heavy");
+  const auto* visit = dynamic_cast<const Visit*>(fromOurs.action.get());
   ASSERT_TRUE(visit);
   EXPECT_EQ(visit->number, 12);
   EXPECT_EQ(visit->when.ticks, 99);
@@ -135,20 +135,20 @@ TEST_F(Serializer, SmallValuesTravelAlone) {
 }
 
 TEST_F(Serializer, ZerosAreLeftOutAndComeBackAsTheConstructorSetsThem) {
-  Everything all;
-  all.single = -0.0f;
-  all.point = {};
-  all.numbers = {};
+  Everything everything;
+  everything.single = -0.0f;
+  everything.point = {};
+  everything.numbers = {};
   // Only the values that are always written: point, date, span and id.
-  EXPECT_EQ(bytes(all),
+  EXPECT_EQ(bytes(everything),
             "5200"
             "8a0100"
             "920100"
             "9a01120a10" +
                 std::string(32, '0'));
-  const auto back = read<Everything>("");
-  EXPECT_EQ(back.point.x, 7);
-  EXPECT_EQ(back.numbers, (std::vector<int32_t>{1, 2, 3}));
+  const auto result = read<Everything>("");
+  EXPECT_EQ(result.point.x, 7);
+  EXPECT_EQ(result.numbers, (std::vector<int32_t>{1, 2, 3}));
   EXPECT_EQ(read<Everything>("5200").point.x, 0);  // a nested message starts from its defaults
 }
 
@@ -252,8 +252,8 @@ TEST_F(Serializer, DamagedBytesAreRefused) {
        "8201050a01611200"
        "8201050a01611200"},
   };
-  for (const auto& [what, bytes] : cases) {
-    SCOPED_TRACE(what);
+  for (const auto& [name, bytes] : cases) {
+    SCOPED_TRACE(name);
     EXPECT_THROW(read<Everything>(bytes), base::Error);
   }
   EXPECT_THROW(GeneratedSerializer::Deserialize<Everything>(std::string(game::ProtoReader::kSizeLimit + 1, '\x08')),
@@ -262,7 +262,7 @@ TEST_F(Serializer, DamagedBytesAreRefused) {
 
 TEST_F(Serializer, UnknownFieldsOfEveryKindAreSkipped) {
   // numbers 30 to 34: varint, eight bytes, text, a group with a field in it, four bytes
-  const auto all = read<Everything>(
+  const auto everything = read<Everything>(
       "f001ff7f"
       "f9010102030405060708"
       "82020141"
@@ -271,8 +271,8 @@ TEST_F(Serializer, UnknownFieldsOfEveryKindAreSkipped) {
       "8c02"
       "950201020304"
       "1007");
-  EXPECT_EQ(all.number, 7);
-  EXPECT_FALSE(all.flag);
+  EXPECT_EQ(everything.number, 7);
+  EXPECT_FALSE(everything.flag);
 }
 
 }  // namespace

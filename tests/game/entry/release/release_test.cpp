@@ -31,7 +31,7 @@ namespace {
 using sdk::content::ManifestUtil;
 
 // Gives an archive a comment.
-std::string commented(std::string archive) {
+std::string withComment(std::string archive) {
   archive[archive.size() - 2] = 1;
   return archive + '!';
 }
@@ -39,7 +39,7 @@ std::string commented(std::string archive) {
 // Gives an archive a comment, and roads in the definitions another price.
 constexpr int32_t kNextRoadPrice = 77;
 std::string renewed(std::string file) {
-  if (file.starts_with("PK")) return commented(std::move(file));
+  if (file.starts_with("PK")) return withComment(std::move(file));
   RegisterRecords();
   const auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
   std::dynamic_pointer_cast<ProtoBuilding>(definitions.Data.at("BuildingRoad_0"))->ConstructionData.Cost =
@@ -49,7 +49,7 @@ std::string renewed(std::string file) {
 
 // The release shipped with the game, with other bytes in the named files.
 std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed,
-                        std::string (*change)(std::string) = commented, bool required = false) {
+                        std::string (*change)(std::string) = withComment, bool required = false) {
   std::filesystem::copy(from, to.path(),
                         std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
   const std::string list = to.file("manifest.zip");
@@ -78,17 +78,17 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
 }
 
 TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
-  const base::TempFolder served;
+  const base::TempFolder releaseFolder;
   kit::Start start;
-  const std::string next = publishNext(start.places.packaged, served,
+  const std::string next = publishNext(start.places.packaged, releaseFolder,
                                        {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb"}, renewed);
-  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.places.services = backend.address();
   ModelRoot& root = start.play();
   std::vector<std::string> faults;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
-  const base::Hold heard([] { engine::sendFaultsTo({}); });
+  const base::Hold cleanup([] { engine::sendFaultsTo({}); });
 
   GameComponent& game = *GameComponent::Instance();
   EXPECT_NE(game.GetDLCManifestHash(), next);
@@ -96,14 +96,14 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   const base::Subscription arrived = game.Content()->NewReleaseReady.on([&] { ready = true; });
   start.run([&] { return ready; });
   bool anew = false;
-  const base::Subscription shown = root.GameboardModel->OnGameboardInitialized.on([&] { anew = true; });
+  const base::Subscription subscription = root.GameboardModel->OnGameboardInitialized.on([&] { anew = true; });
   game.SwitchToNewRelease();
   start.run([&] { return anew && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
   EXPECT_EQ(game.GetDLCManifestHash(), next);
   EXPECT_EQ(GameComponent::Instance(), &game) << "the game must not restart";
   EXPECT_EQ(root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost, kNextRoadPrice);
-  for (const char* one : {"Prefabs/Citizens/CitizenGardener", "board/look", "Curves/WalkRoutes"})
-    EXPECT_TRUE(engine::load<engine::Asset>(one)) << one;
+  for (const char* path : {"Prefabs/Citizens/CitizenGardener", "board/look", "Curves/WalkRoutes"})
+    EXPECT_TRUE(engine::load<engine::Asset>(path)) << path;
   for (int i = 0; i < 300; ++i) start.stage.frame(0.05);
   EXPECT_EQ(base::join(faults, "\n"), "");
 }
@@ -141,13 +141,13 @@ TEST(Release, KeepsThePricesOfThePlayersExperiment) {
 // An archive with other files. Those that become empty are left out.
 std::string repacked(std::string archive, std::string (*change)(const std::string& name, std::string bytes)) {
   const base::ZipReader old(std::make_shared<base::MemoryStream>(std::move(archive)));
-  base::ZipWriter fresh;
+  base::ZipWriter writer;
   for (const base::ZipEntry& entry : old.entries()) {
     const std::string bytes = change(entry.name, old.read(entry.name));
-    if (!bytes.empty()) fresh.add(entry.name, bytes);
+    if (!bytes.empty()) writer.add(entry.name, bytes);
   }
   base::MemoryStream bytes;
-  fresh.finish(bytes);
+  writer.finish(bytes);
   return bytes.bytes();
 }
 
@@ -179,12 +179,12 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
       {"homes.bundle", noise},          {"homes.bundle", cutFiles}};
   for (const auto& [path, change] : cases) {
     SCOPED_TRACE(path);
-    const base::TempFolder served;
+    const base::TempFolder releaseFolder;
     kit::Start start;
-    const std::string next = publishNext(start.places.packaged, served, {path}, change);
+    const std::string next = publishNext(start.places.packaged, releaseFolder, {path}, change);
     base::makeFolder(start.player.file("DLC"));
-    base::writeFile(start.player.file("DLC/manifest.zip"), base::readFile(served.file("manifest.zip")));
-    backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+    base::writeFile(start.player.file("DLC/manifest.zip"), base::readFile(releaseFolder.file("manifest.zip")));
+    backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                              backend::allServices());
     start.places.services = backend.address();
     for (const bool online : {true, false}) {
@@ -196,8 +196,8 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
 }
 
 // Plays until the game has refused the release that the services offer.
-static void playUntilRefused(kit::Start& start, const base::TempFolder& served, const std::string& next) {
-  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+static void playUntilRefused(kit::Start& start, const base::TempFolder& releaseFolder, const std::string& next) {
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.places.services = backend.address();
   start.play();
@@ -208,10 +208,10 @@ static void playUntilRefused(kit::Start& start, const base::TempFolder& served, 
 
 // Otherwise the houses would be gone until the next start.
 TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
-  const base::TempFolder served;
+  const base::TempFolder releaseFolder;
   kit::Start start;
-  const std::string next = publishNext(start.places.packaged, served, {"homes.bundle"}, cutFiles);
-  playUntilRefused(start, served, next);
+  const std::string next = publishNext(start.places.packaged, releaseFolder, {"homes.bundle"}, cutFiles);
+  playUntilRefused(start, releaseFolder, next);
 }
 
 // Otherwise, the texts or the definitions would be gone, and the next starts would fail.
@@ -219,17 +219,17 @@ TEST(Release, IsNotOfferedDuringPlayIfAGroupIsMisnamed) {
   for (const std::string_view name :
        {GlobalDataDLCSystem::kProtoDBAssetGroup, GlobalDataDLCSystem::kBaselineAssetGroup}) {
     SCOPED_TRACE(name);
-    const base::TempFolder served;
+    const base::TempFolder releaseFolder;
     kit::Start start;
-    publishNext(start.places.packaged, served, {});
-    const std::string list = served.file("manifest.zip");
+    publishNext(start.places.packaged, releaseFolder, {});
+    const std::string list = releaseFolder.file("manifest.zip");
     const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
     for (sdk::content::ManifestGroup* group : manifest->Groups)
       if (group->Name == name) group->Name += "2";
     base::removeFile(list);
     ManifestUtil::SaveToDiskZipped(*manifest, list);
     const std::string next = *ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
-    playUntilRefused(start, served, next);
+    playUntilRefused(start, releaseFolder, next);
   }
 }
 
@@ -239,10 +239,10 @@ TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
     return repacked(std::move(bundle),
                     [](const std::string& name, std::string bytes) { return name == "scenes/City.json" ? "" : bytes; });
   };
-  const base::TempFolder served;
+  const base::TempFolder releaseFolder;
   kit::Start start;
-  const std::string next = publishNext(start.places.packaged, served, {"town.bundle"}, withoutTheCity, true);
-  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+  const std::string next = publishNext(start.places.packaged, releaseFolder, {"town.bundle"}, withoutTheCity, true);
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.places.services = backend.address();
   start.play();
@@ -253,10 +253,10 @@ TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
 
 // Models that are not needed in the first hour come in during play.
 TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
-  const base::TempFolder served;
+  const base::TempFolder releaseFolder;
   kit::Start start;
-  publishNext(start.places.packaged, served, {"homes.bundle", "town.bundle"}, commented, true);
-  const std::string list = served.file("manifest.zip");
+  publishNext(start.places.packaged, releaseFolder, {"homes.bundle", "town.bundle"}, withComment, true);
+  const std::string list = releaseFolder.file("manifest.zip");
   const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
   const sdk::content::ManifestFile homes = *manifest->GetGroupByName("Baseline")->GetFileByPath("homes.bundle");
   for (sdk::content::ManifestGroup* group : manifest->Groups) {
@@ -265,7 +265,7 @@ TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
   }
   base::removeFile(list);
   ManifestUtil::SaveToDiskZipped(*manifest, list);
-  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.places.services = backend.address();
   const auto next = ManifestUtil::LoadFromDiskZipped(list, true)->Hash;

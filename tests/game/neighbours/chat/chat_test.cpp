@@ -45,14 +45,14 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   options.address = backend->address();
   Device ada(*backend, 20000000001), ben(*backend, 20000000002);
 
-  std::vector<std::string> said;
-  const auto say = [&](Device& who, const std::string& text) {
-    who.says(text);
-    said.push_back(text);
+  std::vector<std::string> messages;
+  const auto say = [&](Device& sender, const std::string& text) {
+    sender.says(text);
+    messages.push_back(text);
   };
   const auto everybodyKnows = [&](const char* after) {
-    const std::vector<std::string> last(said.end() - std::min<ptrdiff_t>(said.size(), ChatModel::kMaxMessages),
-                                        said.end());
+    const std::vector<std::string> last(messages.end() - std::min<ptrdiff_t>(messages.size(), ChatModel::kMaxMessages),
+                                        messages.end());
     for (const Device* device : {&ada, &ben}) {
       device->until([&] { return !device->read().empty() && device->read().back() == last.back(); });
       EXPECT_EQ(device->read(), last) << after;
@@ -75,9 +75,10 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   // Ben's device sleeps; the town talks all night, more than the server would repeat.
   backend->fault("realtime", "drop");
   for (int i = 0; i < 130; ++i) {
-    said.push_back("night " + std::to_string(i));
+    messages.push_back("night " + std::to_string(i));
     backend->loop().call([&] {
-      backend->find<backend::Chat>()->sendMessage("20000000003", kTeam, said.back(), Value::map({{"MessageType", 1}}));
+      backend->find<backend::Chat>()->sendMessage("20000000003", kTeam, messages.back(),
+                                                  Value::map({{"MessageType", 1}}));
     });
   }
   say(ada, "good morning");
@@ -149,13 +150,13 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Device ada(backend, 20000000001);
   const auto message = [](int64_t id, Value meta, int64_t sender = 20000000002) {
-    Message made{.MessageId = id, .Text = std::to_string(id), .Meta = std::move(meta)};
-    if (sender > 0) made.Pid = sdk::Pid(sender);
-    return made;
+    Message result{.MessageId = id, .Text = std::to_string(id), .Meta = std::move(meta)};
+    if (sender > 0) result.Pid = sdk::Pid(sender);
+    return result;
   };
   const Value plain = Value::map({{"MessageType", 1}}), gone = Value::map({{"MessageType", 1}, {"remove", true}});
   const Message hidden[] = {message(1, {}), message(2, Value::map()), message(3, gone), message(4, plain, 0)};
-  for (const Message& one : hidden) ada.chat.Received(one);
+  for (const Message& entry : hidden) ada.chat.Received(entry);
   EXPECT_EQ(ada.chat.Messages.Count(), 0);
   EXPECT_EQ(ada.chat.LastChatMessageId, 0);
 
@@ -218,10 +219,10 @@ TEST(TeamChat, MasksMarkedWordsUnlessTheyAreAllowed) {
       {"from <profanity>scunt</profanity>horpe", "from scunthorpe", "from scunthorpe"},
       {"<profanity>a <profanity>b</profanity> c", "<profanity>a b c", "<profanity>a * c"},
       {"</profanity> before <profanity>", "</profanity> before <profanity>", "</profanity> before <profanity>"}};
-  for (const Case& one : cases) {
-    EXPECT_EQ(ChatManager::ParseConversationProfanity(one.text, &allowed), one.plain);
+  for (const Case& test : cases) {
+    EXPECT_EQ(ChatManager::ParseConversationProfanity(test.text, &allowed), test.plain);
     ChatManager::FilterChat = true;
-    EXPECT_EQ(ChatManager::ParseConversationProfanity(one.text, &allowed), one.masked);
+    EXPECT_EQ(ChatManager::ParseConversationProfanity(test.text, &allowed), test.masked);
     ChatManager::FilterChat = false;
   }
 }

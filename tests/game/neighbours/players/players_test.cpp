@@ -18,13 +18,13 @@ constexpr int64_t kAda = 20000000001, kBen = 20000000002, kCleo = 20000000003;
 TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
   Contest contest(40);
   int updates = 0;
-  const base::Subscription heard = contest.OnContestUpdated.on([&] { ++updates; });
+  const base::Subscription subscription = contest.OnContestUpdated.on([&] { ++updates; });
   const std::pair<int64_t, int32_t> scores[] = {{1, 50}, {3, 40}, {2, 40}, {4, 10}};
   for (const auto& [player, score] : scores) contest.UpdatePlayer(player, score);
   const auto ranks = [&] {
-    std::vector<int32_t> all;
-    for (const int64_t player : {1, 2, 3, 4, 9}) all.push_back(contest.GetRank(player));
-    return all;
+    std::vector<int32_t> result;
+    for (const int64_t player : {1, 2, 3, 4, 9}) result.push_back(contest.GetRank(player));
+    return result;
   };
   EXPECT_EQ(ranks(), (std::vector{1, 2, 2, 4, 5}));
   EXPECT_EQ(contest.Ranking()[1], (std::vector<int64_t>{2, 3}));
@@ -106,10 +106,10 @@ TEST_F(Neighbours, HaveTheNamesThatTheyAnnounce) {
 
 TEST_F(Neighbours, DoNotGiveThePlayerTheNameOfAnEarlierOne) {
   PlayerPrefsManager::PreferredName.Set("Lena");
-  for (const auto& [saved, shown] : {std::pair{"Ada", "Ada"}, {"", "Player20000000001"}}) {
-    player.Blob.PlayerName.SetValue(saved);
-    EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), saved);
-    EXPECT_EQ(players.GetPlayerName(kAda).Value(), shown);
+  for (const auto& [savedName, shownName] : {std::pair{"Ada", "Ada"}, {"", "Player20000000001"}}) {
+    player.Blob.PlayerName.SetValue(savedName);
+    EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), savedName);
+    EXPECT_EQ(players.GetPlayerName(kAda).Value(), shownName);
   }
 }
 

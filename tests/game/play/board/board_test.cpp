@@ -67,8 +67,8 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
   const auto pulled = [&] { return glm::distance(at(-8, -2), rests); };
   fingers.down(middle);
   stage.frame();
-  for (float way = 30; way <= 300; way += 30) {
-    fingers.move(middle + glm::vec2(way, 0));
+  for (float distance = 30; distance <= 300; distance += 30) {
+    fingers.move(middle + glm::vec2(distance, 0));
     stage.frame();
   }
   EXPECT_GT(pulled(), 5);
@@ -94,9 +94,10 @@ TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
   const glm::vec2 size(engine::screenSize()), middle = size / 2.0f;
   for (const float zoom : {0.4f, 0.76f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
-    for (const glm::vec2 way : {glm::vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+    for (const glm::vec2 direction : {glm::vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
       start.skipDialogs();
-      for (int i = 0; i < 8; ++i) fingers.drag(middle - way * middle * 0.6f, middle + way * middle * 0.6f, 12);
+      for (int i = 0; i < 8; ++i)
+        fingers.drag(middle - direction * middle * 0.6f, middle + direction * middle * 0.6f, 12);
       stage.frames(60);
       int land = 0, all = 0;
       for (float x = 0.05f; x < 1; x += 0.1f) {
@@ -108,7 +109,7 @@ TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
           land += root->GameboardModel->Get(tile) && root->LandSubdivisionSystem->IsUnlocked(tile.index);
         }
       }
-      EXPECT_GT(land * 100 / all, 30) << zoom << " " << way.x << " " << way.y;
+      EXPECT_GT(land * 100 / all, 30) << zoom << " " << direction.x << " " << direction.y;
     }
   }
 }
@@ -214,7 +215,7 @@ TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
   };
   EXPECT_NEAR(follows(10), 3.9f, 0.3f) << "a short movement may just be a trembling finger";
   EXPECT_NEAR(follows(60), 60, 0.5f);
-  for (float way = 90; way < 400; way += 30) follows(way);
+  for (float distance = 90; distance < 400; distance += 30) follows(distance);
   const glm::vec2 left = camera.FocusPoint.Value();
   fingers.up(pressed + glm::vec2(390, 0));
   stage.frames(40);
@@ -233,30 +234,32 @@ TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
     const char* what;
     float from, to;  // half the distance between the fingers
   };
-  for (const Case& one : {Case{"apart", 100, 200}, Case{"far apart", 50, 500}, Case{"together", 400, 60}}) {
+  for (const Case& test : {Case{"apart", 100, 200}, Case{"far apart", 50, 500}, Case{"together", 400, 60}}) {
     for (const int first : {0, 1}) {
-      SCOPED_TRACE(std::string(one.what) + ", finger " + std::to_string(first) + " lifts first");
+      SCOPED_TRACE(std::string(test.what) + ", finger " + std::to_string(first) + " lifts first");
       start.skipDialogs();
-      const auto place = [&](int finger, float way) { return middle + glm::vec2(finger == 0 ? -way : way, 0); };
-      for (const int finger : {0, 1}) fingers.down(place(finger, one.from), finger);
+      const auto positionOf = [&](int finger, float distance) {
+        return middle + glm::vec2(finger == 0 ? -distance : distance, 0);
+      };
+      for (const int finger : {0, 1}) fingers.down(positionOf(finger, test.from), finger);
       stage.frame();
       for (int step = 1; step <= 10; ++step) {
-        const float way = glm::mix(one.from, one.to, static_cast<float>(step) / 10);
-        for (const int finger : {0, 1}) fingers.move(place(finger, way), finger);
+        const float distance = glm::mix(test.from, test.to, static_cast<float>(step) / 10);
+        for (const int finger : {0, 1}) fingers.move(positionOf(finger, distance), finger);
         stage.frame();
         EXPECT_GE(camera.Zoom.Value(), 0);
         EXPECT_LE(camera.Zoom.Value(), 1);
       }
-      fingers.up(place(first, one.to), first);
+      fingers.up(positionOf(first, test.to), first);
       stage.frame();
       const int other = 1 - first;
       const glm::vec2 before = at(-8, -2);
       for (int step = 1; step <= 3; ++step) {
-        fingers.move(place(other, one.to) + glm::vec2(2.0f * static_cast<float>(step), 0), other);
+        fingers.move(positionOf(other, test.to) + glm::vec2(2.0f * static_cast<float>(step), 0), other);
         stage.frame();
       }
       EXPECT_LT(glm::distance(at(-8, -2), before), 20);
-      fingers.up(place(other, one.to), other);
+      fingers.up(positionOf(other, test.to), other);
       stage.frames(60);
     }
   }
@@ -288,13 +291,13 @@ TEST_F(Play, ZoomingDoesNotTearTheCameraFromTheBorder) {
   const engine::PointerEvent twist{.position = {0.01f, 300}, .pressPosition = {0, 300}};
   const std::pair<const char*, std::function<void()>> gestures[] = {
       {"a twist", [&] { controller.OnTwistPinch(twist); }}, {"the wheel", [&] { controller.OnScroll(middle, 10); }}};
-  for (const auto& [what, move] : gestures) {
+  for (const auto& [gesture, move] : gestures) {
     system.Zoom.SetValue(0.5f);
     system.LookAtMe(border, 0.1f);
     stage.frames(30);
     move();
     stage.frame();
-    EXPECT_LT(glm::distance(system.FocusPoint.Value(), border), 1.5f) << what;
+    EXPECT_LT(glm::distance(system.FocusPoint.Value(), border), 1.5f) << gesture;
   }
 }
 
@@ -347,19 +350,19 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     const InputLimits::Roots* screen;
     bool sky, opens;
   };
-  for (const Case& one : {Case{"the sky", nullptr, nullptr, true, false},
-                          Case{"another tile is shown", &onlyOther, nullptr, false, false},
-                          Case{"a button is shown", nullptr, &city, false, false},
-                          Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
+  for (const Case& test : {Case{"the sky", nullptr, nullptr, true, false},
+                           Case{"another tile is shown", &onlyOther, nullptr, false, false},
+                           Case{"a button is shown", nullptr, &city, false, false},
+                           Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
     start.skipDialogs();
-    limits.HintTiles = [&] { return one.tiles; };
-    limits.HintUI = [&] { return one.screen; };
+    limits.HintTiles = [&] { return test.tiles; };
+    limits.HintUI = [&] { return test.screen; };
     const glm::vec2 finger = at(shop.x, shop.y);
-    const glm::vec3 stands = camera->transform().localEuler();
-    if (one.sky) camera->transform().setLocalEuler({-60, 0, 0});
+    const glm::vec3 angles = camera->transform().localEuler();
+    if (test.sky) camera->transform().setLocalEuler({-60, 0, 0});
     fingers.tap(finger);
-    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), one.opens) << one.what;
-    camera->transform().setLocalEuler(stands);
+    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), test.opens) << test.what;
+    camera->transform().setLocalEuler(angles);
   }
   limits.HintTiles = {}, limits.HintUI = {};
 }
@@ -377,13 +380,13 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   look.EmptyLockedSign = original;
   ASSERT_TRUE(board.land.SignAt(sign)->get<OwnAnswer>());
   EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->starts, 1);
-  for (const auto& [tile, shown] : {std::pair{shop, board.city.GetBuilding(shop)},
-                                    {sign, board.land.SignAt(sign)},
-                                    {meadow, board.land.Find(meadow)->object.get()}}) {
+  for (const auto& [tile, object] : {std::pair{shop, board.city.GetBuilding(shop)},
+                                     {sign, board.land.SignAt(sign)},
+                                     {meadow, board.land.Find(meadow)->object.get()}}) {
     start.skipDialogs();
     root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
     stage.frames(30);
-    auto& answer = shown->getOrAdd<OwnAnswer>();
+    auto& answer = object->getOrAdd<OwnAnswer>();
     fingers.tap(at(tile.x, tile.y));
     EXPECT_EQ(answer.taps, std::vector{tile});
     EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "the tap has been answered";
@@ -415,10 +418,10 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     fingers.tap(at(meadow.x, meadow.y));
     EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), missing > 0) << "the panel shows what is missing";
     EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
-    const glm::vec2 place(meadow.x, meadow.y);
-    EXPECT_EQ(root->GameboardCameraSystem->ClampFocusPoint(place) == place, missing == 0)
+    const glm::vec2 position(meadow.x, meadow.y);
+    EXPECT_EQ(root->GameboardCameraSystem->ClampFocusPoint(position) == position, missing == 0)
         << "the player may look at it";
-    if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
+    if (GameController* controller = ToDoList::Instance().Controller()) controller->OnBackButton();
     stage.frames(90);
   }
 }
@@ -444,12 +447,14 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   const TileCoordinates home(-5, 2);
   engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
   ASSERT_TRUE(house);
-  const glm::vec3 stands = house->transform().position(), ahead = camera->transform().forward();
+  const glm::vec3 housePosition = house->transform().position(), ahead = camera->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
-  auto& sight = *start.stage.app->world().first<ViewClearer>();
+  auto& viewClearer = *start.stage.app->world().first<ViewClearer>();
   const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;
-  const auto heightWhen = [&](const glm::vec2& way, float aside = 0) {
-    sight.Watched = [=] { return ViewClearer::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
+  const auto heightWhen = [&](const glm::vec2& offset, float aside = 0) {
+    viewClearer.Watched = [=] {
+      return ViewClearer::Watch{glm::vec2(housePosition.x, housePosition.z) + offset, aside};
+    };
     stage.frames(120);  // after a while it rises again
     return house->transform().localScale().y;
   };
@@ -457,7 +462,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
     BlipQueue::Of(*house).AddBlip(*root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin"), 2);
     stage.frames(3);
     return std::ranges::count_if(engine::World::current().all<Blip>(), [&](const Blip* coin) {
-      const glm::vec3 away = coin->transform().position() - stands;
+      const glm::vec3 away = coin->transform().position() - housePosition;
       return std::hypot(away.x, away.z) < 0.5f;
     });
   };
@@ -468,32 +473,32 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "someone is next to the house";
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
-  sight.Watched = [=] {
-    return ViewClearer::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .foldsHouses = false};
+  viewClearer.Watched = [=] {
+    return ViewClearer::Watch{.place = glm::vec2(housePosition.x, housePosition.z) + behind, .foldsHouses = false};
   };
   stage.frames(120);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "only trees make way for a park";
 
   EXPECT_LT(heightWhen(behind), 0.2f);
-  sight.Watched = [=] { return ViewClearer::Watch{glm::vec2(stands.x, stands.z)}; };
+  viewClearer.Watched = [=] { return ViewClearer::Watch{glm::vec2(housePosition.x, housePosition.z)}; };
   stage.frames(30);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the player taps the folded house itself";
 
   EXPECT_LT(heightWhen(behind), 0.2f);
-  sight.Watched = [] { return std::nullopt; };
+  viewClearer.Watched = [] { return std::nullopt; };
   stage.frames(30);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the house rises as soon as no one is behind it";
 
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
-  root->ShownBoard->city.RevealPlace(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
+  root->ShownBoard->city.RevealPlace(housePosition + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
   SpringsUp::Begin(*house);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
-  root->ShownBoard->city.RevealPlace(stands, 0);
+  root->ShownBoard->city.RevealPlace(housePosition, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
 
-  sight.Watched = [] { return std::nullopt; };
+  viewClearer.Watched = [] { return std::nullopt; };
   engine::SceneObject* tower = nullptr;
   const auto raise = [&] {
     tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
@@ -519,15 +524,15 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 
 TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   engine::SceneObject* lamp = nullptr;
-  root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
-    if (shown.object && !lamp) lamp = shown.object->find(GameboardView::kTreeName);
+  root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
+    if (tileView.object && !lamp) lamp = tileView.object->find(GameboardView::kTreeName);
   });
   ASSERT_TRUE(lamp);
   const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();
   const glm::vec2 behind = glm::vec2(stands.x, stands.z) + glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.2f;
-  auto& sight = *start.stage.app->world().first<ViewClearer>();
+  auto& viewClearer = *start.stage.app->world().first<ViewClearer>();
   for (const bool isPerson : {false, true}) {
-    sight.Watched = [=] { return ViewClearer::Watch{.place = behind, .foldsTrees = isPerson}; };
+    viewClearer.Watched = [=] { return ViewClearer::Watch{.place = behind, .foldsTrees = isPerson}; };
     stage.frames(60);
     EXPECT_EQ(lamp->transform().localScale().y < 0.2f, isPerson);
   }

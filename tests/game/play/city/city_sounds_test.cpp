@@ -10,15 +10,15 @@ namespace {
 
 TEST(CitySounds, EachEventOfTheCityHasItsSound) {
   kit::District city({"H#"});
-  std::vector<std::string> heard;
+  std::vector<std::string> sounds;
   const base::Subscription listening =
-      AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
-  const base::Subscriptions playing = PlayCitySounds(city.city);
+      AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace_back(sound.id); });
+  const base::Subscriptions subscriptions = PlayCitySounds(city.city);
   city.reloadBoard();
   city.board.MilestoneReached.raise();
   city.plan.Upgraded.raise({});
   city.sim.Walkers.Burst.raise(0, 0);
-  EXPECT_EQ(heard,
+  EXPECT_EQ(sounds,
             (std::vector<std::string>{"MainTheme", "PopulationMilestoneReady", "ParkLevelUp", "PopulationBurst"}));
 }
 

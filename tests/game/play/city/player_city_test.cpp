@@ -73,7 +73,7 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   ASSERT_TRUE(home);
   EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "new residents must show their mood";
   bool isWarned = false;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { isWarned |= sound.id == "No"; });
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { isWarned |= sound.id == "No"; });
   dragBuilding({-5, 0}, {-5, -1});
   EXPECT_TRUE(isWarned) << "no road leads there";
   EXPECT_EQ(buildingAt(-5, 0), "BuildingEmpty");
@@ -103,23 +103,24 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
 
 TEST_F(Play, ABuildingIsHeardUnlessItGivesItsCoins) {
   const TileCoordinates shop(-8, -2);
-  std::vector<std::string> heard;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
+  std::vector<std::string> sounds;
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace_back(sound.id); });
   for (const auto& [coins, sound] : {std::pair{3, "TapShop"}, {12, "BuildingCoinTap"}}) {
     root->GameboardModel->GetTapToCollectObservable(shop.index).Set("Coin", coins);
     stage.frames(90);
-    heard.clear();
+    sounds.clear();
     fingers.tap(at(shop.x, shop.y));
-    for (const char* one : {"TapShop", "BuildingCoinTap"})
-      EXPECT_EQ(std::ranges::count(heard, one), std::string_view(one) == sound) << coins << " " << one;
-    if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
+    for (const char* id : {"TapShop", "BuildingCoinTap"})
+      EXPECT_EQ(std::ranges::count(sounds, id), std::string_view(id) == sound) << coins << " " << id;
+    if (GameController* controller = ToDoList::Instance().Controller()) controller->OnBackButton();
     stage.frames(90);
   }
 }
 
 TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
-  int heard = 0;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard += sound.id == "ConstructionWork"; });
+  int soundCount = 0;
+  const auto subscription =
+      AudioRaised().on([&](const AudioRequest& sound) { soundCount += sound.id == "ConstructionWork"; });
   const auto heardAt = [&](int32_t x, int secondsToGo) {
     const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
     site->ConstructionTime = base::offsetNow().plusSeconds(secondsToGo);
@@ -127,9 +128,9 @@ TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
         ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
                                                    std::vector<ModifyCityAction>{{x, 0, site}}))
         .value();
-    heard = 0;
+    soundCount = 0;
     stage.frames(200, 0.1);
-    return heard;
+    return soundCount;
   };
   EXPECT_EQ(heardAt(-5, 72000), 0);
   EXPECT_GE(heardAt(-4, 60), 3);
@@ -176,20 +177,20 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     const char* effect;
   };
   const glm::vec3 overStreet{-3.02f, 9, 1.5f}, overSea{-40, 9, 0}, down{89, 0, 0};
-  for (const Case& one :
+  for (const Case& test :
        {Case{"street", overStreet, down, nullptr, nullptr, "TapLand(Clone)"},
         Case{"sea", overSea, down, nullptr, nullptr, "TapWater(Clone)"},
         Case{"sky", overStreet, {-60, 0, 0}, nullptr, nullptr, "TapSky(Clone)"},
         Case{"beside the place that is shown", overStreet, down, &onlyShop, nullptr, "TapLand(Clone)"},
         Case{"beside the button that is shown", overStreet, down, nullptr, &onlyButton, "TapLand(Clone)"}}) {
     start.skipDialogs();
-    limits.HintTiles = [&] { return one.tiles; };
-    limits.HintUI = [&] { return one.buttons; };
-    camera->transform().setPosition(one.camera);
-    camera->transform().setEuler(one.turned);
+    limits.HintTiles = [&] { return test.tiles; };
+    limits.HintUI = [&] { return test.buttons; };
+    camera->transform().setPosition(test.camera);
+    camera->transform().setEuler(test.turned);
     fingers.tap(glm::vec2(engine::screenSize()) / 2.0f);
-    engine::SceneObject* answer = stage.app->world().find(one.effect);
-    EXPECT_TRUE(answer) << one.what;
+    engine::SceneObject* answer = stage.app->world().find(test.effect);
+    EXPECT_TRUE(answer) << test.what;
     if (answer) engine::destroyNow(answer);
   }
   limits.HintTiles = {}, limits.HintUI = {};
@@ -197,8 +198,8 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
 
 TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
   engine::SceneObject* land = nullptr;
-  root->ShownBoard->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.object && root->GameboardModel->empty.contains(tile.index)) land = shown.object.get();
+  root->ShownBoard->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object && root->GameboardModel->empty.contains(tile.index)) land = tileView.object.get();
   });
   ASSERT_TRUE(land);
   const auto pond = engine::load<engine::SceneObject>("board/pond");
@@ -217,8 +218,8 @@ TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
 
 TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
   const GameboardView::Data* land = nullptr;
-  root->ShownBoard->land.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
-    if (shown.object) land = &shown;
+  root->ShownBoard->land.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
+    if (tileView.object) land = &tileView;
   });
   ASSERT_TRUE(land);
   start.skipDialogs();
@@ -245,8 +246,8 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   for (const char* flag : {"camera", "cars", "recalculating"}) save.Flags.Set(flag, 1);
   const auto& life = *stage.app->world().first<CityLife>();
   const auto bubbleOver = [&](const engine::SceneObject& car) {
-    const auto all = stage.app->world().all<GuitarPick>();
-    return std::ranges::any_of(all, [&](const GuitarPick* pick) { return pick->Owner.get() == &car; });
+    const auto bubbles = stage.app->world().all<GuitarPick>();
+    return std::ranges::any_of(bubbles, [&](const GuitarPick* bubble) { return bubble->Owner.get() == &car; });
   };
   const auto& hint = *root->City->CarTapReminder;
   for (int i = 0; i < 9000 && !hint.TaggedCar(); ++i) stage.frame(0.05);
@@ -271,8 +272,8 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   for (int i = 0; i < 9000 && !onRoad(); ++i) stage.frame(0.05);
   ASSERT_TRUE(truck);
   stage.frames(40);  // until it is fully visible
-  const engine::SceneObject& shown = *life.ViewOf(*truck);
-  const float stands = shown.transform().position().y;
+  const engine::SceneObject& view = *life.ViewOf(*truck);
+  const float restingHeight = view.transform().position().y;
   const auto sparkles = [&] {
     return std::ranges::any_of(stage.app->world().all<CarLoad>(),
                                [](const CarLoad* load) { return !load->coins && load->GetSparkleEmissionRate() > 0; });
@@ -284,10 +285,10 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   float highest = 0;
   for (int i = 0; i < 30; ++i) {
     stage.frame();
-    EXPECT_TRUE(shown.active()) << "its passengers are out, but it must stay visible";
-    highest = std::max(highest, shown.transform().position().y);
+    EXPECT_TRUE(view.active()) << "its passengers are out, but it must stay visible";
+    highest = std::max(highest, view.transform().position().y);
   }
-  EXPECT_GT(highest, stands + 0.05f);
+  EXPECT_GT(highest, restingHeight + 0.05f);
 }
 
 TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
@@ -296,32 +297,32 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   data->Id = "CitizenGardener", data->Number = 7;
   data->Level = 99;  // too high for any offer but those made here
   const int32_t home = TileCoordinates(-5, 2).index, shop = TileCoordinates(-8, -2).index;
-  const auto way = [&](int32_t from, int32_t to) { return sim.Routing.Route(from)->find(to)->Walk(); };
+  const auto walk = [&](int32_t from, int32_t to) { return sim.Routing.Route(from)->find(to)->Walk(); };
   struct Case {
     const char* what;
     float inShop, offered;  // seconds there; seconds before the end of the trip
     std::string changes;    // '+': the bubble appears, '-': it disappears
   };
-  for (const Case& one : {Case{"only looks into the shop", 1.25f, 60, "+-"}, Case{"stays in the shop", 3, 60, "+-+-"},
-                          Case{"is almost home when the offer comes", 0, 1.5f, ""}}) {
+  for (const Case& test : {Case{"only looks into the shop", 1.25f, 60, "+-"}, Case{"stays in the shop", 3, 60, "+-+-"},
+                           Case{"is almost home when the offer comes", 0, 1.5f, ""}}) {
     start.skipDialogs();
-    Route route{way(home, shop), {}, {}};
-    route.stops.push_back({static_cast<int32_t>(route.data.size()) - 1, one.inShop});
-    const auto back = way(shop, home);
-    route.data.insert(route.data.end(), back.begin() + 1, back.end());
+    Route route{walk(home, shop), {}, {}};
+    route.stops.push_back({static_cast<int32_t>(route.data.size()) - 1, test.inShop});
+    const auto walkBack = walk(shop, home);
+    route.data.insert(route.data.end(), walkBack.begin() + 1, walkBack.end());
     const auto hero = Citizen::Make(sim, data, route, 0);
     const auto isOut = [&] { return sim.Heroes.IsWandering(data->Number); };
     for (int i = 0; i < 600 && !isOut(); ++i) stage.frame(0.05);
     ASSERT_TRUE(isOut());
     std::string changes;
     for (bool isShown = false; isOut(); stage.frame(0.05)) {
-      if (!hero->IsPicked() && hero->SecondsUnderWay() > hero->PlannedTrip().Seconds() - one.offered)
+      if (!hero->IsPicked() && hero->SecondsUnderWay() > hero->PlannedTrip().Seconds() - test.offered)
         hero->SetActions({"GardenerWaters"});
-      const engine::SceneObject* shown = stage.app->world().first<CityLife>()->ViewOf(*hero);
-      const bool isNow = shown && std::ranges::any_of(GuitarPick::OwnedBy(*shown), &GuitarPick::IsWanted);
+      const engine::SceneObject* view = stage.app->world().first<CityLife>()->ViewOf(*hero);
+      const bool isNow = view && std::ranges::any_of(GuitarPick::OwnedBy(*view), &GuitarPick::IsWanted);
       if (std::exchange(isShown, isNow) != isNow) changes += isNow ? '+' : '-';
     }
-    EXPECT_EQ(changes, one.changes) << "the hero " << one.what;
+    EXPECT_EQ(changes, test.changes) << "the hero " << test.what;
   }
 }
 
@@ -360,12 +361,12 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
       root->GameboardModel->CityId.Value(),
       std::vector<ModifyCityAction>{{first.x, first.y, library}, {second.x, second.y, rest}}));
   stage.frames(5);
-  engine::SceneObject* shown = root->ShownBoard->city.GetBuilding(first);
-  ASSERT_TRUE(shown);
+  engine::SceneObject* building = root->ShownBoard->city.GetBuilding(first);
+  ASSERT_TRUE(building);
   const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
   for (const TileCoordinates tile : {first, second})
     root->CitySim->Earnings.Earned.raise({.index = tile.index, .shownAt = tile.index}, coin, 1);
-  EXPECT_EQ(BlipQueue::Of(*shown).WaitingCount(), 2u);
+  EXPECT_EQ(BlipQueue::Of(*building).WaitingCount(), 2u);
 }
 
 TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {
@@ -430,9 +431,9 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
     return car.transform().position() + glm::vec3(0, 0.08f, 0);
   };
   const engine::SceneObject* car = nullptr;
-  const auto isSeen = [&](const engine::SceneObject* one) {
-    return one && one->active() &&
-           IsOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*one)))), *one, *root->ShownBoard);
+  const auto isSeen = [&](const engine::SceneObject* object) {
+    return object && object->active() &&
+           IsOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*object)))), *object, *root->ShownBoard);
   };
   for (int i = 0; i < 9000 && !car; ++i) {
     stage.frame(0.05);
@@ -440,11 +441,11 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
       if (agent->Kind() == AgentKind::Car && isSeen(life.ViewOf(*agent))) car = life.ViewOf(*agent);
   }
   ASSERT_TRUE(car);
-  const glm::vec3 place = middleOf(*car), toPlayer = glm::normalize(camera->transform().position() - place);
-  const glm::vec2 finger(camera->worldToScreen(place));
+  const glm::vec3 position = middleOf(*car), toPlayer = glm::normalize(camera->transform().position() - position);
+  const glm::vec2 finger(camera->worldToScreen(position));
   engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"),
                                            root->ShownBoard->city.GetBuilding(TileCoordinates(-5, 2)));
-  tree.transform().setPosition(place + toPlayer - glm::vec3(0, 0.12f, 0));
+  tree.transform().setPosition(position + toPlayer - glm::vec3(0, 0.12f, 0));
   EXPECT_FALSE(life.Tap(*camera, finger));
   engine::destroyNow(&tree);
   EXPECT_TRUE(life.Tap(*camera, finger));
@@ -458,8 +459,8 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
   stage.frames(60);
   engine::SceneObject& sign = *root->ShownBoard->land.SignAt({4, 1});
   const auto size = [&sign] { return sign.transform().localScale().x; };
-  const float whole = size();
-  ASSERT_GE(whole, 1);
+  const float fullSize = size();
+  ASSERT_GE(fullSize, 1);
   PlaceOverCity speech;
   for (int frame = 0; frame < 90; ++frame) {
     speech.Take(OverCity::Answer, {glm::vec2(-1e5f), glm::vec2(1e5f)});
@@ -468,13 +469,13 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
     ASSERT_TRUE(frame < 20 || size() < 0.01f) << frame;
   }
   stage.frames(60);
-  EXPECT_FLOAT_EQ(size(), whole);
+  EXPECT_FLOAT_EQ(size(), fullSize);
 }
 
 TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
   const SubdivisionSign* sign = nullptr;
-  for (const SubdivisionSign* one : engine::World::current().all<SubdivisionSign>())
-    if (one->GetState() == SubdivisionSign::SignState::Locked && one->ReadyVFX) sign = one;
+  for (const SubdivisionSign* candidate : engine::World::current().all<SubdivisionSign>())
+    if (candidate->GetState() == SubdivisionSign::SignState::Locked && candidate->ReadyVFX) sign = candidate;
   ASSERT_TRUE(sign);
   const LandSubdivisionSystem& lands = *root->LandSubdivisionSystem;
   const ProtoSubdivision* land =

@@ -54,8 +54,9 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   EXPECT_EQ(board.Get(park)->Xp, 1);
   ASSERT_TRUE(duck);
   EXPECT_TRUE(duck->State().IsInPark);
-  const glm::vec3 at = duck->transform().position();
-  EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
+  const glm::vec3 position = duck->transform().position();
+  EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))),
+            park);
 }
 
 TEST(Critters, ATapOnAHouseDoesNotReachAnAnimalBehindIt) {
@@ -89,8 +90,8 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   ASSERT_TRUE(edge && inland);
   const auto isMarked = [](const Animal* animal) { return !GuitarPick::OwnedBy(animal->object()).empty(); };
   const TileCoordinates park(board.empty.items().front());
-  const auto build = [&](const char* what) {
-    city.root->BuildModeModel->Set(park, std::make_shared<TileData>(what, 1));
+  const auto build = [&](const char* building) {
+    city.root->BuildModeModel->Set(park, std::make_shared<TileData>(building, 1));
     city.root->BuildModeModel->ApplyPlanning({});
   };
   build("BuildingPark_0");
@@ -104,8 +105,9 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   ASSERT_TRUE(isMarked(ducks[1]));
   for (int i = 0; i < 600; ++i) {
     city.frames(1, 0.1);
-    const glm::vec3 at = ducks[1]->transform().position();
-    ASSERT_TRUE(animals.IsInland({static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))}));
+    const glm::vec3 position = ducks[1]->transform().position();
+    ASSERT_TRUE(
+        animals.IsInland({static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))}));
   }
   build("BuildingEmpty");
   city.frames(3, 0.1);
@@ -204,8 +206,8 @@ TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
   };
   for (int i = 0; i < 3; ++i) tap();
   EXPECT_FALSE(duck->State().IsInPark);
-  const glm::ivec3 place(glm::floor(duck->transform().position()));
-  city.view.OnEmptyTileFilled({place.x, place.z});
+  const glm::ivec3 tile(glm::floor(duck->transform().position()));
+  city.view.OnEmptyTileFilled({tile.x, tile.z});
   city.frames(1, 0.1);
   ASSERT_TRUE(duck) << "a new building must not frighten away an animal that the player has won";
   city.root->BuildModeModel->Set(TileCoordinates(free.front()), std::make_shared<TileData>("BuildingPark_0", 1));
@@ -231,8 +233,8 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
     city.frames(3, 0.02);
     std::vector<TileCoordinates> found;
     for (const Animal* animal : engine::World::current().all<Animal>()) {
-      const glm::vec3 at = animal->transform().position();
-      found.emplace_back(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z)));
+      const glm::vec3 position = animal->transform().position();
+      found.emplace_back(static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z)));
     }
     return found;
   };
@@ -262,22 +264,22 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
     return glm::dot(duckTransform.forward(), glm::normalize(UIContext::Instance().CityCamera->transform().position() -
                                                             duckTransform.position()));
   };
-  float most = 0;  // tiles from one frame to the next
+  float largestStep = 0;  // tiles from one frame to the next
   for (int look = 0; look < 2; ++look) {
     city.view.OnInspect(park);
     for (int frame = 0; frame < (look == 0 ? 150 : 420); ++frame) {
       const glm::vec3 before = duckTransform.position();
       city.frames(1, 1 / 60.0);
-      most = std::max(most, glm::distance(duckTransform.position(), before));
+      largestStep = std::max(largestStep, glm::distance(duckTransform.position(), before));
     }
     if (look == 0) city.view.OnInspect({});  // the first time the player looks away while it is still moving
   }
-  EXPECT_GT(most, 0.01f) << "it must hop";
-  EXPECT_LT(most, 0.1f);
+  EXPECT_GT(largestStep, 0.01f) << "it must hop";
+  EXPECT_LT(largestStep, 0.1f);
   EXPECT_GT(looksAtMe(), 0.99f);
-  const glm::vec3 place = duckTransform.position();
+  const glm::vec3 position = duckTransform.position();
   city.frames(30, 1 / 60.0);
-  EXPECT_EQ(duckTransform.position(), place);
+  EXPECT_EQ(duckTransform.position(), position);
   city.view.OnInspect({});
   city.frames(1, 1 / 60.0);
   EXPECT_LT(duckTransform.forward().y, 0.2f) << "the critter looks ahead again";
@@ -288,16 +290,16 @@ TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), {-3, 6});
   const Animal* duck = engine::World::current().first<Animal>();
   ASSERT_TRUE(duck);
-  const engine::Transform& seen = duck->object().find("Model")->transform();
-  const float restingHeight = seen.position().y;
+  const engine::Transform& model = duck->object().find("Model")->transform();
+  const float restingHeight = model.position().y;
   city.root->LandSubdivisionSystem->OnSubdivisionUnlocked("meadow");
   float highest = 0;
   for (int i = 0; i < 300; ++i) {
     city.stage.frame(1.0 / 60);
-    highest = std::max(highest, seen.position().y);
+    highest = std::max(highest, model.position().y);
   }
   EXPECT_GT(highest, restingHeight + 1);
-  EXPECT_NEAR(seen.localPosition().y, restingHeight, 1e-3f);
+  EXPECT_NEAR(model.localPosition().y, restingHeight, 1e-3f);
 }
 
 TEST(Critters, AnAnimalTurnsInsteadOfFacingAnotherWayAtOnce) {
@@ -306,16 +308,17 @@ TEST(Critters, AnAnimalTurnsInsteadOfFacingAnotherWayAtOnce) {
                                    TileCoordinates(city.root->GameboardModel->empty.items().front()));
   const engine::Ref<Animal> duck(engine::World::current().first<Animal>());
   ASSERT_TRUE(duck);
-  const engine::Transform& seen = duck->object().find("Model")->transform();
+  const engine::Transform& model = duck->object().find("Model")->transform();
   city.frames(1, 0.016);
-  float most = 0;  // degrees from one frame to the next
+  float largestTurn = 0;  // degrees from one frame to the next
   for (int i = 0; i < 1200; ++i) {
-    const glm::quat before = seen.rotation();
+    const glm::quat before = model.rotation();
     city.frames(1, 0.016);
-    most = std::max(most, glm::degrees(2 * std::acos(std::min(std::abs(glm::dot(before, seen.rotation())), 1.0f))));
+    largestTurn = std::max(largestTurn,
+                           glm::degrees(2 * std::acos(std::min(std::abs(glm::dot(before, model.rotation())), 1.0f))));
   }
-  EXPECT_GT(most, 1);
-  EXPECT_LT(most, 35);
+  EXPECT_GT(largestTurn, 1);
+  EXPECT_LT(largestTurn, 35);
 }
 
 TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
@@ -329,7 +332,7 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(3), 60);
   balloon.tapReactSpinDuration = 1;  // longer than it takes to pop: it can be tapped again before that
   int32_t paid = 0, glides = 0;
-  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+  const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
     if (stat.kingdom == "balloon") paid += static_cast<int32_t>(stat.value);
     glides += stat.kingdom == "glider";
   });
@@ -407,11 +410,11 @@ TEST(Critters, ABalloonWaitsWhileADialogCoversTheCity) {
                                {city.root->GameboardModel->CityDimensions.MinX - 1, 0}, true);
   city.frames(20, 0.1);
   const engine::Ref<Critter> balloon(city.view.ActiveBalloon());
-  const glm::vec3 at = balloon->transform().position();
+  const glm::vec3 position = balloon->transform().position();
   const auto covered = CityCoverHolds().take();
   city.frames(600, 0.1);
   ASSERT_TRUE(balloon);
-  EXPECT_EQ(balloon->transform().position(), at);
+  EXPECT_EQ(balloon->transform().position(), position);
 }
 
 TEST(Critters, ABalloonStaysBehindWhenThePlayerVisitsANeighbour) {
@@ -473,8 +476,8 @@ TEST(ParkOffset, KeepsAnimalsOffWhatStandsThere) {
     if (!park.GetValidWalkTarget(state)) continue;
     const glm::vec3 end = state.Target - glm::vec3(4.5f, 0, -2.5f);
     ASSERT_GT(glm::length(end), 0.2f);
-    const glm::vec3 way = state.Target - state.Start, middle = glm::vec3(4.5f, 0, -2.5f) - state.Start;
-    ASSERT_GT(glm::length(glm::cross(way, middle)) / glm::length(way), 0.199f)
+    const glm::vec3 path = state.Target - state.Start, middle = glm::vec3(4.5f, 0, -2.5f) - state.Start;
+    ASSERT_GT(glm::length(glm::cross(path, middle)) / glm::length(path), 0.199f)
         << "the critter would walk through the pond";
   }
 }

@@ -59,9 +59,9 @@ struct Hud : testing::Test {
   engine::SceneObject& flights = *city.root->UIContext->DooberRoot;
 
   // Pays as an action does, while the counters wait for the icons.
-  std::shared_ptr<DooberWorker> earn(int32_t amount, std::function<void()> done) {
+  std::shared_ptr<DooberWorker> earn(int32_t amount, std::function<void()> onDone) {
     auto run = std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", amount}});
-    run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(done));
+    run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(onDone));
     auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
     save.Set("Coin", save["Coin"] + amount);
     return run;
@@ -85,16 +85,16 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
     EXPECT_EQ(coins.Value(), before + 1000);
   });
   EXPECT_EQ(coins.Value(), before);
-  size_t most = 0;
+  size_t maxIcons = 0;
   for (int frame = 0; frame < 400 && !done; ++frame) {
     const int32_t last = coins.Value();
     city.stage.frame();
-    most = std::max(most, flights.children().size());
+    maxIcons = std::max(maxIcons, flights.children().size());
     EXPECT_GE(coins.Value(), last);
     if (frame == 40) engine::destroy(engine::Ref<engine::SceneObject>(flights.children().front()));  // one is lost
   }
   EXPECT_TRUE(done);
-  EXPECT_GT(most, 5u);
+  EXPECT_GT(maxIcons, 5u);
   city.stage.frames(2);
   EXPECT_EQ(coins.Value(), city.root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"));
 
@@ -109,10 +109,10 @@ TEST_F(Hud, AWantedRewardIsCountedOnce) {
     if (wish.goal1 && wish.goal1->item == "Coin") city.root->GameboardModel->DynamicQuestId.SetValue(wish.id);
   ASSERT_GT(GetDynamicQuestItemCap(*city.root, "Coin"), 0);
   const int32_t before = coins.Value();
-  int32_t most = 0;
+  int32_t highest = 0;
   earn(100, {});
-  for (int frame = 0; frame < 400; ++frame) city.stage.frame(), most = std::max(most, coins.Value());
-  EXPECT_EQ(most, before + 100);
+  for (int frame = 0; frame < 400; ++frame) city.stage.frame(), highest = std::max(highest, coins.Value());
+  EXPECT_EQ(highest, before + 100);
 }
 
 TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
@@ -135,12 +135,12 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
 TEST_F(Hud, ALargeRewardFliesAsALimitedNumberOfIcons) {
   const DooberWorker::Winnings night{{"Coin", 9000}, {"EPYellow", 700}, {"EPGreen", 700}, {"EPPink", 700}};
   std::make_shared<DooberWorker>(*city.root, night)->Run([&](const std::string&) { return city.find("HUD"); }, {}, {});
-  size_t most = 0;
+  size_t maxIcons = 0;
   for (int frame = 0; frame < 120; ++frame) {
     city.stage.frame();
-    most = std::max(most, flights.children().size());
+    maxIcons = std::max(maxIcons, flights.children().size());
   }
-  EXPECT_LT(most, 80u);
+  EXPECT_LT(maxIcons, 80u);
 }
 
 // While they fly the house earns again, and its bubble goes. A canvas may contain objects on any layer.
@@ -152,16 +152,16 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   const engine::Ref<engine::SceneObject> from(bubble);
   std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 1000}})
       ->Run([from](const std::string&) { return from.get(); }, {}, {});
-  std::set<const engine::SceneObject*> seen;
+  std::set<const engine::SceneObject*> seenIcons;
   for (int frame = 0; frame < 60; ++frame) {
     if (frame == 5) engine::destroy(from);
     city.stage.frame();
     for (const engine::SceneObject* icon : flights.children()) {
-      if (!seen.insert(icon).second) continue;
+      if (!seenIcons.insert(icon).second) continue;
       EXPECT_LT(glm::distance(icon->transform().position(), corner), 200) << frame;
     }
   }
-  EXPECT_GT(seen.size(), 10u);
+  EXPECT_GT(seenIcons.size(), 10u);
 }
 
 TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
@@ -169,13 +169,13 @@ TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
   // Follows the save like any screen, and fails.
   const base::Subscription screen =
       flags.CollectionModified.on(engine::safely([] { throw base::NoObject("the label has another name"); }));
-  std::string told;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  std::string faults;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   const auto result = city.root->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", 3)).value();
   EXPECT_TRUE(result->IsSuccess()) << result->ToString();
   EXPECT_EQ(flags["seen"], 3);
   engine::sendFaultsTo({});
-  EXPECT_NE(told.find("hud_test.cpp:"), std::string::npos) << told;
+  EXPECT_NE(faults.find("hud_test.cpp:"), std::string::npos) << faults;
 }
 
 // During a lesson the dialog that usually pays it can't open.
@@ -197,8 +197,8 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
   EXPECT_FALSE(HUDTween::Showing("BuildButton")) << "it would be in the dialog's way";
   const engine::SceneObject* chest = city.find("Chest");
   EXPECT_FALSE(chest->active());
-  const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(told.find("1,235"), std::string::npos) << told;
+  const std::string text = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
+  EXPECT_NE(text.find("1,235"), std::string::npos) << text;
   city.stage.frames(20);
   EXPECT_EQ(chest->parent()->parent()->find("Done")->transform().localScale().x, 1) << "nothing else is coming";
   ToDoList::Instance().Controller()->OnBackButton();
@@ -211,20 +211,21 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
 TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));
-  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, save);
-  for (const auto& [left, told] : {std::pair(most / 10, "larger ones"), std::pair(most / 2, "before you leave")}) {
+  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, save);
+  for (const auto& [left, hint] :
+       {std::pair(maxGold / 10, "larger ones"), std::pair(maxGold / 2, "before you leave")}) {
     save.Inventory.Set("Coin", left);
-    comeBack("Coin", most);
+    comeBack("Coin", maxGold);
     for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
       city.stage.frame();
       const auto open = ToDoList::Instance().Controller();
       if (open && open->Name() != "CollectDialog") open->OnBackButton();  // another dialog may come first
     }
-    ASSERT_TRUE(city.find("Chest")) << told;
+    ASSERT_TRUE(city.find("Chest")) << hint;
     const engine::SceneObject* lost = city.find("Chest")->parent()->parent()->find("TooMuch");
     ASSERT_TRUE(lost->active());
     const std::string& text = lost->get<engine::Label>()->text();
-    EXPECT_NE(text.find(told), std::string::npos) << text;
+    EXPECT_NE(text.find(hint), std::string::npos) << text;
     ToDoList::Instance().Controller()->OnBackButton();
     for (int frame = 0; frame < 900 && city.find("Chest"); ++frame) city.stage.frame();
   }
@@ -233,18 +234,18 @@ TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
 // The player may leave the chest open and come back hours later.
 TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
   city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest004"));
-  const auto named = [&] {
+  const auto shownTotal = [&] {
     int32_t sum = 0;
     if (const engine::SceneObject* chest = city.find("Chest"))
       chest->parent()->parent()->each<CollectScore>([&](const CollectScore& prize) { sum += prize.GetAmount(); });
     return sum;
   };
   comeBack("Coin", 20);
-  for (int frame = 0; frame < 900 && named() < 100; ++frame) city.stage.frame();
-  EXPECT_EQ(named(), 100);
+  for (int frame = 0; frame < 900 && shownTotal() < 100; ++frame) city.stage.frame();
+  EXPECT_EQ(shownTotal(), 100);
   comeBack("Coin", 40);  // as if it had been twice as long
-  for (int frame = 0; frame < 900 && named() != 200; ++frame) city.stage.frame();
-  EXPECT_EQ(named(), 200);
+  for (int frame = 0; frame < 900 && shownTotal() != 200; ++frame) city.stage.frame();
+  EXPECT_EQ(shownTotal(), 200);
 }
 
 // Nothing needs them any more. The city goes on earning them.
@@ -257,26 +258,26 @@ TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
     city.root->GameboardModel->City()->AverageCurrencyPerHour.Set(points, 2);
   }
   comeBack("Coin", 20);
-  std::set<std::string> named;
-  for (int frame = 0; frame < 1200 && named.empty(); ++frame) {
+  std::set<std::string> sprites;
+  for (int frame = 0; frame < 1200 && sprites.empty(); ++frame) {
     city.stage.frame();
     const auto open = ToDoList::Instance().Controller();
     if (open && open->Name() != "CollectDialog") open->OnBackButton();  // another dialog may come first
     if (const engine::SceneObject* chest = city.find("Chest"))
       chest->parent()->parent()->each<CollectScore>(
-          [&](const CollectScore& prize) { named.insert(prize.GetSprite()); });
+          [&](const CollectScore& prize) { sprites.insert(prize.GetSprite()); });
   }
-  EXPECT_EQ(named, (std::set<std::string>{"coin", "ep_green"}));
+  EXPECT_EQ(sprites, (std::set<std::string>{"coin", "ep_green"}));
 }
 
 // The purse takes what fits, a roof the rest: not a coin more than was won.
 TEST_F(Hud, ALargePrizeIsPaidOnce) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, save), before = most - 100;
+  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, save), before = maxGold - 100;
   save.Inventory.Set("Coin", before);
-  const auto won = std::make_shared<MinigameWinnings>();
-  (*won)["Coin"].SetValue(400);
-  save.Minigames.Set("Pachinko", won);
+  const auto winnings = std::make_shared<MinigameWinnings>();
+  (*winnings)["Coin"].SetValue(400);
+  save.Minigames.Set("Pachinko", winnings);
   kit::acceptSave(*city.root->TransactionProcessor);
   bool collected = false;
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { collected = true; });
@@ -286,11 +287,11 @@ TEST_F(Hud, ALargePrizeIsPaidOnce) {
   }
   ASSERT_TRUE(collected);
   city.stage.frames(60);
-  int32_t waits = 0;
+  int32_t roofCoins = 0;
   for (const auto& [tile, roof] : city.root->GameboardModel->City()->TapToCollect)
-    waits += roof->Payload.valueOr("Coin", 0);
-  EXPECT_EQ(save.Inventory["Coin"], most);
-  EXPECT_EQ(save.Inventory["Coin"] + waits, before + 400);
+    roofCoins += roof->Payload.valueOr("Coin", 0);
+  EXPECT_EQ(save.Inventory["Coin"], maxGold);
+  EXPECT_EQ(save.Inventory["Coin"] + roofCoins, before + 400);
 }
 
 // Even if the next page of the book needs fewer: the player has counted them.
@@ -298,9 +299,9 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.DiscoveredIds.Add("EPYellow");
   save.ProjectScheduleProgress.Set("ScheduleYellow", 0);
-  const auto won = std::make_shared<MinigameWinnings>();
-  (*won)["EPYellow"].SetValue(500);
-  save.Minigames.Set("Pachinko", won);
+  const auto winnings = std::make_shared<MinigameWinnings>();
+  (*winnings)["EPYellow"].SetValue(500);
+  save.Minigames.Set("Pachinko", winnings);
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [] {});
   for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
     city.stage.frame();
@@ -313,10 +314,10 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   EXPECT_EQ(answer.localScale().x, 1) << "the button must not wait for the chest";
   EXPECT_TRUE(city.find("Chest")->parent()->parent()->find("Kept")->active()) << "there is no book on the screen yet";
   city.stage.frames(120);
-  int32_t named = 0;
+  int32_t total = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
-      [&](const CollectScore& prize) { named += prize.GetAmount(); });
-  EXPECT_EQ(named, 500);
+      [&](const CollectScore& prize) { total += prize.GetAmount(); });
+  EXPECT_EQ(total, 500);
 }
 
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
@@ -335,19 +336,19 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
     bool done = !collected;
     if (collected) earn(amount, [&] { done = true; });
     if (!collected) board.AddCurrency("Coin", amount);
-    float most = wallet.GetCoinParticleRate();
+    float highestRate = wallet.GetCoinParticleRate();
     for (int frame = 0; frame < 600 && !done; ++frame) {
       city.stage.frame();
-      most = std::max(most, wallet.GetCoinParticleRate());
+      highestRate = std::max(highestRate, wallet.GetCoinParticleRate());
     }
     EXPECT_TRUE(done);
-    EXPECT_EQ(most > 0, collected) << amount;
+    EXPECT_EQ(highestRate > 0, collected) << amount;
   }
 
   board.Population.SetValue(99'999);
   city.stage.frames(60);
-  const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
-  EXPECT_EQ(shown, "99,999") << "each newcomer shall be seen";
+  const std::string text = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
+  EXPECT_EQ(text, "99,999") << "each newcomer shall be seen";
 }
 
 TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
@@ -365,19 +366,19 @@ TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
 
 TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   const engine::SceneObject& gift = *city.find("HUD/Safe/TopBar/People/Gift");
-  auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
+  auto& milestoneIndex = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
   EXPECT_FALSE(gift.active());
   city.root->GameboardModel->Population.SetValue(60);
   EXPECT_TRUE(gift.active());
   city.stage.frames(2);
-  reached.SetValue(1);
+  milestoneIndex.SetValue(1);
   EXPECT_FALSE(gift.active());
   EXPECT_FLOAT_EQ(UIRootViewModel::Instance()->PopulationMilestoneRatio(), 0.5f) << "halfway from 40 to 80";
   HUDTween::Show("BuildTip");
   city.stage.frame();
   HUDTween::Hide("BuildTip");
   EXPECT_FALSE(gift.active()) << "closing the tools earns no gift";
-  reached.SetValue(0);
+  milestoneIndex.SetValue(0);
   EXPECT_TRUE(gift.active()) << "the server refused the gift";
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
@@ -390,19 +391,19 @@ TEST_F(Hud, OnePopulationGiftFollowsAnother) {
   city.root->GameboardModel->City()->TileDict.begin()->second->Population = 5000;
   kit::acceptSave(*city.root->TransactionProcessor);
   city.root->GameboardModel->Population.SetValue(5000);
-  const auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
+  const auto& milestoneIndex = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
   for (const int32_t gifts : {1, 2}) {
     UIRootViewModel::Instance()->OnPopulationPressed();
     EXPECT_TRUE(city.until([&] { return city.top() == "ProjectCompleteDialog"; }));
-    EXPECT_EQ(reached.Value(), gifts);
+    EXPECT_EQ(milestoneIndex.Value(), gifts);
     ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(300);
   }
 }
 
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
-  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
-  city.root->GameboardModel->AddCurrency("Coin", most - 50 - coins.Value());
+  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
+  city.root->GameboardModel->AddCurrency("Coin", maxGold - 50 - coins.Value());
   EXPECT_FALSE(TellIfPurseFull(*city.root, 50));
   EXPECT_TRUE(TellIfPurseFull(*city.root, 51));
   EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
@@ -414,11 +415,11 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   city.root->GameboardModel->Population.SetValue(60);
   UIRootViewModel::Instance()->OnPopulationPressed();
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
-  city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
-  EXPECT_TRUE(TellIfPurseFull(*city.root, most * 3 / 4)) << "part of the coins would be lost";
-  EXPECT_FALSE(TellIfPurseFull(*city.root, 10 * most)) << "the purse can never hold that much";
+  city.root->GameboardModel->AddCurrency("Coin", maxGold / 3 - coins.Value());
+  EXPECT_TRUE(TellIfPurseFull(*city.root, maxGold * 3 / 4)) << "part of the coins would be lost";
+  EXPECT_FALSE(TellIfPurseFull(*city.root, 10 * maxGold)) << "the purse can never hold that much";
   const base::Hold flying = city.root->GameboardModel->FreezeInventory({"Coin"});
-  city.root->LocalPlayerInfo->Blob.Inventory.Set("Coin", most);
+  city.root->LocalPlayerInfo->Blob.Inventory.Set("Coin", maxGold);
   EXPECT_TRUE(TellIfPurseFull(*city.root, 1)) << "coins that still fly to the counter need room, too";
 }
 
@@ -438,15 +439,15 @@ TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {
 
 TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
-  const int32_t most = wallet.maxGold();
-  city.root->GameboardModel->AddCurrency("Coin", most - coins.Value());
+  const int32_t maxGold = wallet.maxGold();
+  city.root->GameboardModel->AddCurrency("Coin", maxGold - coins.Value());
   EXPECT_TRUE(wallet.IsFull());
   const auto larger = [](const ProtoQuestReward& reward) { return reward.buffId.starts_with("buff_purse"); };
   const auto quests = city.root->ProtoDB->GetDataByType<ProtoQuest>();
   const auto gives =
       std::ranges::find_if(quests, [&](const ProtoQuest& quest) { return std::ranges::any_of(quest.Rewards, larger); });
   city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue((*gives).id);
-  ASSERT_GT(wallet.maxGold(), most);
+  ASSERT_GT(wallet.maxGold(), maxGold);
   EXPECT_FALSE(wallet.IsFull());
 }
 
@@ -454,15 +455,15 @@ TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
 TEST_F(Hud, AFullPurseNamesWhatHelps) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  std::string said = wallet.GetFullKey();
+  std::string keys = wallet.GetFullKey();
   save.CompletedQuest.SetValue("Quest001");
-  said += " " + wallet.GetFullKey();
+  keys += " " + wallet.GetFullKey();
   save.CompletedQuest.SetValue("Quest045");
   save.DiscoveredIds.Add("EPYellow");
   save.ProjectScheduleProgress.Set("ScheduleYellow", 4);
   save.Inventory.Set("EPYellow", 400);
   city.root->GameboardModel->AddCurrency("Coin", 60'000);
-  EXPECT_EQ(said + " " + wallet.GetFullKey(), "PurseFullMerge PurseFull PurseFullBook");
+  EXPECT_EQ(keys + " " + wallet.GetFullKey(), "PurseFullMerge PurseFull PurseFullBook");
 }
 
 // Otherwise a player who has seen the whole story would have no goal in sight.
@@ -497,8 +498,8 @@ TEST_F(Hud, TheScoreSaysWhatItOpens) {
     city.root->GameboardModel->CityScore.SetValue(score);
     Tooltip::Show(*city.find("HUD/Safe/TopBar"), {}, "ScoreTooltip", "", "CityScoreTip");
     city.stage.frames(2);
-    const std::string said = Tooltip::Shown()->find("Body")->get<engine::Label>()->text();
-    EXPECT_NE(said.find(words), std::string::npos) << said;
+    const std::string text = Tooltip::Shown()->find("Body")->get<engine::Label>()->text();
+    EXPECT_NE(text.find(words), std::string::npos) << text;
     Tooltip::Hide();
   }
 }
@@ -546,15 +547,15 @@ TEST_F(Hud, TimesNameTheirLargestParts) {
                {3'601, 2, true, "1 h 1 s"},
                {180'000, 2, true, "2 days 2 h"},
                {180'000, 2, false, "50 h"}};
-  for (const auto& [seconds, parts, allowsDays, shown] : cases)
-    EXPECT_EQ(SecondsAsFormattedString(seconds, parts, allowsDays), shown);
+  for (const auto& [seconds, parts, allowsDays, expected] : cases)
+    EXPECT_EQ(SecondsAsFormattedString(seconds, parts, allowsDays), expected);
 }
 
 TEST_F(Hud, SevenDigitsFitWhereFourDid) {
   constexpr std::pair<int64_t, const char*> kCases[] = {{0, "0"},          {9'999, "9,999"},    {45'000, "45K"},
                                                         {45'678, "45.6K"}, {999'999, "999K"},   {1'299'999, "1.2M"},
                                                         {-10'000, "-10K"}, {3'500'000, "3.5M"}, {2'000'000'000, "2B"}};
-  for (const auto& [number, shown] : kCases) EXPECT_EQ(BriefNumber(number), shown);
+  for (const auto& [number, expected] : kCases) EXPECT_EQ(BriefNumber(number), expected);
 }
 
 TEST_F(Hud, ButtonsAreHiddenUntilThePlayerHasReachedThem) {
@@ -574,8 +575,8 @@ TEST_F(Hud, TheFrameRateIsSeenWhereASettingAllowsIt) {
   FrameRateSystem& frames = *city.root->FrameRateSystem;
   ASSERT_TRUE(frames.FrameRateLabel);
   auto* allowed = kit::editable<ProtoSetting>(*city.root->ProtoDB, "showFPS_in_prod");
-  for (const char* one : {"0", "1"}) {
-    allowed->stringValue = one;
+  for (const char* value : {"0", "1"}) {
+    allowed->stringValue = value;
     city.root->ProtoDB->Changed.raise();
     frames.ToggleDisplayMode();
     city.stage.frame();
@@ -595,8 +596,8 @@ TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {
     return city.find("HUD/Safe/TopBar/Coins/Fill/" + part)->get<engine::Bar>()->amount();
   };
   const engine::SceneObject& tooLittle = *city.find("HUD/Safe/TopBar/Coins/TooLittle");
-  const TileCoordinates place(-5, -1);
-  city.root->BuildModeModel->Set(place, std::make_shared<TileData>("BuildingHomeBasic_0", place.index));
+  const TileCoordinates tile(-5, -1);
+  city.root->BuildModeModel->Set(tile, std::make_shared<TileData>("BuildingHomeBasic_0", tile.index));
   city.stage.frames(60);
   EXPECT_LT(filled("Left"), filled("Spent"));
   EXPECT_FALSE(tooLittle.activeSelf());
@@ -607,21 +608,21 @@ TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {
 }
 
 TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
-  engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
-  place.add<engine::Rect>().setSizeDelta({100, 10});
-  auto& panels = place.add<HUDPanels>();
+  engine::SceneObject& container = engine::makeObject("Panels", city.find("Panels"));
+  container.add<engine::Rect>().setSizeDelta({100, 10});
+  auto& panels = container.add<HUDPanels>();
   const auto panel = [&](const char* id, float height, const char* parent) -> engine::Rect& {
     engine::SceneObject& original = engine::World::makeTemplate(id);
     original.add<engine::Rect>().setSizeDelta({100, height});
-    auto& made = original.add<HUDPanel>();
-    made.id = id;
-    made.parent = parent;
-    engine::SceneObject& shown = engine::copy(original, &place);
+    auto& component = original.add<HUDPanel>();
+    component.id = id;
+    component.parent = parent;
+    engine::SceneObject& instance = engine::copy(original, &container);
     engine::World::deleteTemplate(original);
-    return *shown.get<engine::Rect>();
+    return *instance.get<engine::Rect>();
   };
   const engine::Rect &child = panel("child", 2, "parent"), &parent = panel("parent", 3, "");
-  const float edge = place.get<engine::Rect>()->corners()[0].y;
+  const float edge = container.get<engine::Rect>()->corners()[0].y;
   const auto above = [&](const engine::Rect& rect) { return rect.corners()[0].y - edge; };
   panels.InSpeed = 5;  // the whole way takes a second
   HUDPanels::Show("child");
@@ -636,9 +637,9 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   // Whatever the order of their declarations, each is drawn behind the one below it.
   for (const auto& [id, below] : {std::pair("ground", ""), {"roof", "wall"}, {"wall", "ground"}}) panel(id, 1, below);
   city.stage.frame();
-  const auto drawn = [&](const char* id) { return panels.Find(id)->object().siblingIndex(); };
-  EXPECT_LT(drawn("roof"), drawn("wall"));
-  EXPECT_LT(drawn("wall"), drawn("ground"));
+  const auto drawOrder = [&](const char* id) { return panels.Find(id)->object().siblingIndex(); };
+  EXPECT_LT(drawOrder("roof"), drawOrder("wall"));
+  EXPECT_LT(drawOrder("wall"), drawOrder("ground"));
 }
 
 TEST_F(Hud, ASliderTiltsTheCamera) {
@@ -664,18 +665,18 @@ TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
   auto& found = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", house);
   found.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
   const engine::Ref<engine::SceneObject> earned(coins.object()), news(found.object());
-  const auto seen = [&] { return float(city.root->UIContext->FlyoffRoot->get<engine::OpacityGroup>()->alpha); };
+  const auto opacity = [&] { return float(city.root->UIContext->FlyoffRoot->get<engine::OpacityGroup>()->alpha); };
   Tooltip::Show(house, {}, "", "", "ZoneLocked");
   ASSERT_TRUE(Tooltip::Shown());
   ShowSettings();
   EXPECT_FALSE(Tooltip::Shown());
   city.stage.frames(240);
-  EXPECT_EQ(seen(), 0);
+  EXPECT_EQ(opacity(), 0);
   EXPECT_FALSE(earned);
   ASSERT_TRUE(news);
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(60);
-  EXPECT_EQ(seen(), 1);
+  EXPECT_EQ(opacity(), 1);
   EXPECT_TRUE(news);
   city.stage.frames(120);
   EXPECT_FALSE(news);
@@ -693,7 +694,7 @@ TEST_F(Hud, WordsThatRiseTogetherCanAllBeRead) {
   }
   city.stage.frames(20);
   std::vector<float> heights;
-  for (const engine::SceneObject* one : rising) heights.push_back(one->transform().position().y);
+  for (const engine::SceneObject* object : rising) heights.push_back(object->transform().position().y);
   std::ranges::sort(heights);
   for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 30);
 }
@@ -704,40 +705,40 @@ TEST_F(Hud, WordsThatRiseKeepClearOfTheCounters) {
   people.Initialize("PopulationFlyoff", 17);
   for (const int frames : {10, 30}) {
     city.stage.frames(frames);
-    const glm::vec2 at(people.transform().position());
-    EXPECT_EQ(FreeRoom::ShareFor({at - 15.0f, at + 15.0f}), 1) << at.x << " " << at.y;
+    const glm::vec2 position(people.transform().position());
+    EXPECT_EQ(FreeRoom::ShareFor({position - 15.0f, position + 15.0f}), 1) << position.x << " " << position.y;
   }
 }
 
 // In each case a panel is shown, and the one it depends on is added later.
 TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
-  engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
-  place.add<engine::Rect>().setSizeDelta({100, 10});
-  auto& panels = place.add<HUDPanels>();
+  engine::SceneObject& container = engine::makeObject("Panels", city.find("Panels"));
+  container.add<engine::Rect>().setSizeDelta({100, 10});
+  auto& panels = container.add<HUDPanels>();
   panels.InSpeed = panels.OutSpeed = 1000;
   const auto panel = [&](const char* id, const char* parent, engine::SceneObject* owner) {
     engine::SceneObject& original = engine::World::makeTemplate(id);
     original.add<engine::Rect>().setSizeDelta({100, 20});
-    auto& made = original.add<HUDPanel>();
-    made.id = id;
-    made.parent = parent;
-    engine::SceneObject& shown = engine::copy(original, owner);
+    auto& component = original.add<HUDPanel>();
+    component.id = id;
+    component.parent = parent;
+    engine::SceneObject& instance = engine::copy(original, owner);
     engine::World::deleteTemplate(original);
-    return engine::Ref<engine::SceneObject>(shown);
+    return engine::Ref<engine::SceneObject>(instance);
   };
   engine::SceneObject& first = engine::makeObject("First", city.find("Panels"));
   const auto old = panel("Probe", "Base", &first);
   HUDPanels::Show("Probe");
   city.stage.frames(10, 0.1);
   ASSERT_TRUE(old->activeSelf());
-  const auto below = panel("Base", "", &place);
+  const auto parentPanel = panel("Base", "", &container);
   city.stage.frames(10, 0.1);
-  EXPECT_TRUE(below->activeSelf()) << "a parent panel must appear below its child";
-  EXPECT_NEAR(old->get<engine::Rect>()->corners()[0].y - below->get<engine::Rect>()->corners()[1].y, 0, 0.01);
+  EXPECT_TRUE(parentPanel->activeSelf()) << "a parent panel must appear below its child";
+  EXPECT_NEAR(old->get<engine::Rect>()->corners()[0].y - parentPanel->get<engine::Rect>()->corners()[1].y, 0, 0.01);
 
   engine::destroy(engine::Ref<engine::SceneObject>(first));
   city.stage.frame();
-  const auto next = panel("Probe", "Base", &place);
+  const auto next = panel("Probe", "Base", &container);
   HUDPanels::Show("Probe");
   city.stage.frames(10, 0.1);
   EXPECT_FALSE(old) << "a panel without an owner must make room";
@@ -769,12 +770,12 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
   city.root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 3);  // the city takes more buildings
   const engine::Transform& button = city.find("HUD/Safe/Build")->transform();
   city.stage.frames(60);  // it slides in
-  const glm::vec3 rest = button.localPosition();
+  const glm::vec3 restPosition = button.localPosition();
   const auto shakes = [&](int seconds) {
     bool moved = false;
     for (int frame = 0; frame < seconds * 10; ++frame) {
       city.stage.frames(1, 0.1);
-      moved |= glm::distance(button.localPosition(), rest) > 1;
+      moved |= glm::distance(button.localPosition(), restPosition) > 1;
     }
     return moved;
   };
@@ -784,7 +785,7 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
   EXPECT_FALSE(shakes(9));
   EXPECT_TRUE(shakes(3));
   EXPECT_FALSE(shakes(20)) << "it must not shake again so soon";
-  EXPECT_EQ(button.localPosition(), rest);
+  EXPECT_EQ(button.localPosition(), restPosition);
 }
 
 TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
@@ -812,9 +813,9 @@ TEST_F(Hud, CountersStayClearOfTheNotch) {
     return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(corner).y;
   };
   city.stage.frames(30);  // the counters slide in
-  const float plain = top();
+  const float originalTop = top();
   engine::screen().setInsets({0, 0, 0, 120});
-  EXPECT_NEAR(plain - top(), 120, 1);
+  EXPECT_NEAR(originalTop - top(), 120, 1);
   engine::screen().setInsets(glm::vec4(0));
 }
 

@@ -21,7 +21,7 @@ struct RoomAmongTheCounters : testing::Test {
 TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   const std::string before = panel();
   bool questsWait = false;
-  const auto heard = QuestPauseChanged().on([&](bool wait) { questsWait = wait; });
+  const auto subscription = QuestPauseChanged().on([&](bool wait) { questsWait = wait; });
   base::Hold first = MakeRoom({.panel = "InspectPanel", .pausesQuests = true});
   base::Hold second = MakeRoom({.buttons = {"BuildButton"},
                                 .shownInstead = {"VisitBar"},
@@ -72,17 +72,17 @@ TEST_F(RoomAmongTheCounters, AScreenGivesItsRoomBackHoweverItEnds) {
   EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "the screen failed to open";
   city.stage.frame();
 
-  const auto kept = std::make_shared<NeedsRoom>(false);  // as a dialog that still slides out
-  ToDoList::Instance().Add(kept);
+  const auto dialog = std::make_shared<NeedsRoom>(false);  // as a dialog that still slides out
+  ToDoList::Instance().Add(dialog);
   EXPECT_FALSE(HUDTween::Showing("BuildButton"));
-  kept->Exit();
+  dialog->Exit();
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
 
   {
-    BackButtonStack back;
-    ToDoList ended(*city.find("HUD"), back);
-    ended.Enable();
-    ended.Add(kept);
+    BackButtonStack backButtons;
+    ToDoList screens(*city.find("HUD"), backButtons);
+    screens.Enable();
+    screens.Add(dialog);
     EXPECT_FALSE(HUDTween::Showing("BuildButton"));
   }
   EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "the list of screens has ended";

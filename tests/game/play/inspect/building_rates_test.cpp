@@ -16,7 +16,7 @@ std::map<std::string, float> promisedBy(kit::LivingTown& town) {
     if (tile->Offset != TileReference::O) continue;
     const BuildingRates rates(town.db, town.board, town.device.blob(), town.rates, TileCoordinates(index));
     for (const auto* earnings : {&rates.fromGuests, &rates.fromCars}) {
-      for (const auto& one : *earnings) promised[one.item->id] += one.perHour;
+      for (const auto& rate : *earnings) promised[rate.item->id] += rate.perHour;
     }
   }
   return promised;
@@ -41,8 +41,8 @@ TEST(Inspect, ShowsWhatAnHourReallyBrings) {
 }
 
 TEST(Inspect, ShowsNoShareOfACoin) {
-  for (const auto& [amount, shown] : std::map<float, int32_t>{{0, 0}, {0.9f, 0}, {1, 1}, {2.1f, 3}, {36.0001f, 36}})
-    EXPECT_EQ(RoundRateForDisplay(amount), shown) << amount;
+  for (const auto& [amount, expected] : std::map<float, int32_t>{{0, 0}, {0.9f, 0}, {1, 1}, {2.1f, 3}, {36.0001f, 36}})
+    EXPECT_EQ(RoundRateForDisplay(amount), expected) << amount;
 }
 
 }  // namespace

@@ -62,9 +62,10 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
                                           {2, 0, std::make_shared<TileData>("BuildingLong", TileReference::X)}}))
         .value();
     std::vector<std::string> found;
-    for (const ModifyCityAction& one : PlanRotation(city.db, city.board, {1, 0}))
-      found.push_back(std::to_string(one.X) + "," + std::to_string(one.Z) + " " + one.Data->Id.value_or("") + " " +
-                      std::to_string(static_cast<int>(one.Data->Offset)) + " " + std::to_string(one.Data->Rotation));
+    for (const ModifyCityAction& action : PlanRotation(city.db, city.board, {1, 0}))
+      found.push_back(std::to_string(action.X) + "," + std::to_string(action.Z) + " " + action.Data->Id.value_or("") +
+                      " " + std::to_string(static_cast<int>(action.Data->Offset)) + " " +
+                      std::to_string(action.Data->Rotation));
     EXPECT_EQ(found, changes) << map.back();
     city.board.IsUnlocked = [](int32_t tile) { return tile != District::at(1, 1); };
     EXPECT_EQ(PlanRotation(city.db, city.board, {1, 0}).size(), 1u) << "no part may be on locked land";
@@ -74,16 +75,19 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
 // ---- how happiness spreads -----------------------------------------------------------------------------------------
 
 std::vector<std::string> told(const std::vector<Glow>& lights) {
-  std::vector<std::string> all;
-  for (const Glow& one : lights) {
+  std::vector<std::string> result;
+  for (const Glow& light : lights) {
     constexpr const char* kKinds[] = {"road", "arm", "house"};
-    const auto place = [](TileCoordinates tile) { return " " + std::to_string(tile.x) + "," + std::to_string(tile.y); };
-    all.push_back(std::to_string(static_cast<int>(one.time * 100)) + " " + kKinds[static_cast<size_t>(one.kind)] +
-                  place(one.at) + (one.kind == Glow::Kind::Arm ? place(one.towards) : "") + " " +
-                  std::to_string(one.level));
+    const auto tileText = [](TileCoordinates tile) {
+      return " " + std::to_string(tile.x) + "," + std::to_string(tile.y);
+    };
+    result.push_back(std::to_string(static_cast<int>(light.time * 100)) + " " +
+                     kKinds[static_cast<size_t>(light.kind)] + tileText(light.at) +
+                     (light.kind == Glow::Kind::Arm ? tileText(light.towards) : "") + " " +
+                     std::to_string(light.level));
   }
-  std::ranges::sort(all);
-  return all;
+  std::ranges::sort(result);
+  return result;
 }
 
 TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
@@ -121,12 +125,14 @@ class Inspecting : public testing::Test {
     for (int i = 0; i < 9000 && !car; ++i) {
       stage.frame(0.05);
       for (const CitySim::AgentPtr& agent : root.CitySim->Agents())
-        if (const auto one = std::dynamic_pointer_cast<Car>(agent); one && !one->CurrentJob().key.empty()) car = one;
+        if (const auto candidate = std::dynamic_pointer_cast<Car>(agent);
+            candidate && !candidate->CurrentJob().key.empty())
+          car = candidate;
     }
     city.skipDialogs();
     return car;
   }
-  TileCoordinates aPlotAtAStreet() {
+  TileCoordinates plotAtStreet() {
     for (const int32_t plot : root.GameboardModel->empty) {
       const TileCoordinates tile(plot);
       if (root.LandSubdivisionSystem->IsUnlocked(plot) && root.GameboardModel->IsRoad(tile + TileCoordinates(0, 1)))
@@ -145,7 +151,7 @@ class Inspecting : public testing::Test {
 TEST_F(Inspecting, ChangesNothingInTheCity) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const float zoom = camera.Zoom.Value();
-  const glm::vec2 place = camera.FocusPoint.Value();
+  const glm::vec2 focus = camera.FocusPoint.Value();
   look(shop);
   ASSERT_EQ(city.top(), "BuildingInspect");
   EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
@@ -160,7 +166,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
   stage.frames(60);
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_FALSE(panel().object().active());
-  EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), place), 0, 1e-3) << "the camera must return to its place";
+  EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), focus), 0, 1e-3) << "the camera must return to its place";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
   EXPECT_NEAR(camera.LeastPitch.Value(), 0, 1e-3);
@@ -201,13 +207,13 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(4, 0));
   EXPECT_GT(lights.LevelOf(kBeside), 0);
   const auto faces = [] {
-    return std::ranges::count_if(engine::World::current().all<GuitarPick>(), [](const GuitarPick* pick) {
-      return pick->object().name() == "InspectForPark" && pick->Content->activeSelf();
+    return std::ranges::count_if(engine::World::current().all<GuitarPick>(), [](const GuitarPick* bubble) {
+      return bubble->object().name() == "InspectForPark" && bubble->Content->activeSelf();
     });
   };
   EXPECT_GT(faces(), 0);
   EXPECT_EQ(std::ranges::count(engine::World::current().all<GuitarPick>(), "InspectForPark",
-                               [](const GuitarPick* pick) { return pick->object().name(); }),
+                               [](const GuitarPick* bubble) { return bubble->object().name(); }),
             root.GameboardModel->happinessTargets.size())
       << "every home without a park must show its bad mood";
   PlaceOverCity sign;
@@ -227,13 +233,13 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
   EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(0, 4)) << "there is no park";
   close();
   EXPECT_EQ(root.GameboardCameraSystem->ExtraZoom.Value(), 0);
-  glm::vec2 seen(0);
+  glm::vec2 middle(0);
   for (const int32_t home : root.GameboardModel->happinessTargets) {
-    const TileCoordinates at(home);
-    seen += glm::vec2(UIContext::Instance().CityCamera->worldToViewport({at.x + 0.5f, 0, at.y + 0.5f})) /
-            static_cast<float>(root.GameboardModel->happinessTargets.size());
+    const TileCoordinates tile(home);
+    middle += glm::vec2(UIContext::Instance().CityCamera->worldToViewport({tile.x + 0.5f, 0, tile.y + 0.5f})) /
+              static_cast<float>(root.GameboardModel->happinessTargets.size());
   }
-  EXPECT_LT(glm::distance(seen, glm::vec2(0.5f)), 0.06f) << seen.x << " " << seen.y;
+  EXPECT_LT(glm::distance(middle, glm::vec2(0.5f)), 0.06f) << middle.x << " " << middle.y;
 }
 
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
@@ -279,23 +285,23 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
 }
 
 TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
-  std::optional<TileCoordinates> plain;
+  std::optional<TileCoordinates> house;
   for (const auto& [tile, data] : root.GameboardModel->City()->TileDict.Items()) {
     if (data->ZoneType(*root.ProtoDB) == ZoneType::HOME && data->PaletteId.value_or("").empty())
-      plain = TileCoordinates(tile);
+      house = TileCoordinates(tile);
   }
-  ASSERT_TRUE(plain);
-  look(*plain);
+  ASSERT_TRUE(house);
+  look(*house);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(root, *plain));
-  const std::string own = paints.SelectedPalette();
-  EXPECT_EQ(own, "palette_own");
+  ASSERT_TRUE(paints.Show(root, *house));
+  const std::string ownPalette = paints.SelectedPalette();
+  EXPECT_EQ(ownPalette, "palette_own");
   paints.OnPaintSelect(paints.GetPalettes().front());
   paints.SaveChoice();
-  EXPECT_NE(paintOf(*plain), std::nullopt);
-  paints.OnPaintSelect(own);
+  EXPECT_NE(paintOf(*house), std::nullopt);
+  paints.OnPaintSelect(ownPalette);
   close();
-  EXPECT_EQ(paintOf(*plain), own);
+  EXPECT_EQ(paintOf(*house), ownPalette);
 }
 
 TEST_F(Inspecting, AShopTriesAnotherSign) {
@@ -308,14 +314,14 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
   EXPECT_TRUE(choices.GetPalettes().empty());
   const engine::SceneObject& building = *root.ShownBoard->city.GetBuilding(shop);
   auto* sign = building.find("Sign icon")->get<engine::MeshRenderer>();
-  const auto shown = [&] {
+  const auto shownIcon = [&] {
     engine::ValueBlock values;
     sign->read(0, values);
     return values.getFloat(engine::propertyId("_Index"), -1);
   };
   for (const int32_t icon : {3, 11}) {
     choices.OnIconSelect(icon);
-    EXPECT_EQ(shown(), static_cast<float>(icon));
+    EXPECT_EQ(shownIcon(), static_cast<float>(icon));
   }
   choices.OnPaintTabPressed();
   EXPECT_EQ(choices.GetPalettes(), paints);
@@ -333,8 +339,8 @@ TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
   EXPECT_FALSE(panel().ShouldShowFindCar());
   EXPECT_EQ(panel().GetWords(), "No deliveries on the road just now.");
   std::string liked;  // as on a visit
-  root.GameboardModel->SendLike = [&](TileCoordinates tile, const std::string& what) {
-    liked = what + " " + std::to_string(tile.x);
+  root.GameboardModel->SendLike = [&](TileCoordinates tile, const std::string& data) {
+    liked = data + " " + std::to_string(tile.x);
   };
   panel().OnLikeClick();
   root.GameboardModel->SendLike = nullptr;
@@ -348,26 +354,26 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   const auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
   const BuildingRates& rates = bubble.Rates();
   ASSERT_FALSE(rates.fromGuests.empty());
-  std::map<std::string, std::string> told, shown;
+  std::map<std::string, std::string> tooltips, shown;
   for (InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>()) {
     shown[row->GetLocKey()] = row->GetValue();
     engine::PointerEvent tap;
     row->object().get<TooltipButton>()->OnPointerClicked(tap);
     const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<InspectTooltipViewModel>() : nullptr;
     if (words) {
-      told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice() + "|" + words->GetCar();
+      tooltips[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice() + "|" + words->GetCar();
       const auto corners = panel().object().get<engine::Rect>()->corners();
       const engine::Box sheet{glm::vec2(corners[0]), glm::vec2(corners[2])};
       EXPECT_TRUE(sheet.contains(glm::vec2(words->transform().position()))) << "it must not cover another row";
     }
     Tooltip::Hide();
   }
-  EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];
-  EXPECT_NE(told["InfoRates"].find(" = "), std::string::npos) << told["InfoRates"];
-  EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more.|CarSedan"),
+  EXPECT_NE(tooltips["InfoRates"].find("level 1<br>"), std::string::npos) << tooltips["InfoRates"];
+  EXPECT_NE(tooltips["InfoRates"].find(" = "), std::string::npos) << tooltips["InfoRates"];
+  EXPECT_NE(tooltips["InfoRates"].find("|Guests are shared all over town. More homes bring more.|CarSedan"),
             std::string::npos);
-  EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
-      << told["InfoCarsArrive"];
+  EXPECT_EQ(tooltips["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
+      << tooltips["InfoCarsArrive"];
   EXPECT_EQ(shown["InfoCarsArrive"], std::to_string(RoundRateForDisplay(rates.guests)));
   EXPECT_EQ(bubble.GetPoints().find("coin"), std::string::npos) << "coins have a row of their own";
 }
@@ -381,13 +387,13 @@ TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
     return nullptr;
   };
   ASSERT_TRUE(earnings());
-  const std::string known = earnings()->text();
-  ASSERT_TRUE(!known.empty() && known != "…") << known;
+  const std::string knownText = earnings()->text();
+  ASSERT_TRUE(!knownText.empty() && knownText != "…") << knownText;
   EXPECT_EQ(earnings()->alpha(), 1);
   root.CitySimFast->Recalculate();  // as after a turn
   stage.frames(15);
   ASSERT_TRUE(root.CitySimFast->Simulating());
-  EXPECT_EQ(earnings()->text(), known);
+  EXPECT_EQ(earnings()->text(), knownText);
   EXPECT_LT(earnings()->alpha(), 1);
   while (root.CitySimFast->Simulating()) stage.frame();
   stage.frames(15);
@@ -413,7 +419,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   put("BuildingPark_0", kPark);
   put("BuildingStadiumSoccer", kStadium);
   kit::editable<ProtoCityLootTable>(*root.ProtoDB, "CarSentLoot")->FixedDrops.clear();
-  std::string why;  // the home is as happy as it is
+  std::string reason;  // the home is as happy as it is
   const auto rowsOf = [&](TileCoordinates tile) {
     root.CitySimFast->Recalculate();
     EXPECT_TRUE(city.until([&] { return !root.CitySimFast->Simulating(); }));
@@ -424,7 +430,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
       if (row->GetLocKey() != "InfoHappiness") continue;
       engine::PointerEvent tap;
       row->object().get<TooltipButton>()->OnPointerClicked(tap);
-      why = Tooltip::Shown()->need<InspectTooltipViewModel>().GetLines();
+      reason = Tooltip::Shown()->need<InspectTooltipViewModel>().GetLines();
       Tooltip::Hide();
     }
     close();
@@ -433,14 +439,14 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   EXPECT_EQ(rowsOf(kHome),
             "InfoCarsSent  24|InfoHappiness happy <sprite name=\"park\"> 1  <sprite name=\"car\"> +2|"
             "InfoPopulation citizen 4|InfoCityScore star 1|");
-  EXPECT_TRUE(why.starts_with("1 park nearby<br>")) << why;
+  EXPECT_TRUE(reason.starts_with("1 park nearby<br>")) << reason;
   EXPECT_EQ(rowsOf(kStadium),
             "InfoMinigame icon_minigame now|InfoRates icon_coin 0|InfoCarsArrive ui_icon_inspectpop_homes 0|"
             "InfoCityScore star 15|");
   EXPECT_EQ(rowsOf(kSign), "InfoSubdivision star 100|");
   for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
-    const TileCoordinates beside(kHome.index + step);
-    if (root.GameboardModel->empty.contains(beside.index)) put("BuildingFactory_0", beside);
+    const TileCoordinates neighbour(kHome.index + step);
+    if (root.GameboardModel->empty.contains(neighbour.index)) put("BuildingFactory_0", neighbour);
   }
   EXPECT_NE(rowsOf(kHome).find("InfoHappiness sad sooty"), std::string::npos);
 }
@@ -452,9 +458,9 @@ TEST_F(Inspecting, ANeighboursHouseCannotBeTurned) {
   look(shop);
   ASSERT_EQ(city.top(), "BuildingInspect");
   EXPECT_FALSE(panel().ShouldShowRotate());
-  const int32_t turned = board.Get(shop)->Rotation;
+  const int32_t rotation = board.Get(shop)->Rotation;
   panel().OnRotateButton();
-  EXPECT_EQ(board.Get(shop)->Rotation, turned);
+  EXPECT_EQ(board.Get(shop)->Rotation, rotation);
 }
 
 TEST_F(Inspecting, AFireStationSaysIfNoRoadLeadsThere) {
@@ -510,9 +516,9 @@ TEST_F(Inspecting, AnInspectedCarStaysInSightAndTheSheetShrinksWithItsLastButton
   for (int i = 0; i < 600 && car->SecondsUnderWay() < car->PlannedTrip().Seconds() - 1; ++i) {
     stage.frame(0.05);
     ASSERT_EQ(button.activeSelf(), room.activeSelf()) << "the button would cover the text";
-    const glm::vec2 place = car->Sample().position,
-                    seen(UIContext::Instance().CityCamera->worldToViewport({place.x, 0, place.y}));
-    if (i == 20) root.GameboardCameraSystem->LookAtMe(place + glm::vec2(9, 9), 0.1f);
+    const glm::vec2 position = car->Sample().position,
+                    seen(UIContext::Instance().CityCamera->worldToViewport({position.x, 0, position.y}));
+    if (i == 20) root.GameboardCameraSystem->LookAtMe(position + glm::vec2(9, 9), 0.1f);
     ASSERT_TRUE(i < 60 || (seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1)) << "the car has left the picture";
   }
 }
@@ -529,12 +535,13 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   const std::string words = panel().GetWords();
   EXPECT_NE(words, "");
   const auto isNamed = [] {
-    return std::ranges::any_of(engine::World::current().all<GuitarPick>(),
-                               [](const GuitarPick* one) { return one->object().name() == "InspectGuitarPickCar"; });
+    return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* bubble) {
+      return bubble->object().name() == "InspectGuitarPickCar";
+    });
   };
   EXPECT_TRUE(isNamed());
-  for (const int32_t place : {car->CurrentJob().from, car->CurrentJob().to})
-    put("BuildingEmpty", TileCoordinates(place));
+  for (const int32_t index : {car->CurrentJob().from, car->CurrentJob().to})
+    put("BuildingEmpty", TileCoordinates(index));
   EXPECT_EQ(panel().GetWords(), words) << "the buildings have been cleared meanwhile";
   root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);
@@ -569,7 +576,7 @@ TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
 
 TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
-  const TileCoordinates factory = aPlotAtAStreet();
+  const TileCoordinates factory = plotAtStreet();
   root.GameboardModel->City()->TileDict.Set(factory.index, std::make_shared<TileData>("BuildingFactory_0", 5));
   const auto sends = [&] {
     const auto lorry = root.CitySim->FindAgentByHomeCoord(factory.index);
@@ -625,11 +632,11 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   }
   const std::shared_ptr<Citizen> hero = out();
   ASSERT_TRUE(hero);
-  const glm::vec2 place = hero->Sample().position;
+  const glm::vec2 position = hero->Sample().position;
   const auto besideCard = [&] {  // the hero's distance from his place there, in pixels
     const UIContext& context = UIContext::Instance();
     return glm::distance(
-        glm::vec2(context.CityCamera->worldToScreen({place.x, 0, place.y})),
+        glm::vec2(context.CityCamera->worldToScreen({position.x, 0, position.y})),
         glm::vec2(context.UICamera->worldToScreen(context.InspectCitizenFoot->transform().position())));
   };
   root.GameboardInputSystem->InspectCitizen(hero);
@@ -637,7 +644,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   EXPECT_LT(besideCard(), 5) << "the panel must start at the person";
   stage.frames(70);
   EXPECT_LT(besideCard(), 5) << "the person must stand on the panel";
-  EXPECT_EQ(hero->Sample().position, place);
+  EXPECT_EQ(hero->Sample().position, position);
   const auto wishOnCard = [] {
     engine::SceneObject* card =
         UIContext::Instance().DialogRoot->below<InspectCitizenViewModel>()->object().find("Actions");
@@ -651,7 +658,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   EXPECT_EQ(wish->GetTypeRequirement(), "RoutingTag_PARK");
   close();
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
-  EXPECT_NE(hero->Sample().position, place);
+  EXPECT_NE(hero->Sample().position, position);
 
   hero->SetActions({"PainterSketches"});  // needs no building
   root.GameboardInputSystem->InspectCitizen(hero);

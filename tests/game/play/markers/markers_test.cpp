@@ -42,11 +42,11 @@ struct Markers : testing::Test, kit::PlayedCity {
   std::vector<std::string> shown(std::string_view kind) {
     stage.frames(30);
     std::vector<std::string> names;
-    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>())
-      if (pick->object().name().starts_with(kind)) names.emplace_back(pick->object().name());
+    for (const GuitarPick* bubble : engine::World::current().all<GuitarPick>())
+      if (bubble->object().name().starts_with(kind)) names.emplace_back(bubble->object().name());
     return names;
   }
-  int32_t aHome() {
+  int32_t firstHome() {
     for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items())
       if (data->Id.value_or("").starts_with("BuildingHome")) return tile;
     return 0;
@@ -56,8 +56,8 @@ struct Markers : testing::Test, kit::PlayedCity {
     for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
   }
   static GuitarPick& bubble(std::string_view kind) {
-    for (GuitarPick* pick : engine::World::current().all<GuitarPick>())
-      if (pick->object().name().starts_with(kind)) return *pick;
+    for (GuitarPick* candidate : engine::World::current().all<GuitarPick>())
+      if (candidate->object().name().starts_with(kind)) return *candidate;
     throw base::BadOperation("there is no bubble " + std::string(kind));
   }
   void tap(std::string_view kind) {
@@ -70,29 +70,29 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   EXPECT_EQ(shown("Complaint").size(), 0u);
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
-  system.SpawnComplaint.raise(aHome());
+  system.SpawnComplaint.raise(firstHome());
   EXPECT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
   tap("Complaint");  // it shows the reason
-  const auto says = [] {
+  const auto isOpen = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
     return bubble->More->activeSelf();
   };
   stage.frames(2);
-  EXPECT_TRUE(says());
+  EXPECT_TRUE(isOpen());
   root->BackButtonStack->OnBackButton();
   stage.frames(2);
-  EXPECT_FALSE(says());
+  EXPECT_FALSE(isOpen());
   EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
-  system.CloseComplaint.raise(aHome());
+  system.CloseComplaint.raise(firstHome());
   EXPECT_EQ(shown("Complaint").size(), 0u);
   for (int later = 0; later < 2; ++later) {  // only two are heard at a time
-    system.SpawnComplaint.raise(aHome());
+    system.SpawnComplaint.raise(firstHome());
     EXPECT_EQ(shown("Complaint").size(), 1u);
-    system.CloseComplaint.raise(aHome());
+    system.CloseComplaint.raise(firstHome());
   }
 
   const auto complain = [&] {
-    system.SpawnComplaint.raise(aHome());
+    system.SpawnComplaint.raise(firstHome());
     return shown("Complaint").size();
   };
   ASSERT_EQ(complain(), 1u);
@@ -113,9 +113,9 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
     }
     return root->LandSubdivisionSystem->IsUnlocked(tile);
   };
-  const auto place = std::ranges::find_if(board.empty, isFarOff);
-  ASSERT_NE(place, board.empty.end());
-  const TileCoordinates tile(*place);
+  const auto found = std::ranges::find_if(board.empty, isFarOff);
+  ASSERT_NE(found, board.empty.end());
+  const TileCoordinates tile(*found);
   const ModifyCityAction home{tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)};
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{home})).value();
   stage.frames(2);
@@ -128,8 +128,8 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   EXPECT_TRUE(until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; }));
   EXPECT_EQ(shown("Complaint").size(), 0u);
   const auto isMarked = [] {
-    return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* one) {
-      return one->object().name() == "MissingRoadGuitarPick" && one->IsWanted();
+    return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* bubble) {
+      return bubble->object().name() == "MissingRoadGuitarPick" && bubble->IsWanted();
     });
   };
   EXPECT_TRUE(until(isMarked));
@@ -139,23 +139,23 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   for (const float zoom : {0.0f, 0.5f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     ASSERT_EQ(shown("Complaint").size(), 1u);
     tap("Complaint");
     stage.frames(60);
     const auto& roof = bubble("Complaint").Follow;
-    const glm::vec3 seen = UIContext::Instance().CityCamera->worldToViewport(roof->transform().position());
-    EXPECT_NEAR(seen.x, 0.5f, 0.02f) << zoom;
-    EXPECT_NEAR(seen.y, 0.45f, 0.02f) << zoom;
+    const glm::vec3 point = UIContext::Instance().CityCamera->worldToViewport(roof->transform().position());
+    EXPECT_NEAR(point.x, 0.5f, 0.02f) << zoom;
+    EXPECT_NEAR(point.y, 0.45f, 0.02f) << zoom;
     root->BackButtonStack->OnBackButton();  // it closes
   }
 }
 
 TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   const auto action = std::make_shared<CitizenActionData>();
-  action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
+  action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = firstHome();
   action->EndTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(5));
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
@@ -197,34 +197,34 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
 }
 
 TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
-  const TileCoordinates place(-5, -1);
+  const TileCoordinates tile(-5, -1);
   for (const int32_t animals : {7, 8}) {
     const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
     park->Xp = animals;
-    root->GameboardModel->City()->TileDict.Set(place.index, park);
+    root->GameboardModel->City()->TileDict.Set(tile.index, park);
     EXPECT_EQ(shown("LevelUp").size(), animals < 8 ? 0u : 1u) << animals;
   }
   kit::acceptSave(*root->TransactionProcessor);
   tap("LevelUp");
-  EXPECT_TRUE(until([&] { return root->GameboardModel->Get(place)->Id == "BuildingPark_1"; }));
+  EXPECT_TRUE(until([&] { return root->GameboardModel->Get(tile)->Id == "BuildingPark_1"; }));
 }
 
 TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
-  const TileCoordinates place(-5, -1);
+  const TileCoordinates tile(-5, -1);
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
   park->Xp = 8;
   GameboardViewCity& city = root->ShownBoard->city;
-  base::Hold asBefore = KeptTiles::Keep(city.object(), {place.index});  // as during a merge
-  root->GameboardModel->City()->TileDict.Set(place.index, park);
+  base::Hold asBefore = KeptTiles::Keep(city.object(), {tile.index});  // as during a merge
+  root->GameboardModel->City()->TileDict.Set(tile.index, park);
   stage.frames(30);
   asBefore.release();
   ASSERT_EQ(shown("LevelUp").size(), 1u);
   EXPECT_EQ(bubble("LevelUp").Follow->transform().position().y,
-            city.GetBuilding(place)->find("CoinAnchor")->transform().position().y);
+            city.GetBuilding(tile)->find("CoinAnchor")->transform().position().y);
 }
 
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
-  const int32_t home = aHome();
+  const int32_t home = firstHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shown("Visit"), std::vector<std::string>{});
   startAt("Quest004");
@@ -238,19 +238,19 @@ TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
 }
 
 TEST_F(Markers, TheNoteOfAVisitWaitsForTheBuildingsPanel) {
-  const int32_t home = aHome();
+  const int32_t home = firstHome();
   startAt("Quest004");
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   stage.frames(30);
-  const auto told = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };
+  const auto flyoffCount = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };
   engine::World::current().first<BuildingMarkers>()->HandleClick(TileCoordinates(home));
   root->GameboardInputSystem->Inspect(TileCoordinates(home));
   stage.frames(60);
   ASSERT_TRUE(ToDoList::Busy());
-  EXPECT_EQ(told(), 0u);
+  EXPECT_EQ(flyoffCount(), 0u);
   ToDoList::Instance().Controller()->OnBackButton();
-  for (int i = 0; i < 120 && told() == 0; ++i) stage.frame();
-  EXPECT_EQ(told(), 1u);
+  for (int i = 0; i < 120 && flyoffCount() == 0; ++i) stage.frame();
+  EXPECT_EQ(flyoffCount(), 1u);
 }
 
 TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
@@ -269,7 +269,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
 }
 
 TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
-  const int32_t home = aHome();
+  const int32_t home = firstHome();
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
@@ -280,7 +280,7 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
 }
 
 TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
-  root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
+  root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
   root->GameboardModel->AddCurrency("Coin", RoomInPurse(*root) - 5);
   tap("BuildingCollect");
@@ -289,36 +289,36 @@ TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
 
 TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
-  auto& waits = root->GameboardModel->GetTapToCollectObservable(aHome());
-  waits.Set("EPPink", 1);  // the player has not discovered it yet
+  auto& earnings = root->GameboardModel->GetTapToCollectObservable(firstHome());
+  earnings.Set("EPPink", 1);  // the player has not discovered it yet
   EXPECT_EQ(shown("BuildingCollect").size(), 1u) << "points are worth a tap, even without coins";
-  waits.Set("Coin", 12);
+  earnings.Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
-  const auto told = [] {
-    std::string all;
+  const auto bubbleText = [] {
+    std::string text;
     for (const auto* icon : engine::World::current().all<BuildingCollectIconViewModel>())
-      all += icon->Item() + " " + std::to_string(icon->GetAmount()) + (icon->GetIconAlpha() < 1 ? " gone, " : ", ");
-    return all;
+      text += icon->Item() + " " + std::to_string(icon->GetAmount()) + (icon->GetIconAlpha() < 1 ? " gone, " : ", ");
+    return text;
   };
-  EXPECT_EQ(told(), "Coin 12, EPPink 1, ");
-  waits.Set("Coin", 15);
-  EXPECT_EQ(told(), "Coin 15, EPPink 1, ");
+  EXPECT_EQ(bubbleText(), "Coin 12, EPPink 1, ");
+  earnings.Set("Coin", 15);
+  EXPECT_EQ(bubbleText(), "Coin 15, EPPink 1, ");
   tap("BuildingCollect");
   stage.frame(0.1);
-  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1, ");
+  EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1, ");
   for (int i = 0; i < 7; ++i) stage.frame(0.1);
-  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1 gone, ") << "the text fades without moving";
+  EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1 gone, ") << "the text fades without moving";
   for (int i = 0; i < 5; ++i) stage.frame(0.1);
-  EXPECT_EQ(told(), "");
+  EXPECT_EQ(bubbleText(), "");
 }
 
 // Otherwise a house under a bubble could not be moved, nor the city dragged there.
 TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
-  root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
+  root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
   int felt = 0;
-  const auto heard = root->GameboardInputSystem->OnPressed.on([&] { ++felt; });
+  const auto subscription = root->GameboardInputSystem->OnPressed.on([&] { ++felt; });
   const GuitarPick& tapped = bubble("BuildingCollect");
   const auto* face = tapped.Content->get<engine::Rect>();
   const engine::Box box = face->box();
@@ -334,7 +334,7 @@ TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   };
   InputLimits::Roots onlyBubble;
   for (const Press& press : {Press{0.1, false, 0}, Press{0.6, false, 1}, Press{0.6, true, 1}}) {
-    root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
+    root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
     ASSERT_EQ(shown("BuildingCollect").size(), 1u) << press.seconds;
     onlyBubble = {engine::Ref<engine::SceneObject>(&bubble("BuildingCollect").object())};
     InputLimits& limits = InputSystem::Instance().Limits;
@@ -351,16 +351,16 @@ TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
 }
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
-  const int32_t home = aHome();
+  const int32_t home = firstHome();
   const std::vector<std::string> bubble{"BuildingCollectGuitarPick"};
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect"), bubble);
   tap("BuildingCollect");
   stage.frame();
   const auto city = root->GameboardModel->City();
-  const auto more = std::make_shared<TapToCollectData>();
-  more->Payload.set("Coin", 9);
-  city->TapToCollect.set(home, more);
+  const auto earnings = std::make_shared<TapToCollectData>();
+  earnings->Payload.set("Coin", 9);
+  city->TapToCollect.set(home, earnings);
   city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 9);
   EXPECT_EQ(shown("BuildingCollect").size(), 0u);
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
@@ -372,38 +372,38 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
 // From far above, neighbouring bubbles would overlap: one stands for all, and a complaint has priority.
 TEST_F(Markers, BubblesMakeRoomForEachOther) {
   GameboardModel& board = *root->GameboardModel;
-  const TileCoordinates home(aHome());
+  const TileCoordinates home(firstHome());
   const TileCoordinates neighbours[] = {home, home + TileCoordinates(1, 0), home + TileCoordinates(0, 1)};
   for (const TileCoordinates tile : neighbours) board.GetTapToCollectObservable(tile.index).Set("Coin", 12);
-  const auto seen = [&](float zoom) {
+  const auto bubblesAt = [&](float zoom) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     stage.frames(60);
     std::vector<GuitarPick*> visible;
-    for (GuitarPick* pick : engine::World::current().all<GuitarPick>()) {
-      const std::string& name = pick->object().name();
-      if (pick->Content->activeSelf() && (name.starts_with("BuildingCollect") || name.starts_with("Complaint")))
-        visible.push_back(pick);
+    for (GuitarPick* bubble : engine::World::current().all<GuitarPick>()) {
+      const std::string& name = bubble->object().name();
+      if (bubble->Content->activeSelf() && (name.starts_with("BuildingCollect") || name.starts_with("Complaint")))
+        visible.push_back(bubble);
     }
     return visible;
   };
-  EXPECT_EQ(seen(1).size(), 3u);
-  ASSERT_EQ(seen(0).size(), 1u);
-  const engine::SceneObject* number = seen(0).front()->object().find("Face/Others");
+  EXPECT_EQ(bubblesAt(1).size(), 3u);
+  ASSERT_EQ(bubblesAt(0).size(), 1u);
+  const engine::SceneObject* number = bubblesAt(0).front()->object().find("Face/Others");
   ASSERT_TRUE(number && number->activeSelf());
   EXPECT_EQ(number->below<engine::Label>()->text(), "3");
 
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   const TileCoordinates sad = home + TileCoordinates(1, 1);
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
-  ASSERT_EQ(seen(0).size(), 1u);
-  EXPECT_EQ(seen(0).front()->object().name(), "ComplaintGuitarPickHappiness");
+  ASSERT_EQ(bubblesAt(0).size(), 1u);
+  EXPECT_EQ(bubblesAt(0).front()->object().name(), "ComplaintGuitarPickHappiness");
   root->City->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
 
-  ASSERT_EQ(seen(0).size(), 1u);
+  ASSERT_EQ(bubblesAt(0).size(), 1u);
   engine::PointerEvent event;
-  seen(0).front()->OnPointerClicked(event);
+  bubblesAt(0).front()->OnPointerClicked(event);
   stage.frames(2);
-  EXPECT_EQ(seen(0).size(), 0u) << "one tap must collect them all";
+  EXPECT_EQ(bubblesAt(0).size(), 0u) << "one tap must collect them all";
 }
 
 TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
@@ -419,20 +419,20 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
 // A hero who walks along the border of the free room hops over it with each step.
 TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   ASSERT_EQ(shown("Complaint").size(), 1u);
-  const GuitarPick& moved = bubble("Complaint");
+  const GuitarPick& complaint = bubble("Complaint");
   float right = -1e9f;
-  for (const glm::vec3& corner : moved.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);
+  for (const glm::vec3& corner : complaint.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);
   engine::SceneObject& free = engine::makeObject("Free");
   free.add<engine::Rect>().setSizeDelta({2000, 4000});
   free.add<FreeRoom>();
   int changes = 0;
   for (int step = 0; step < 12; ++step) {
-    const bool was = moved.RoomScale > 0;
+    const bool was = complaint.RoomScale > 0;
     free.transform().setPosition({right - 1000 + (step % 2 ? 5.0f : -15.0f), 0, 0});
     stage.frames(15);
-    changes += was != (moved.RoomScale > 0);
+    changes += was != (complaint.RoomScale > 0);
   }
   EXPECT_EQ(changes, 1);
 }
@@ -448,11 +448,11 @@ TEST_F(Markers, ABubbleThatHadToMovePointsAtItsHouse) {
     plate.Follow = engine::Ref<engine::SceneObject>(&house);
     stage.frames(60);
     const engine::Transform& tail = plate.Tail->transform();
-    const glm::vec2 way = glm::vec2(CityToInterface(house.transform().position()) - tail.position());
+    const glm::vec2 toHouse = glm::vec2(CityToInterface(house.transform().position()) - tail.position());
     const glm::vec2 points(-tail.up());
     EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
-    EXPECT_TRUE(glm::length(way) < 12 || glm::dot(glm::normalize(way), points) > 0.7f)
-        << seenAt.x << " " << seenAt.y << ": " << way.x << " " << way.y;
+    EXPECT_TRUE(glm::length(toHouse) < 12 || glm::dot(glm::normalize(toHouse), points) > 0.7f)
+        << seenAt.x << " " << seenAt.y << ": " << toHouse.x << " " << toHouse.y;
     engine::destroyNow(engine::Ref<engine::SceneObject>(&plate.object()));
   }
 }
@@ -466,15 +466,15 @@ TEST_F(Markers, SixBubblesAreShownAtMostAndTheOthersWait) {
     bubbles.emplace_back(&GuitarPick::Spawn("WrappedGuitarPick"));
     bubbles.back()->Follow = bubbles.back()->Owner = engine::Ref<engine::SceneObject>(&post);
   }
-  const auto seen = [&] {
+  const auto visibleCount = [&] {
     stage.frames(60);
-    return std::ranges::count_if(bubbles, [](const auto& one) { return one->Content->activeSelf(); });
+    return std::ranges::count_if(bubbles, [](const auto& bubble) { return bubble->Content->activeSelf(); });
   };
-  EXPECT_EQ(seen(), 6);
-  const auto first = std::ranges::find_if(bubbles, [](const auto& one) { return one->Content->activeSelf(); });
+  EXPECT_EQ(visibleCount(), 6);
+  const auto first = std::ranges::find_if(bubbles, [](const auto& bubble) { return bubble->Content->activeSelf(); });
   engine::destroy(engine::Ref<engine::SceneObject>(&(*first)->object()));
   bubbles.erase(first);
-  EXPECT_EQ(seen(), 6);
+  EXPECT_EQ(visibleCount(), 6);
 }
 
 TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
@@ -524,14 +524,14 @@ TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   stage.frames(60);
   const engine::Ref<engine::SceneObject> picture(&bubble.object());
   const engine::Ref<engine::SceneObject> face(bubble.Content);
-  const float whole = picture->transform().localScale().x;
+  const float fullSize = picture->transform().localScale().x;
   GuitarPick::Kill(post);
   engine::destroy(engine::Ref<engine::SceneObject>(&post));
   stage.frames(3);
   EXPECT_TRUE(engine::World::current().all<GuitarPick>().empty());
   ASSERT_TRUE(picture && face->active());
   EXPECT_GT(picture->transform().localScale().x, 0);
-  EXPECT_LT(picture->transform().localScale().x, whole);
+  EXPECT_LT(picture->transform().localScale().x, fullSize);
   stage.frames(12);
   EXPECT_FALSE(picture);
 }
@@ -541,14 +541,15 @@ TEST_F(Markers, TheOldestOfSeveralBubblesAtOnePlaceStays) {
   engine::SceneObject& post = engine::makeObject("Post");
   std::vector<engine::Ref<GuitarPick>> bubbles;
   const auto spawn = [&] {
-    GuitarPick& one = GuitarPick::Spawn("BuildingCollectGuitarPick");
-    one.Follow = one.Owner = engine::Ref<engine::SceneObject>(&post);
-    bubbles.emplace_back(&one);
+    GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+    bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
+    bubbles.emplace_back(&bubble);
   };
   for (int i = 0; i < 4; ++i) spawn();
   for (int i = 0; i < 4; ++i) {
     stage.frames(60);
-    for (size_t one = 0; one < bubbles.size(); ++one) EXPECT_EQ(bubbles[one]->Content->activeSelf(), one == 0) << i;
+    for (size_t index = 0; index < bubbles.size(); ++index)
+      EXPECT_EQ(bubbles[index]->Content->activeSelf(), index == 0) << i;
     engine::destroy(engine::Ref<engine::SceneObject>(&bubbles.front()->object()));
     bubbles.erase(bubbles.begin());
     stage.frames(2);

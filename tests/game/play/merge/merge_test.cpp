@@ -63,9 +63,9 @@ struct Merging : testing::Test, kit::PlayedCity {
   // What the player did, as the statistics report it: the action, how, and how much of it.
   std::vector<std::string> told;
   const base::Subscription counted = CountTracked().on([this](const CountStat& stat) {
-    const std::string deed = stat.class_.value_or("");
-    if (stat.counter == "game_action" && !deed.starts_with("Building"))
-      told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
+    const std::string action = stat.class_.value_or("");
+    if (stat.counter == "game_action" && !action.starts_with("Building"))
+      told.push_back(action + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
   });
   std::string buildingAt(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
   const BuildTipViewModel* openTools() {
@@ -81,9 +81,9 @@ struct Merging : testing::Test, kit::PlayedCity {
     until([] { return MergeHandleViewModel::Active() != nullptr; });
     return MergeHandleViewModel::Active();
   }
-  void buildTwins(TileCoordinates one, TileCoordinates other) {
+  void buildTwins(TileCoordinates first, TileCoordinates other) {
     std::vector<ModifyCityAction> homes;
-    for (const TileCoordinates& tile : {one, other})
+    for (const TileCoordinates& tile : {first, other})
       homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
     root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
         .value();
@@ -121,12 +121,12 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
 
 TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
   skipLessons();
-  const std::vector<std::string> stored = {"BuildingPark_0", "BuildingPostOffice", "BuildingWaterTower",
-                                           "BuildingFireStation"};
-  for (const std::string& id : stored) root->LocalPlayerInfo->Blob.Storage.Set(id, 1);
+  const std::vector<std::string> storedIds = {"BuildingPark_0", "BuildingPostOffice", "BuildingWaterTower",
+                                              "BuildingFireStation"};
+  for (const std::string& id : storedIds) root->LocalPlayerInfo->Blob.Storage.Set(id, 1);
   ShowStorage();
   stage.frames(60);
-  for (const std::string& id : stored) {
+  for (const std::string& id : storedIds) {
     const auto cells = engine::World::current().all<StorageCellViewModel>();
     const auto cell = std::ranges::find(cells, id, &StorageCellViewModel::GetModel);
     ASSERT_NE(cell, cells.end()) << id;
@@ -145,13 +145,13 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
   ShowStorage();
   stage.frames(60);
   takeOut("BuildingPark_0", kFree);
-  for (const auto& [tile, stays] : {std::pair(kOther, kOther), {kLocked, kFree}}) {
+  for (const auto& [tile, target] : {std::pair(kOther, kOther), {kLocked, kFree}}) {
     root->GameboardInputSystem->OnClick.raise(tile);
     stage.frames(60);
     stage.app->pause(true);
     stage.app->pause(false);
     ASSERT_TRUE(MergeHandleViewModel::Active());
-    EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), stays);
+    EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), target);
   }
 }
 
@@ -261,13 +261,14 @@ TEST_F(Merging, AHeldBuildingIsNotInTheStorage) {
   const UIRootViewModel& hud = *UIRootViewModel::Instance();
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   EXPECT_EQ(hud.NumBuildingsStored(), 1);
-  int asked = 0;
-  const auto hears = CountTracked().on([&](const CountStat& stat) { asked += stat.kingdom == "storage"; });
+  int storageEvents = 0;
+  const auto subscription =
+      CountTracked().on([&](const CountStat& stat) { storageEvents += stat.kingdom == "storage"; });
   ShowBuildTools();
   stage.frames(30);
   find("Panels")->child<BuildToolCell>("Storage").Take();
   stage.frames(60);
-  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(storageEvents, 1);
   takeOut("BuildingPostOffice", {-5, -1});
   EXPECT_EQ(hud.NumBuildingsStored(), 0);
   EXPECT_FALSE(hud.HasStorageBuilding());
@@ -296,26 +297,26 @@ TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
 }
 
 TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
-  const auto look = [&](TileCoordinates tile) {
+  const auto looksOf = [&](TileCoordinates tile) {
     std::vector<const void*> shapes;
     root->ShownBoard->city.GetBuilding(tile)->each<engine::MeshFilter>(
         [&](const engine::MeshFilter& part) { shapes.push_back(&*part.mesh()); });
     return std::pair(root->GameboardModel->Get(tile)->PaletteId, shapes);
   };
   constexpr TileCoordinates kHome(-5, 2), kShop(-8, -2), kFree(-5, -1);
-  const auto home = look(kHome), shop = look(kShop);
+  const auto home = looksOf(kHome), shop = looksOf(kShop);
   ASSERT_TRUE(pickUp(kHome));
-  for (const TileCoordinates over : {kShop, kFree, kShop}) {
-    root->GameboardInputSystem->OnClick.raise(over);
+  for (const TileCoordinates tile : {kShop, kFree, kShop}) {
+    root->GameboardInputSystem->OnClick.raise(tile);
     stage.frames(5);
-    EXPECT_EQ(root->BuildModeModel->AnyChanges(kShop), over == kShop) << "only there they would swap";
+    EXPECT_EQ(root->BuildModeModel->AnyChanges(kShop), tile == kShop) << "only there they would swap";
   }
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
   MergeHandleViewModel::Active()->ConfirmButton();
   stage.frames(60);
-  EXPECT_EQ(look(kShop), home);
-  EXPECT_EQ(look(kHome), shop);
+  EXPECT_EQ(looksOf(kShop), home);
+  EXPECT_EQ(looksOf(kHome), shop);
 }
 
 TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
@@ -387,22 +388,22 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
     float from, to;  // where the finger presses and ends: distance behind the house and behind its twin
     bool merges;
   };
-  for (const Case& one :
+  for (const Case& test :
        {Case{"the finger points at the twin", 2, 0.1f, true}, Case{"the house covers the twin", -2, -2.7f, true},
         Case{"both are far in front of the twin", 0, -2.5f, false}}) {
     MergeHandleViewModel* handle = pickUp(kHeld);
-    ASSERT_TRUE(handle) << one.what;
+    ASSERT_TRUE(handle) << test.what;
     const engine::Camera& camera = *UIContext::Instance().CityCamera;
     const glm::vec3 forward = camera.transform().forward();
     const glm::vec3 behind = glm::vec3(forward.x, 0, forward.z) / -forward.y;  // the ground that a height of 1 hides
     engine::PointerEvent finger;
-    finger.pressPosition = glm::vec2(camera.worldToScreen(glm::vec3(-6.5f, 0, 0.5f) + one.from * behind));
-    finger.position = glm::vec2(camera.worldToScreen(glm::vec3(-3.5f, 0, 0.5f) + one.to * behind));
+    finger.pressPosition = glm::vec2(camera.worldToScreen(glm::vec3(-6.5f, 0, 0.5f) + test.from * behind));
+    finger.position = glm::vec2(camera.worldToScreen(glm::vec3(-3.5f, 0, 0.5f) + test.to * behind));
     finger.delta = finger.position - finger.pressPosition;
     handle->OnDragStarted(finger);
     handle->OnDragMoved(finger);
-    EXPECT_EQ(handle->Held().CanMerge(), one.merges) << one.what;
-    EXPECT_EQ(handle->Held().Target() == kTwin, one.merges) << one.what;
+    EXPECT_EQ(handle->Held().CanMerge(), test.merges) << test.what;
+    EXPECT_EQ(handle->Held().Target() == kTwin, test.merges) << test.what;
     dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).TryClose();
     stage.frames(90);
   }
@@ -427,12 +428,13 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   camera.EndDrag();
   const glm::vec2 away = camera.FocusPoint.Value();
   EXPECT_TRUE(std::ranges::any_of(*root->GameboardModel->AllTiles(), [&](const auto& tile) {
-    const TileCoordinates at(tile.first);
-    return root->LandSubdivisionSystem->IsUnlocked(at.index) && glm::distance(glm::vec2(at.x, at.y), away) < 4;
+    const TileCoordinates coordinates(tile.first);
+    return root->LandSubdivisionSystem->IsUnlocked(coordinates.index) &&
+           glm::distance(glm::vec2(coordinates.x, coordinates.y), away) < 4;
   }));
   const auto isSeen = [] {
-    const glm::vec3 place = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, 2.5f});
-    return std::min(place.x, place.y) > 0 && std::max(place.x, place.y) < 1;
+    const glm::vec3 point = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, 2.5f});
+    return std::min(point.x, point.y) > 0 && std::max(point.x, point.y) < 1;
   };
   ASSERT_FALSE(isSeen());
   ToDoList::Instance().Controller()->OnBackButton();
@@ -456,8 +458,8 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
   lookAway();
   const auto isSeen = [] {
-    const glm::vec3 place = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, -0.5f});
-    return std::min(place.x, place.y) > 0 && std::max(place.x, place.y) < 1;
+    const glm::vec3 point = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, -0.5f});
+    return std::min(point.x, point.y) > 0 && std::max(point.x, point.y) < 1;
   };
   ASSERT_FALSE(isSeen());
   ShowOutOfCurrency(5);
@@ -472,7 +474,7 @@ TEST_F(Merging, TheLabelForMatchingBuildingsOutsideThePictureLeadsThere) {
   camera.LookAtMe({4, -10}, 0.1f);
   stage.frames(30);
   const auto labels = engine::World::current().all<MergeCompassViewModel>();
-  const auto label = std::ranges::find_if(labels, [](auto* one) { return one->GetCompassNum() > 0; });
+  const auto label = std::ranges::find_if(labels, [](auto* entry) { return entry->GetCompassNum() > 0; });
   ASSERT_NE(label, labels.end());
   const int32_t hidden = (*label)->GetCompassNum();
   (*label)->OnClick();
@@ -494,7 +496,7 @@ TEST_F(Merging, FiveBecomeThree) {
   startAt("Quest004");  // merging is unlocked
   blob.Inventory.Set("Coin", 320);
   kit::acceptSave(*root->TransactionProcessor);
-  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
   root->TransactionProcessor
       ->CommitAsync(std::make_shared<BankTapToCollectCurrency>(
           "0", std::vector{ModifyTapToCollectBankAction{-5, 0, {{"Coin", 12}}}},
@@ -513,12 +515,12 @@ TEST_F(Merging, FiveBecomeThree) {
   std::vector<int64_t> joined;  // half tones
   float melody = 0;             // seconds
   bool gift = false;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) {
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
     if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.freqMult)));
     if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
     gift |= sound.id == "MergeGift";
   });
-  const engine::Ref<engine::SceneObject> another(city.GetBuilding({-4, 0}));
+  const engine::Ref<engine::SceneObject> otherHouse(city.GetBuilding({-4, 0}));
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
   std::string found;  // the held one drops by itself, and the merge counts while the others still move
   for (int32_t x = -7; x < -2; ++x) found += buildingAt({x, 0}).back();
@@ -529,7 +531,7 @@ TEST_F(Merging, FiveBecomeThree) {
   float highest = 0;
   for (int frame = 0; frame < 240; ++frame) {
     stage.frame();
-    if (another) highest = std::max(highest, another->transform().position().y);
+    if (otherHouse) highest = std::max(highest, otherHouse->transform().position().y);
   }
   EXPECT_GT(highest, 0.2f) << "they jump to the first one";
   EXPECT_FALSE(twin);
@@ -544,20 +546,20 @@ TEST_F(Merging, AMergeThatTheSaveRefusesLeavesBothHousesAsTheyWere) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
   buildTwins(kHeld, kTwin);
   stage.frames(240);  // until both are painted
-  const auto look = [&] {
-    std::string all;
+  const auto appearance = [&] {
+    std::string text;
     for (const TileCoordinates tile : {kHeld, kTwin}) {
       const engine::SceneObject& house = *root->ShownBoard->city.GetBuilding(tile);
-      all += buildingAt(tile) + " " + std::to_string(house.transform().localScale().y);
+      text += buildingAt(tile) + " " + std::to_string(house.transform().localScale().y);
       house.each<engine::MeshRenderer>([&](const engine::MeshRenderer& part) {
         engine::ValueBlock values;
         part.read(values);
-        all += " " + std::to_string(values.getFloat(engine::propertyId("_Bare"), 0));
+        text += " " + std::to_string(values.getFloat(engine::propertyId("_Bare"), 0));
       });
     }
-    return all;
+    return text;
   };
-  const std::string before = look();
+  const std::string before = appearance();
   ASSERT_TRUE(pickUp(kHeld));
   Observable<std::string>& id = root->GameboardModel->CityId;
   const std::string city = id.Value();
@@ -566,7 +568,7 @@ TEST_F(Merging, AMergeThatTheSaveRefusesLeavesBothHousesAsTheyWere) {
   ASSERT_TRUE(until([] { return MergeHandleViewModel::Active()->IsMerging(); }));
   EXPECT_TRUE(until([] { return !ToDoList::Busy(); }));
   stage.frames(240);
-  EXPECT_EQ(look(), before);
+  EXPECT_EQ(appearance(), before);
   id.SetValue(city);
 }
 
@@ -619,7 +621,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     blob.Inventory.Set("Coin", kCoins);
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     skipLessons();
-    const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+    const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
     ASSERT_TRUE(pickUp({-5, 2}));
     root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
@@ -646,7 +648,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
       .value();
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 1394);
   skipLessons();
-  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
   ASSERT_TRUE(pickUp({-5, 2}));
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins");
@@ -659,7 +661,7 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
       .value();
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);  // enough for one pair
   skipLessons();
-  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
   ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   ASSERT_TRUE(MergeHandleViewModel::Active());
@@ -722,30 +724,30 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
       .value();
   startAt("Quest004");  // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
-  int said = 0;
-  const base::Subscription heard = input.HeldWhileUnfinished.on([&](TileCoordinates) { ++said; });
-  const auto rest = [&](int frames) {
+  int eventCount = 0;
+  const base::Subscription subscription = input.HeldWhileUnfinished.on([&](TileCoordinates) { ++eventCount; });
+  const auto holdFor = [&](int frames) {
     input.PointerPressed(kSite, {});
     for (int frame = 0; frame < frames; ++frame) {
       input.PointerHeld();
       stage.frame();
     }
     input.PointerReleased();
-    return said;
+    return eventCount;
   };
-  EXPECT_EQ(rest(5), 0);  // a tap
-  EXPECT_EQ(rest(60), 1);
+  EXPECT_EQ(holdFor(5), 0);  // a tap
+  EXPECT_EQ(holdFor(60), 1);
   root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
-  EXPECT_EQ(rest(60), 1) << "it is ready";
+  EXPECT_EQ(holdFor(60), 1) << "it is ready";
 }
 
 TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {
   constexpr TileCoordinates kHeld(-7, 0), kSite(-6, 0);
   buildTwins(kHeld, kSite);
-  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
-  const auto build = [&](base::OffsetDate until) {
+  const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
+  const auto build = [&](base::OffsetDate finishTime) {
     const TilePtr house = root->GameboardModel->Get(kSite)->Clone();
-    house->ConstructionTime = until;
+    house->ConstructionTime = finishTime;
     root->TransactionProcessor
         ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kSite.x, kSite.y, house}}))
         .value();
@@ -780,7 +782,7 @@ TEST_F(Merging, TheRingOfALostPressDisappears) {
 TEST_F(Merging, ALessonLetsThePlayerLiftOnlyItsOwnBuilding) {
   buildTwins({-6, 0}, {-5, 0});
   auto& quest = *kit::editable<ProtoQuest>(*root->ProtoDB, "Quest007");
-  const auto own = std::exchange(quest.CityHints, {{-6, 0, ""}});
+  const auto originalHints = std::exchange(quest.CityHints, {{-6, 0, ""}});
   QuestHints::Instance()->SetHints();
   for (const int32_t x : {-5, -6}) {
     root->GameboardInputSystem->PointerPressed({x, 0}, {});
@@ -790,12 +792,12 @@ TEST_F(Merging, ALessonLetsThePlayerLiftOnlyItsOwnBuilding) {
     }
     EXPECT_EQ(MergeHandleViewModel::Active() != nullptr, x == -6) << x;
   }
-  quest.CityHints = own;
+  quest.CityHints = originalHints;
 }
 
 TEST_F(Merging, TheUseOfToolsIsReported) {
   std::vector<std::string> used;
-  const base::Subscription heard = CountTracked().on([&](const CountStat& stat) {
+  const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
     if (stat.phylum == "add") used.push_back(stat.kingdom.value_or("") + " " + stat.class_.value_or("-"));
   });
   ShowBuildTools();
@@ -895,9 +897,9 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
     const auto* arrows = engine::World::current().first<RoadArrows>(engine::Search::All);
     ASSERT_TRUE(arrows);
     EXPECT_EQ(arrows->GetState() != RoadArrows::State::NONE, tool == BuildModeType::ZONE);
-    const glm::vec3 place = arrows->transform().localPosition();
+    const glm::vec3 position = arrows->transform().localPosition();
     if (tool == BuildModeType::ZONE) {
-      EXPECT_LT(glm::distance(glm::vec2(place.x, place.z), glm::vec2(-4.5f, 0.5f)), 0.1f);
+      EXPECT_LT(glm::distance(glm::vec2(position.x, position.z), glm::vec2(-4.5f, 0.5f)), 0.1f);
     }
     dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).Undo();
     EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges()) << "one step takes back the whole stroke";
@@ -911,14 +913,14 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   stage.frames(60);
   auto& homes = *find("Tools")->find("Home")->get<BuildToolCell>();
   const std::string before = homes.GetCount();
-  int told = 0;
-  const base::Subscription heard = homes.PropertyChanged.on([&](const auto&) { ++told; });
+  int changes = 0;
+  const base::Subscription subscription = homes.PropertyChanged.on([&](const auto&) { ++changes; });
   UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, true);  // a lesson does the same
-  EXPECT_GT(std::exchange(told, 0), 0);
+  EXPECT_GT(std::exchange(changes, 0), 0);
   EXPECT_TRUE(homes.IsLocked());
   auto& completed = root->LocalPlayerInfo->Blob.CompletedQuest;
   completed.SetValue(completed.Value() == "Quest003" ? "Quest004" : "Quest003");
-  EXPECT_GT(told, 0);
+  EXPECT_GT(changes, 0);
   UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, false);
   const bool room = root->ToolBox->ZoneCountRemaining(ZoneType::HOME) > 0;
   EXPECT_EQ(homes.GetState(), room ? BuildToolCell::State::New : BuildToolCell::State::Max);
@@ -932,11 +934,11 @@ TEST_F(Merging, TheStorageIsNoLongerCalledEmptyOnceAGiftArrives) {
   storage.Take();
   stage.frames(10);
   ASSERT_TRUE(Tooltip::Shown());
-  int told = 0;
-  const base::Subscription heard = storage.PropertyChanged.on([&](const auto&) { ++told; });
+  int changes = 0;
+  const base::Subscription subscription = storage.PropertyChanged.on([&](const auto&) { ++changes; });
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   EXPECT_FALSE(Tooltip::Shown());
-  EXPECT_GT(told, 0);
+  EXPECT_GT(changes, 0);
   root->ToolBox->SetBlockStorage(true);  // a quest speaks of the gift first
   storage.Take();
   ASSERT_TRUE(Tooltip::Shown());
@@ -1063,8 +1065,8 @@ TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
                                [&](TileCoordinates step) { return board.IsRoad(TileCoordinates(tile) + step); });
   };
   const auto lay = [&](bool joined) {
-    const auto place = std::ranges::find_if(board.empty, [&](int32_t tile) { return besideRoad(tile) == joined; });
-    plan.Set(TileCoordinates(*place), std::make_shared<TileData>("BuildingRoad_0", 0));
+    const auto found = std::ranges::find_if(board.empty, [&](int32_t tile) { return besideRoad(tile) == joined; });
+    plan.Set(TileCoordinates(*found), std::make_shared<TileData>("BuildingRoad_0", 0));
   };
   lay(true);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipRoad"));
@@ -1099,8 +1101,8 @@ TEST_F(Merging, TheTipWarnsAboutAFactoryBesideHomes) {
   ASSERT_TRUE(tip);
   BuildModeModel& plan = *root->BuildModeModel;
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::FACTORY});
-  for (const auto& [place, bothers] : {std::pair(TileCoordinates(2, 2), false), {{-5, 1}, true}}) {
-    plan.Set(place, std::make_shared<TileData>("BuildingFactory_0", 0));
+  for (const auto& [tile, bothers] : {std::pair(TileCoordinates(2, 2), false), {{-5, 1}, true}}) {
+    plan.Set(tile, std::make_shared<TileData>("BuildingFactory_0", 0));
     EXPECT_EQ(tip->GetText() == T("Dialogs", "BuildModeTipSmoke"), bothers);
   }
 }
@@ -1142,7 +1144,7 @@ TEST_F(Merging, TheTipDescribesThePlan) {
               missing > 0 ? CANNOT_AFFORD : CAN_AFFORD);
     if (missing == 0) continue;
     bool isRefused = false;
-    const auto hears = AudioRaised().on([&](const AudioRequest& sound) { isRefused |= sound.id == "No"; });
+    const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { isRefused |= sound.id == "No"; });
     box->OnApplyButton();
     EXPECT_TRUE(isRefused);
     stage.frames(30);
@@ -1232,15 +1234,15 @@ TEST_F(Merging, ADiscoveredBuildingIsAnnouncedOnce) {
   const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
   ASSERT_TRUE(found.ConstructionData.Celebrate);
   root->BuildModeModel->Discovered.raise({-5, -1}, found);
-  int told = 0;
+  int dialogCount = 0;
   for (int frame = 0; frame < 600; ++frame) {
     if (frame % 120 == 119 && ToDoList::Busy()) {
-      ++told;
+      ++dialogCount;
       ToDoList::Instance().Controller()->OnBackButton();
     }
     stage.frame();
   }
-  EXPECT_EQ(told, 1);
+  EXPECT_EQ(dialogCount, 1);
 }
 
 }  // namespace

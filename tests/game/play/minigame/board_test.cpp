@@ -7,8 +7,8 @@ namespace {
 
 // FAIR_BALLS=1000000 plays enough balls to rule out chance.
 TEST(Fair, EveryBallEndsAndEveryPocketIsWorthAimingAt) {
-  const char* asked = std::getenv("FAIR_BALLS");
-  const int balls = asked ? std::atoi(asked) : 2000;
+  const char* setting = std::getenv("FAIR_BALLS");
+  const int balls = setting ? std::atoi(setting) : 2000;
   for (const std::string game : {"Pachinko", "BasketballVisit"}) {
     kit::Fair fair(game);
     base::Random random(7);

@@ -14,13 +14,13 @@ TEST(MinigameDay, DrawsTheSameForEveryone) {
     int64_t host;
     const char *game, *first, *second;
   };
-  for (const Case& one :
+  for (const Case& test :
        {Case{0, 0, "PachinkoVisit", "EPWhite", "EPYellow"}, Case{0, 1000, "BasketballVisit", "EPYellow", "EPPink"},
         Case{1, 1000, "PachinkoVisit", "Coin", "EPYellow"},
         Case{1, (int64_t{7} << 32) + 1000, "PachinkoVisit", "Coin", "EPYellow"}}) {
-    const int32_t seed = MinigameDay::Seed(one.day, one.host);
-    EXPECT_EQ(MinigameDay::GetMinigameForPlayer(seed), one.game) << seed;
-    EXPECT_EQ(MinigameDay::GetCurrenciesForPlayer(seed), (std::array<std::string, 2>{one.first, one.second})) << seed;
+    const int32_t seed = MinigameDay::Seed(test.day, test.host);
+    EXPECT_EQ(MinigameDay::GetMinigameForPlayer(seed), test.game) << seed;
+    EXPECT_EQ(MinigameDay::GetCurrenciesForPlayer(seed), (std::array<std::string, 2>{test.first, test.second})) << seed;
   }
 }
 
@@ -28,8 +28,9 @@ TEST(MinigameDay, TheNeighboursOfferBothGamesEveryDay) {
   constexpr int32_t kYears = 20 * 365;
   for (int32_t day = 0; day < kYears; ++day) {
     std::set<std::string> games;
-    for (const backend::Neighbour& one : backend::neighbours()) {
-      if (one.hasStadium) games.insert(MinigameDay::GetMinigameForPlayer(MinigameDay::Seed(day, one.player)));
+    for (const backend::Neighbour& neighbour : backend::neighbours()) {
+      if (neighbour.hasStadium)
+        games.insert(MinigameDay::GetMinigameForPlayer(MinigameDay::Seed(day, neighbour.player)));
     }
     ASSERT_EQ(games.size(), 2u) << "on day " << day;
   }

@@ -86,7 +86,7 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   EXPECT_EQ(stored("usedBalls"), 1);
 
   std::string song;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) {
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
     if (sound.id.ends_with("Theme")) song = sound.id;
   });
   city.root->BackButtonStack->OnBackButton();  // while the result is shown
@@ -159,19 +159,19 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
 // A page takes all points of its colour, however many there are.
 TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
   auto& schedule = *kit::editable<ProtoProjectSchedule>(*city.root->ProtoDB, "ScheduleYellow");
-  const auto own = schedule.ProjectChoices;
+  const auto originalChoices = schedule.ProjectChoices;
   for (const auto& [page, hit] : std::map<int32_t, int32_t>{{2, 1}, {60, 2}, {6000, 15}, {400000, 1000}}) {
     schedule.ProjectChoices[0].Points = page;
     const MinigamePachinko* game = open();
-    int32_t most = 0;
+    int32_t highest = 0;
     game->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
-      if (prize.id == "EPYellow") most = std::max(most, prize.amount);
+      if (prize.id == "EPYellow") highest = std::max(highest, prize.amount);
     });
-    EXPECT_EQ(most, hit) << page;
+    EXPECT_EQ(highest, hit) << page;
     city.root->BackButtonStack->OnBackButton();
     city.stage.frames(30);
   }
-  schedule.ProjectChoices = own;
+  schedule.ProjectChoices = originalChoices;
   city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1'200'000);
   int32_t coins = 0;
   open()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
@@ -196,8 +196,8 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
     return game->GetPocketId();
   };
   lose();
-  const std::string why = game->object().find("All/Again/Sheet/Body")->get<engine::Label>()->text();
-  EXPECT_NE(why.find("no prize"), std::string::npos) << why;
+  const std::string text = game->object().find("All/Again/Sheet/Body")->get<engine::Label>()->text();
+  EXPECT_NE(text.find("no prize"), std::string::npos) << text;
   const engine::SceneObject& again = *game->object().find("All/Again");
   engine::PointerEvent finger;
   again.find("Sheet/Buttons")->below<engine::Button>()->OnPointerClicked(finger);
@@ -221,8 +221,8 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
       .value();
   city.stage.frames(5);
   const auto bubble = [&]() -> GuitarPick* {
-    for (GuitarPick* one : city.stage.app->world().all<GuitarPick>())
-      if (one->object().name() == "MinigameGuitarPick") return one;
+    for (GuitarPick* candidate : city.stage.app->world().all<GuitarPick>())
+      if (candidate->object().name() == "MinigameGuitarPick") return candidate;
     return nullptr;
   };
   EXPECT_TRUE(bubble());
@@ -237,29 +237,29 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     ball < 2 ? game->Next() : city.root->BackButtonStack->OnBackButton();
     if (ball < 2) city.stage.frames(40);  // the pocket shows its new number
   }
-  const int32_t won = stored("Coin");
-  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);
+  const int32_t wonCoins = stored("Coin");
+  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);
   CityEarnings& earnings = city.root->CitySim->Earnings;
-  earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", most);
+  earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", maxGold);
   earnings.CollectAccumulatedGold();
   ASSERT_TRUE(city.until([&] { return city.top() == "CollectDialog"; }));
-  const std::string told = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(told.find("waiting on a roof"), std::string::npos) << told;
+  const std::string text = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
+  EXPECT_NE(text.find("waiting on a roof"), std::string::npos) << text;
   city.root->BackButtonStack->OnBackButton();  // collects them, too
   city.stage.frames(300);
-  EXPECT_EQ(blob.GetInventoryAmount("Coin"), most);
+  EXPECT_EQ(blob.GetInventoryAmount("Coin"), maxGold);
   int32_t onRoofs = 0;
   for (const auto& [tile, waiting] : city.root->GameboardModel->City()->TapToCollect)
     onRoofs += waiting->Payload.valueOr("Coin", 0);
-  EXPECT_GE(onRoofs, won) << "coins that do not fit into the purse must wait on the roofs";
+  EXPECT_GE(onRoofs, wonCoins) << "coins that do not fit into the purse must wait on the roofs";
   EXPECT_EQ(stored("Coin"), -1);
   MinigameSystem& games = *city.root->MinigameSystem;
-  const float rest = games.GetCooldownSeconds("Pachinko");
-  EXPECT_GT(rest, 400);
+  const float cooldown = games.GetCooldownSeconds("Pachinko");
+  EXPECT_GT(cooldown, 400);
   bool offered = false;
   const base::Subscription ready = games.OnMinigameReady.on([&](const auto& id) { offered |= id == "Pachinko"; });
   for (const bool over : {false, true}) {
-    city.stage.clock->advance(over ? 20 : rest - 10);
+    city.stage.clock->advance(over ? 20 : cooldown - 10);
     city.stage.frames(30);
     EXPECT_EQ(offered, over);
     EXPECT_EQ(bubble() != nullptr, over);
@@ -274,8 +274,8 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   bubble()->OnPointerClicked(tap);
   city.stage.frames(30);
   ASSERT_EQ(city.top(), "GenericConfirmDialog");
-  const std::string asked = UIContext::Instance().DialogRoot->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(asked.find("Your purse is full"), std::string::npos) << asked;
+  const std::string question = UIContext::Instance().DialogRoot->find("Body")->get<engine::Label>()->text();
+  EXPECT_NE(question.find("Your purse is full"), std::string::npos) << question;
 }
 
 }  // namespace

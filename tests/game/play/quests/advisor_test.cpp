@@ -31,10 +31,10 @@ TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
 
 // Briefly above the city, and gone before the quest card comes.
 TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
-  auto& beginning = kit::editable<ProtoQuest>(db, "Quest002")->Intro;
-  const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
-                                                {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
-                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});
+  auto& intro = kit::editable<ProtoQuest>(db, "Quest002")->Intro;
+  const auto before = std::exchange(intro, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
+                                            {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
+                                            {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
@@ -45,7 +45,7 @@ TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
   EXPECT_EQ(speech->AdvisorName(), "AdvisorFern_name");
   ASSERT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
   EXPECT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; }));
-  beginning = before;
+  intro = before;
 }
 
 TEST_F(Advisors, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
@@ -109,14 +109,16 @@ TEST_F(Advisors, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
 
 TEST_F(Advisors, ALatePopulationGiftNamesTheLatestMilestone) {
   save.PopulationMilestoneIndex.SetValue(1);
-  for (const auto& [people, told] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
+  for (const auto& [people, expected] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
     city.root->GameboardModel->Population.SetValue(people);
     ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
     ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
     city.stage.frames(2);
     bool found = false;
     city.find("Dialogs")->each<engine::Label>(
-        [&, told = told](const engine::Label& label) { found |= label.text().find(told) != std::string::npos; },
+        [&, expected = expected](const engine::Label& label) {
+          found |= label.text().find(expected) != std::string::npos;
+        },
         engine::Search::All);
     EXPECT_TRUE(found) << people;
     ToDoList::Instance().Controller()->OnBackButton();

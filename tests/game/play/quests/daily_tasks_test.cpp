@@ -218,8 +218,8 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
-  auto& wanted = kit::editable<ProtoDailyTaskGoal>(db, "task_paint")->building;
-  wanted = "BuildingStadiumSoccer";
+  auto& building = kit::editable<ProtoDailyTaskGoal>(db, "task_paint")->building;
+  building = "BuildingStadiumSoccer";
   save.DailyTasks[0]->GoalId = "task_paint";
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -230,7 +230,7 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
   EXPECT_EQ(top(), "DynamicQuestDialog") << "there is no house to go to";
   EXPECT_TRUE(dialog.ShouldShowTooltip());
   EXPECT_FALSE(dialog.CanShowTooltipCTA());
-  wanted.clear();
+  building.clear();
 }
 
 // Leads to two buildings that the player can afford to merge; without coins, to what can still be built.
@@ -239,9 +239,10 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   for (const int32_t x : {-7, -6}) twins.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", twins)).value();
   city.startAt("Quest004");  // merging is unlocked
-  const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
-  int shown = 0;
-  const auto asked = city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) { shown += pair != nullptr; });
+  const base::Hold pause = city.root->GameboardModel->PauseGoldAccumulation();
+  int requests = 0;
+  const auto subscription =
+      city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) { requests += pair != nullptr; });
   beginDay({"task_score", "task_merge", "task_paint"});
   for (const int32_t purse : {1000, 0}) {
     save.Inventory.Set("Coin", purse);
@@ -251,7 +252,7 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
     city.stage.frames(5);
     city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
     ASSERT_TRUE(until([&] { return top() == (purse > 0 ? "" : "BuildAll"); }));
-    EXPECT_EQ(shown, 1);
+    EXPECT_EQ(requests, 1);
   }
 }
 
@@ -261,22 +262,22 @@ TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
       {{-5, 2}, "BuildingHomeBasic_1"}, {{-3, 0}, "BuildingHomeBasic_1"}, {{-3, 2}, "BuildingHomeBasic_2"},
       {{-7, 2}, "BuildingHomeBasic_3"}, {{-7, 0}, "BuildingShop_0"},      {{-6, 0}, "BuildingShop_0"}};
   std::vector<ModifyCityAction> built;
-  for (const auto& [at, id] : town) built.push_back({at.x, at.y, std::make_shared<TileData>(id, at.x + 100)});
+  for (const auto& [tile, id] : town) built.push_back({tile.x, tile.y, std::make_shared<TileData>(id, tile.x + 100)});
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", built)).value();
   city.startAt("Quest004");  // merging is unlocked
   GameboardModel& board = *city.root->GameboardModel;
   for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
-  std::vector<TileCoordinates> shown;
-  const auto asked = city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) {
-    if (pair) shown = {pair->first, pair->second};
+  std::vector<TileCoordinates> twins;
+  const auto subscription = city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) {
+    if (pair) twins = {pair->first, pair->second};
   });
   beginDay({"task_population", "task_merge", "task_paint"});
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
   city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
-  ASSERT_EQ(shown.size(), 2u);
-  for (const TileCoordinates home : shown) EXPECT_EQ(board.Get(home)->ZoneType(db), ZoneType::HOME);
+  ASSERT_EQ(twins.size(), 2u);
+  for (const TileCoordinates home : twins) EXPECT_EQ(board.Get(home)->ZoneType(db), ZoneType::HOME);
 }
 
 // If there is no animal to tap, the player is told that one will come, and the camera goes to it then. If none can
@@ -333,7 +334,7 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
 // Right after a start all cars are at home: the player is told so, and the camera follows the first one that leaves.
 TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
-                                   [](const auto& one) { return one->Kind() == AgentKind::Car; }));
+                                   [](const auto& agent) { return agent->Kind() == AgentKind::Car; }));
   beginDay({"task_cars", "task_merge", "task_paint"});
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -371,27 +372,27 @@ TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
 // actions count for today. A full purse loses nothing.
 TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
   const auto owned = [&] {
-    int32_t all = save.Inventory["Coin"];
-    for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) all += roof->Payload.valueOr("Coin", 0);
-    return all;
+    int32_t total = save.Inventory["Coin"];
+    for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) total += roof->Payload.valueOr("Coin", 0);
+    return total;
   };
   const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
-  const auto soon = [&](const std::function<bool()>& there) {
-    for (int frame = 0; frame < 400 && !there(); ++frame) hurry();
-    return there();
+  const auto soon = [&](const std::function<bool()>& isDone) {
+    for (int frame = 0; frame < 400 && !isDone(); ++frame) hurry();
+    return isDone();
   };
   save.Flags.Set("dailytasks", 1);
   acceptSave();
   EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); }))
       << "the first tasks must also be ready before the player looks";
-  for (const auto& [all, room] : {std::pair(false, 100), std::pair(true, 100), std::pair(true, 2000)}) {
-    SCOPED_TRACE(std::to_string(all) + ", room for " + std::to_string(room));
-    const int32_t prizes = all ? 750 + 1000 : 500;
+  for (const auto& [areAllDone, room] : {std::pair(false, 100), std::pair(true, 100), std::pair(true, 2000)}) {
+    SCOPED_TRACE(std::to_string(areAllDone) + ", room for " + std::to_string(room));
+    const int32_t prizes = areAllDone ? 750 + 1000 : 500;
     save.DailyTasks.clear();
     for (int i = 0; i < 3; ++i) {
       const auto task = std::make_shared<DailyTaskData>();
       task->GoalId = "task_score", task->RewardId = smallGift(), task->Requirement = 3;
-      task->Progress.SetValue(i == 2 && !all ? 2 : 3);
+      task->Progress.SetValue(i == 2 && !areAllDone ? 2 : 3);
       save.DailyTasks.push_back(task);
     }
     save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
@@ -417,13 +418,13 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
 
 // The player has opened a screen, and sees the prizes arrive only afterwards: by then the purse includes them.
 TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
-  const auto pass = [&](double seconds, const std::function<bool()>& there) {
-    int32_t most = 0;
-    for (double time = 0; time < seconds && !there(); time += 0.1) {
+  const auto pass = [&](double seconds, const std::function<bool()>& isDone) {
+    int32_t highest = 0;
+    for (double time = 0; time < seconds && !isDone(); time += 0.1) {
       hurry();
-      most = std::max(most, coins.Value());
+      highest = std::max(highest, coins.Value());
     }
-    return most;
+    return highest;
   };
   beginDay({"task_score", "task_merge"});
   save.DailyTasks[0]->RewardId = smallGift();
@@ -444,7 +445,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
 // Otherwise the player would wait for the night's chest, and its coins would find the purse full.
 TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   GameboardModel& board = *city.root->GameboardModel;
-  const base::Subscription asks = board.OfflineEarningsFound.on([](const std::string&) {});
+  const base::Subscription subscription = board.OfflineEarningsFound.on([](const std::string&) {});
   beginDay({"task_score"});
   save.DailyTasks[0]->RewardId = smallGift();
   save.DailyTasks[0]->Progress.SetValue(3);
@@ -469,7 +470,7 @@ TEST_F(DailyTasks, ASyncBringsNoSecondChest) {
   const auto bankedBefore = [&](int seconds) {
     board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-seconds));
   };
-  const base::Subscription asks = board.OfflineEarningsFound.on([&](const std::string& id) {
+  const base::Subscription subscription = board.OfflineEarningsFound.on([&](const std::string& id) {
     bankedBefore(5);
     ShowOfflineEarnings(id);
   });
@@ -540,12 +541,12 @@ TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
 TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
   beginDay({"task_score"});
   EXPECT_FALSE(showsTaskNoteWithin(7));
-  std::string told;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  std::string faults;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   engine::destroy(engine::Ref<engine::SceneObject>(city.find("HUD/Safe/Daily")));
   save.DailyTasks[0]->Progress.SetValue(3);
   engine::sendFaultsTo({});
-  EXPECT_EQ(told, "");
+  EXPECT_EQ(faults, "");
 }
 
 // Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.

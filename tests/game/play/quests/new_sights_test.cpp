@@ -50,8 +50,8 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   bool done = false;
   ShowNewSights(*city.root, *shared, [&](bool) { done = true; });
   city.stage.frames(2);
-  const auto comes = [](const engine::SceneObject* piece) { return piece->get<SpringsUp>() != nullptr; };
-  EXPECT_EQ(std::ranges::count_if(sightsAt(street), comes), 1);
+  const auto springsUp = [](const engine::SceneObject* piece) { return piece->get<SpringsUp>() != nullptr; };
+  EXPECT_EQ(std::ranges::count_if(sightsAt(street), springsUp), 1);
   EXPECT_TRUE(camera.IsPresenting()) << "no lesson may begin";
   EXPECT_GT(camera.ExtraZoomTarget(), 0) << "they would be too small to see";
   city.run([&] { return done; });
@@ -68,10 +68,10 @@ TEST_F(NewSights, AHouseThatIsInspectedMeanwhileStaysClose) {
   const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
   city.root->GameboardInputSystem->Inspect(home);
   city.stage.frames(30);
-  const float near = camera.ExtraZoomTarget();
-  ASSERT_GT(near, 0);
+  const float extraZoom = camera.ExtraZoomTarget();
+  ASSERT_GT(extraZoom, 0);
   city.run([&] { return done; });
-  EXPECT_EQ(camera.ExtraZoomTarget(), near);
+  EXPECT_EQ(camera.ExtraZoomTarget(), extraZoom);
 }
 
 }  // namespace

@@ -234,7 +234,7 @@ TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
   city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
   if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
-  for (const auto& [page, shown] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
+  for (const auto& [page, pictureName] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
     SCOPED_TRACE(page);
     city.stage.frames(60);
     save.ProjectScheduleProgress.Set("ScheduleYellow", page);
@@ -243,7 +243,7 @@ TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
     city.stage.frames(60);
     const auto& offer = *city.find("Panels")->below<EnhancementContentViewModel>();
     for (const engine::SceneObject* picture : offer.object().find("Picture")->children())
-      EXPECT_EQ(picture->active(), picture->name() == shown) << picture->name();
+      EXPECT_EQ(picture->active(), picture->name() == pictureName) << picture->name();
     ToDoList::Instance().Controller()->OnBackButton();
   }
 }

@@ -120,8 +120,8 @@ TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   later->ConstructionTime = base::offsetNow().plusSeconds(60000);
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::offsetNow().plusSeconds(7200);
-  const std::vector<ModifyCityAction> begun{{-7, 0, site}, {-6, 0, later}, {-5, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  const std::vector<ModifyCityAction> actions{{-7, 0, site}, {-6, 0, later}, {-5, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
   ASSERT_TRUE(until([&] { return card.GetCount() != "0/1"; }));
   EXPECT_EQ(card.GetCount(), "5 h");
   EXPECT_EQ(card.object().find("Count")->get<engine::Label>()->text(), "5 h");

@@ -137,7 +137,7 @@ TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
 
 TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
-  const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
+  const auto originalHints = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
   city.stage.frames(2);
@@ -168,12 +168,12 @@ TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   tools->Exit();
   city.stage.frames(2);
   EXPECT_FALSE(hints.EnabledTiles()) << "outside the tools all tiles are enabled";
-  quest.MakeZoneHints = own;
+  quest.MakeZoneHints = originalHints;
 }
 
 TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
-  const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
+  const auto originalHints = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   city.skipDialogs();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
   ShowBuildTools();
@@ -195,7 +195,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
   EXPECT_TRUE(Flyoff::IsShowing("PlaceRingedToo"));
-  quest.MakeZoneHints = own;
+  quest.MakeZoneHints = originalHints;
 }
 
 }  // namespace

@@ -87,11 +87,11 @@ TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
 }
 
 TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
-  const engine::RoutineRef shows = sendBalloon();
+  const engine::RoutineRef routine = sendBalloon();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const glm::vec2 before = camera.FocusPoint.Value();
   city.stage.frames(30);
-  ASSERT_TRUE(shows.running());
+  ASSERT_TRUE(routine.running());
   ASSERT_NE(camera.FocusPoint.Value(), before);
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * 0.5f;
   kit::Fingers(city.stage).drag(middle, middle + glm::vec2(120, 90), 20);
@@ -104,45 +104,45 @@ TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
 TEST_F(QuestRewards, TheCameraComesBackFromABalloonThatNobodyTaps) {
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const glm::vec2 before = camera.FocusPoint.Value();
-  const engine::RoutineRef shows = sendBalloon();
-  ASSERT_TRUE(city.until([&] { return !shows.running(); }));
+  const engine::RoutineRef routine = sendBalloon();
+  ASSERT_TRUE(city.until([&] { return !routine.running(); }));
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), before), 0.1f);
 }
 
 TEST_F(QuestRewards, TheCameraStaysUntilTheCoinsOfABalloonHaveBeenSeen) {
-  const engine::RoutineRef shows = sendBalloon();
-  const double begun = engine::frameTime().now;
+  const engine::RoutineRef routine = sendBalloon();
+  const double start = engine::frameTime().now;
   const auto wait = [&](double seconds) {
-    while (engine::frameTime().now < begun + seconds) city.stage.frame();
+    while (engine::frameTime().now < start + seconds) city.stage.frame();
   };
   wait(4);
   auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
-  while (!balloon->HasPopped() && shows.running()) {
+  while (!balloon->HasPopped() && routine.running()) {
     balloon->OnPointerClicked();
     city.stage.frame();
   }
-  ASSERT_TRUE(shows.running());
+  ASSERT_TRUE(routine.running());
   wait(7.3);  // from a balloon that nobody taps it has returned by then
-  EXPECT_TRUE(shows.running());
+  EXPECT_TRUE(routine.running());
 }
 
 TEST_F(QuestRewards, AScreenEndsTheCamerasFlightBesideABalloon) {
-  const engine::RoutineRef shows = sendBalloon();
+  const engine::RoutineRef routine = sendBalloon();
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   city.stage.frames(30);
-  ASSERT_TRUE(shows.running());
+  ASSERT_TRUE(routine.running());
   EXPECT_FALSE(camera.IsFree());
   EXPECT_TRUE(camera.IsPresenting()) << "no lesson may begin";
   ShowOutOfCurrency(1);
   city.stage.frames(30);
-  EXPECT_FALSE(shows.running());
+  EXPECT_FALSE(routine.running());
   EXPECT_TRUE(camera.IsFree());
 }
 
 TEST_F(QuestRewards, AdvisorsWaitForABalloonThatCanBeTapped) {
-  const engine::RoutineRef shows = sendBalloon();
+  const engine::RoutineRef routine = sendBalloon();
   city.stage.frames(120);
-  ASSERT_TRUE(shows.running());
+  ASSERT_TRUE(routine.running());
   reachGoal();
   city.stage.frames(460);
   EXPECT_EQ(top(), "");
@@ -150,8 +150,8 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonThatCanBeTapped) {
 }
 
 TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
-  const engine::RoutineRef shows = sendBalloon();
-  ASSERT_TRUE(until([&] { return !shows.running(); }));
+  const engine::RoutineRef routine = sendBalloon();
+  ASSERT_TRUE(until([&] { return !routine.running(); }));
   reachGoal();
   city.stage.frames(120);
   auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
@@ -201,7 +201,7 @@ TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
 
 TEST_F(QuestRewards, ABuildingFliesToTheToolsIfNoAdvisorHandsItOver) {
   auto& quest = *kit::editable<ProtoQuest>(db, "Quest001");
-  const ProtoQuest own = quest;
+  const ProtoQuest original = quest;
   quest.Outro = {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}};
   quest.Rewards = {{.coinAmount = 20}, {.buildingId = "BuildingPark_0", .buildingAmount = 1}};
   reachGoal();
@@ -212,32 +212,32 @@ TEST_F(QuestRewards, ABuildingFliesToTheToolsIfNoAdvisorHandsItOver) {
     return !building.empty();
   }));
   EXPECT_EQ(building, "BuildingPark_0");
-  quest = own;
+  quest = original;
 }
 
 // The city begins with four homes and a shop; the first quest allows six and two.
 TEST_F(QuestRewards, RoomForBuildingsLeavesOutThoseThatStandAlready) {
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  std::vector<int32_t> more;
+  std::vector<int32_t> amounts;
   city.stage.app->world()
       .find("Done/Sheet")
-      ->each<QuestRewardCellZone>([&](auto& cell) { more.push_back(cell.GetAmount()); }, engine::Search::Active);
-  EXPECT_EQ(more, (std::vector<int32_t>{2, 1}));
+      ->each<QuestRewardCellZone>([&](auto& cell) { amounts.push_back(cell.GetAmount()); }, engine::Search::Active);
+  EXPECT_EQ(amounts, (std::vector<int32_t>{2, 1}));
 }
 
 TEST_F(QuestRewards, TheCardPromisesMoreOfficesEvenIfThatDoublesThem) {
   city.startAt("Quest020");
-  std::vector<int32_t> more;
-  card.RewardAnchor->each<QuestRewardCellZone>([&](auto& cell) { more.push_back(cell.GetAmount()); },
+  std::vector<int32_t> amounts;
+  card.RewardAnchor->each<QuestRewardCellZone>([&](auto& cell) { amounts.push_back(cell.GetAmount()); },
                                                engine::Search::Active);
-  EXPECT_EQ(more, (std::vector<int32_t>{2}));
+  EXPECT_EQ(amounts, (std::vector<int32_t>{2}));
 }
 
 TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
   ProtoQuest quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest063");  // coins, purse, and twice room for offices
-  const auto purse = *std::ranges::find_if(quest.Rewards, [&](const ProtoQuestReward& one) {
-    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(one.buffId);
+  const auto purse = *std::ranges::find_if(quest.Rewards, [&](const ProtoQuestReward& reward) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     return buff && AddedPurseRoom(*buff) > 0;
   });
   quest.Rewards.push_back(purse);  // one sum for both
@@ -264,7 +264,7 @@ TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
 // On a narrow screen there is room on only one side of the path.
 TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
   const engine::Camera& camera = *UIContext::Instance().UICamera;
-  const auto at = [&](float x, float y) {
+  const auto markerAt = [&](float x, float y) {
     auto& object = engine::makeObject("Place", UIContext::Instance().DooberRoot.get());
     object.transform().setPosition(camera.viewportToWorld({x, y, 0}));
     return engine::Ref<engine::SceneObject>(&object);
@@ -273,12 +273,12 @@ TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
   motion.PositionCurve = engine::Curve::linear();
   motion.ControlPoints = {{.MinDistance = 0.4f, .MaxDistance = 0.5f, .MinMagnitude = -0.4f, .MaxMagnitude = 0.4f}};
   DooberParams params;
-  params.StartTarget = at(0.15f, 0.1f), params.EndTarget = at(0.1f, 0.95f);
+  params.StartTarget = markerAt(0.15f, 0.1f), params.EndTarget = markerAt(0.1f, 0.95f);
   params.DooberMotion = &motion;
   params.KillDoober = false;
   std::vector<engine::Ref<engine::SceneObject>> coins;
   for (int i = 0; i < 30; ++i) {
-    coins.push_back(at(0.5f, 0.5f));
+    coins.push_back(markerAt(0.5f, 0.5f));
     ControlDoober(params, *coins.back());
   }
   float least = 1;
@@ -308,10 +308,10 @@ TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   reachGoal();
   acceptSave();
   for (int i = 0; i < 100; ++i) city.stage.frame(0.1);
-  int32_t most = 0;
+  int32_t largest = 0;
   for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)
-    most = std::max(most, roof->Payload.valueOr("Coin", 0));
-  EXPECT_GE(most, 100);
+    largest = std::max(largest, roof->Payload.valueOr("Coin", 0));
+  EXPECT_GE(largest, 100);
 }
 
 }  // namespace

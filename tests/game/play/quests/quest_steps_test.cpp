@@ -36,7 +36,7 @@ struct QuestSteps : testing::Test {
     param = std::move(with);
     return PlayStep(type, {story, *city.root, *story.Current(), param, intro});
   }
-  bool until(const std::function<bool()>& there) { return city.until(there); }
+  bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
   bool looksAt(glm::vec2 tile) { return glm::length(camera.FocusTarget() - tile) < 0.1f; }
 };
 
@@ -47,7 +47,7 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
   bool introduced = false, drives = false;
   const base::Subscription leaves =
       board.OutingWanted.on([&](TileCoordinates home) { drives |= home == TileCoordinates(-7, 2); });
-  const base::Subscription heard = story.FirstTimeFlowCompleted.on([&] { introduced = true; });
+  const base::Subscription subscription = story.FirstTimeFlowCompleted.on([&] { introduced = true; });
   const auto tool = [&](ZoneType zone) { return hud.GetZoneStatus(zone); };
   using Tool = UIRootViewModel::ZoneToolStatus;
   enum Where { Intro = 1, Outro = 2, Both = 3 };
@@ -164,13 +164,13 @@ TEST_F(QuestSteps, WaitForThePlayer) {
 
 TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   city.root->GameboardCameraSystem->Zoom.SetValue(0.3f);
-  const QuestPause look = play(ZOOM_CAMERA, false, "1.3");
+  const QuestPause closeUp = play(ZOOM_CAMERA, false, "1.3");
   EXPECT_FLOAT_EQ(camera.ExtraZoomTarget(), 1) << "a player who sees the whole town must get as close";
-  EXPECT_FALSE(look.until());
+  EXPECT_FALSE(closeUp.until());
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
-  ASSERT_TRUE(look.until());
-  look.then();
+  ASSERT_TRUE(closeUp.until());
+  closeUp.then();
   EXPECT_EQ(camera.ExtraZoomTarget(), 0) << "the player could not see where to build";
   tools->Exit();
 }
@@ -183,17 +183,17 @@ TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
   found.then();
   ASSERT_TRUE(camera.followTransform);
   EXPECT_EQ(camera.ExtraZoomTarget(), 0.25f);
-  const QuestPause over = play(FOLLOW_CAR, true);
-  ASSERT_TRUE(until(over.until));
-  over.then();
+  const QuestPause ending = play(FOLLOW_CAR, true);
+  ASSERT_TRUE(until(ending.until));
+  ending.then();
   EXPECT_FALSE(camera.followTransform);
   EXPECT_EQ(camera.ExtraZoomTarget(), 0);
 
-  const QuestPause nobody = play(FOLLOW_CAR, true, "CameraFocusMeadow");
+  const QuestPause noHouse = play(FOLLOW_CAR, true, "CameraFocusMeadow");
   const double from = engine::frameTime().now;
-  ASSERT_TRUE(until(nobody.until));
+  ASSERT_TRUE(until(noHouse.until));
   EXPECT_NEAR(engine::frameTime().now - from, 5, 0.1) << "there is no house to follow";
-  nobody.then();
+  noHouse.then();
   EXPECT_FALSE(camera.followTransform);
 }
 
@@ -251,23 +251,23 @@ TEST_F(QuestSteps, AnnouncementsHaveTheirOwnScreen) {
 
 // Once frozen, the hints stay those of the quest at that moment.
 TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
-  const auto shows = [&](const char* gesture) {
+  const auto showsHint = [&](const char* gesture) {
     QuestHints::Instance()->SetHints();
     city.stage.frames(10);
     return isHintShown(city, gesture);
   };
-  ASSERT_TRUE(shows("show_build"));
+  ASSERT_TRUE(showsHint("show_build"));
   play(THAW_HINTS, false);  // from an outro that is told after a restart
   play(FREEZE_HINTS, true);
   play(FREEZE_HINTS, true);
   save.CompletedQuest.SetValue("Quest007");
   city.stage.frames(3);
   city.skipDialogs();
-  EXPECT_TRUE(shows("show_build"));
+  EXPECT_TRUE(showsHint("show_build"));
   play(THAW_HINTS, true);
-  EXPECT_TRUE(shows("show_build"));
+  EXPECT_TRUE(showsHint("show_build"));
   play(THAW_HINTS, true);
-  EXPECT_FALSE(shows("show_build"));
+  EXPECT_FALSE(showsHint("show_build"));
 }
 
 }  // namespace

@@ -70,12 +70,12 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
 
 TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
   city.startAt("Quest007");
-  const double told = engine::frameTime().now;
+  const double start = engine::frameTime().now;
   EXPECT_TRUE(until([&] {
     return std::ranges::any_of(save.Cities["0"]->TapToCollect,
                                [](const auto& roof) { return roof.second->Payload.valueOr("EPYellow", 0) > 0; });
   }));
-  EXPECT_LT(engine::frameTime().now - told, 10);
+  EXPECT_LT(engine::frameTime().now - start, 10);
 }
 
 TEST_F(Quests, TheCameraShowsOnceWhereTheWantedPointWaits) {
@@ -131,8 +131,8 @@ TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
 TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::offsetNow().plusSeconds(10);
-  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  const std::vector<ModifyCityAction> actions{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
   const double seconds = SecondsUntilBuilt(*city.root, INFINITY);
   EXPECT_GT(seconds, 5);
   EXPECT_LE(seconds, 10);
@@ -145,12 +145,12 @@ TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
   city.startAt("Quest008");
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::offsetNow().plusSeconds(20);
-  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
-  const double stands = engine::frameTime().now + SecondsUntilBuilt(*city.root, INFINITY);
+  const std::vector<ModifyCityAction> actions{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
+  const double finishTime = engine::frameTime().now + SecondsUntilBuilt(*city.root, INFINITY);
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  EXPECT_GE(engine::frameTime().now, stands);
+  EXPECT_GE(engine::frameTime().now, finishTime);
 }
 
 TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
@@ -160,7 +160,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   city.skipDialogs();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const TileCoordinates roof(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
-  const glm::vec2 place(roof.x + 0.5f, roof.y + 0.5f), away = place + glm::vec2(-12, 0);
+  const glm::vec2 position(roof.x + 0.5f, roof.y + 0.5f), away = position + glm::vec2(-12, 0);
   camera.ClampFocusPoint = nullptr;
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
@@ -170,9 +170,10 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   city.root->CitySim->Earnings.CollectAccumulatedGold();
   city.stage.frames(600);
   const UIContext& context = UIContext::Instance();
-  const glm::vec2 bubble(context.UICamera->screenToWorld(context.CityCamera->worldToScreen({place.x, 1, place.y})));
+  const glm::vec2 bubble(
+      context.UICamera->screenToWorld(context.CityCamera->worldToScreen({position.x, 1, position.y})));
   EXPECT_EQ(FreeRoom::ShareFor({bubble - 40.0f, bubble + 40.0f}), 1);
-  EXPECT_LT(camera.FocusTarget().x, place.x - 0.5f) << "the camera must go no further than needed";
+  EXPECT_LT(camera.FocusTarget().x, position.x - 0.5f) << "the camera must go no further than needed";
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
   city.stage.frames(600);
@@ -185,13 +186,13 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
   });
-  std::string told;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  std::string faults;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   reachGoal();
   city.skipDialogs();
   engine::sendFaultsTo({});
   end = before;
-  EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
+  EXPECT_NE(faults.find("Quest001"), std::string::npos) << faults;
   EXPECT_EQ(card.GetState(), State::OPEN);
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
 }
@@ -209,12 +210,12 @@ TEST_F(Quests, TheStoryContinuesAfterASceneAtItsEnd) {
 
 // An intro may take its time, but continues at once when the player has reached the goal.
 TEST_F(Quests, AnIntroductionHurriesOnceTheGoalIsReached) {
-  const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
+  const auto introOf = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
     return kit::editable<ProtoQuest>(db, id)->Intro;
   };
   const std::vector<ProtoQuestSequence> slow = {{ProtoQuestSequenceType::WAIT, "", 3.5f, {}},
                                                 {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}};
-  const auto second = std::exchange(beginning("Quest002"), slow), third = std::exchange(beginning("Quest003"), slow);
+  const auto second = std::exchange(introOf("Quest002"), slow), third = std::exchange(introOf("Quest003"), slow);
   const auto secondsUntilOpen = [&](const char* quest, double reachedAfter) {
     reachGoal();
     until([&] { return top() == "AdvisorScene"; });
@@ -234,23 +235,23 @@ TEST_F(Quests, AnIntroductionHurriesOnceTheGoalIsReached) {
   city.stage.frames(10);
   EXPECT_EQ(card.GetRootPosition().x, x) << "the card must arrive within half a second";
   EXPECT_NEAR(secondsUntilOpen("Quest003", 1.5), 1.5, 0.1);
-  beginning("Quest002") = second, beginning("Quest003") = third;
+  introOf("Quest002") = second, introOf("Quest003") = third;
 }
 
 // One action may end a quest while the previous one is still being celebrated.
 TEST_F(Quests, TwoQuestsThatEndAtOnceAreBothTold) {
-  std::vector<std::string> told;
+  std::vector<std::string> directives;
   reachGoal();
   reachGoal();
   for (int frame = 0; frame < 3000 && (ToDoList::Busy() || story.IsPlaying()); ++frame) {
     if (top() == "AdvisorScene") {
-      const std::string shown = card.GetDirectiveKey();
-      if (told.empty() || told.back() != shown) told.push_back(shown);
+      const std::string directive = card.GetDirectiveKey();
+      if (directives.empty() || directives.back() != directive) directives.push_back(directive);
       ToDoList::Instance().Controller()->OnBackButton();
     }
     city.stage.frame();
   }
-  EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
+  EXPECT_EQ(directives, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
   EXPECT_FALSE(story.IsCompletePending());
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
@@ -323,21 +324,21 @@ struct NewLand : Quests {
     reachGoal();
     if (together) reachGoal();
     acceptSave();
-    std::vector<std::string> heard;
-    for (int frame = 0; frame < 4000 && heard.size() < 3; ++frame) {
+    std::vector<std::string> texts;
+    for (int frame = 0; frame < 4000 && texts.size() < 3; ++frame) {
       city.stage.frame();
       if (top() != "AdvisorScene") continue;
       city.stage.frames(30);
       const engine::SceneObject* words = engine::World::current().find("Ask/Sheet/Words");
       if (!words) words = engine::World::current().find("Done/Sheet/Words");
-      heard.push_back(words->get<engine::Label>()->text());
+      texts.push_back(words->get<engine::Label>()->text());
       ToDoList::Instance().Controller()->OnBackButton();
       until([&] { return top() != "AdvisorScene"; });
     }
     fold.goalAmount = goal;
-    ASSERT_EQ(heard.size(), 3u);
-    EXPECT_TRUE(heard[1].starts_with("The map is folded here")) << heard[1];
-    EXPECT_EQ(heard[2], "The first fold opens. Look, a meadow!");
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_TRUE(texts[1].starts_with("The map is folded here")) << texts[1];
+    EXPECT_EQ(texts[2], "The first fold opens. Look, a meadow!");
   }
 };
 TEST_F(NewLand, TellsItsStoryIfTheTownHasEarnedItBefore) { tellsItsStory(false); }
@@ -392,7 +393,8 @@ TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
 // complete.
 TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
   const auto& town = city.root->GameboardModel->City()->TileDict;
-  const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
+  const auto home =
+      std::ranges::find_if(town, [](const auto& entry) { return entry.second->Id == "BuildingHomeBasic_0"; });
   home->second->Id = "BuildingHomeBasic_3";  // and further
   save.CompletedQuest.SetValue("Quest016");
   reachGoal();
@@ -446,12 +448,12 @@ TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
 
 // However long the last content was loading: the time to look around starts when the camera has arrived.
 TEST_F(Quests, ThePlayerSeesTheTownBeforeAnAdvisorSpeaks) {
-  const auto look = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
-  ToDoList::Instance().Add(look);
+  const auto screen = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
+  ToDoList::Instance().Add(screen);
   story.Begin();
   city.stage.frames(600);
   EXPECT_FALSE(story.HasLookedAround());
-  look->Exit();
+  screen->Exit();
   city.stage.frames(60);
   EXPECT_FALSE(story.HasLookedAround());
   city.stage.frames(120);
@@ -521,8 +523,8 @@ TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
 }
 
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
-  const auto another = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
-  const auto told = [&](const char* screen) {
+  const auto changeOwner = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
+  const auto appears = [&](const char* screen) {
     const bool comes = until([&] { return top() == screen; });
     if (comes) ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(60);
@@ -537,14 +539,14 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   };
   for (const int city : {1, 2}) {
     save.DiscoveredIds.Add("EPYellow");
-    EXPECT_TRUE(told("ProjectCompleteDialog")) << city;
+    EXPECT_TRUE(appears("ProjectCompleteDialog")) << city;
     score.SetValue(open);
-    EXPECT_TRUE(told("GenericForcedDialog")) << city;
+    EXPECT_TRUE(appears("GenericForcedDialog")) << city;
     EXPECT_TRUE(looksAtSign()) << city;
     EXPECT_EQ(PrefKey<std::string>("unansweredLand").Value(), "") << "the next start must not ask again";
     save.DiscoveredIds.Clear();
     score.SetValue(0);
-    another();
+    changeOwner();
   }
   beginDay({"task_score"});
   EXPECT_TRUE(showsTaskNoteWithin(1));
@@ -554,23 +556,23 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
     EXPECT_TRUE(showsTaskNoteWithin(1)) << city;
     EXPECT_FALSE(showsTaskNoteWithin(6));
     EXPECT_NE(PrefKey<std::string>("toldTasks").Value(), "");
-    another();
+    changeOwner();
     EXPECT_EQ(PrefKey<std::string>("toldTasks").Value(), "") << "the new player may have the same tasks";
   }
   int endings = 0;
-  const base::Subscription counted =
+  const base::Subscription subscription =
       CountTracked().on([&](const CountStat& stat) { endings += stat.phylum == "outro"; });
   city.root->GameboardCameraSystem->PresentingUntil = engine::frameTime().now + 3;  // it ends after that
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending());
-  another();
+  changeOwner();
   city.skipDialogs();
   EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
-  const std::string begun = save.Serialize();
+  const std::string earlierSave = save.Serialize();
   reachGoal();
-  save.Deserialize(begun, true);
-  another();
+  save.Deserialize(earlierSave, true);
+  changeOwner();
   EXPECT_FALSE(story.IsCompletePending());
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending()) << "the new player has reached the same goal";
@@ -580,10 +582,10 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
 // the server's save replaces the player's.
 TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   save.DiscoveredIds.Add("EPYellow");
-  std::map<std::string, int> told;
-  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+  std::map<std::string, int> timesTold;
+  const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
     if (stat.counter == "ftue_automated" && stat.phylum == "outro" && stat.class_ == "0")
-      ++told[stat.kingdom.value_or("")];
+      ++timesTold[stat.kingdom.value_or("")];
   });
   TileCoordinates home;
   for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
@@ -612,8 +614,8 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   const char* seed = std::getenv("CITY_SEED");
   base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
   for (int i = 0; i < 300; ++i) {
-    const int32_t deed = random.between(0, 2 * static_cast<int32_t>(std::size(deeds)));
-    deed < static_cast<int32_t>(std::size(deeds)) ? deeds[deed]() : goBack();
+    const int32_t index = random.between(0, 2 * static_cast<int32_t>(std::size(deeds)));
+    index < static_cast<int32_t>(std::size(deeds)) ? deeds[index]() : goBack();
     city.stage.frames(random.between(0, 90));
   }
   for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsPlaying()); ++i) goBack(), city.stage.frames(30);
@@ -629,8 +631,8 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
     once[quest->id] = 1;
   EXPECT_GT(once.size(), 5u);
   // Quests whose goals were reached early are told together with the previous one.
-  for (const auto& [quest, times] : told) EXPECT_EQ(times, once[quest]) << quest;
-  EXPECT_TRUE(told.contains("Quest001"));
+  for (const auto& [quest, times] : timesTold) EXPECT_EQ(times, once[quest]) << quest;
+  EXPECT_TRUE(timesTold.contains("Quest001"));
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 

@@ -55,7 +55,7 @@ struct Quests : testing::Test {
     }
   }
   std::string top() const { return city.top(); }
-  bool until(const std::function<bool()>& there) { return city.until(there); }
+  bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
 };
 
 }  // namespace game

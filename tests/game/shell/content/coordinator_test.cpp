@@ -42,7 +42,7 @@ struct Game {
       return base::finished();
     }
     void UnloadFile(const FileRef& file) override {
-      std::erase_if(game.loaded, [&](const auto& one) { return file.Path().starts_with(one.first.substr(0, 4)); });
+      std::erase_if(game.loaded, [&](const auto& entry) { return file.Path().starts_with(entry.first.substr(0, 4)); });
     }
     Game& game;
   };
@@ -83,12 +83,12 @@ class ContentStarts : public testing::Test {
     std::vector<std::string> messages;
   };
   template <class Until>
-  static void run(Until until, kit::Place place = kit::Place::current()) {
+  static void run(Until isDone, kit::Place place = kit::Place::current()) {
     const auto step = [] {
       base::MainThread::queue()->wait(0.002);
       base::MainThread::queue()->run();
     };
-    kit::waitUntil(until, step, place);
+    kit::waitUntil(isDone, step, place);
   }
   // Starts on these folders like a new process.
   std::unique_ptr<Start> begin(const std::string& device) {
@@ -118,9 +118,9 @@ class ContentStarts : public testing::Test {
     start.content->CrashRecovery.OnGameDidLoad();
   }
   std::unique_ptr<Start> start() {
-    auto one = begin(device.path());
-    go(*one);
-    return one;
+    auto session = begin(device.path());
+    go(*session);
+    return session;
   }
   // All files of a start belong to one release.
   static void expectRelease(const Start& start, int number) {
@@ -167,12 +167,12 @@ TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
 TEST_F(ContentStarts, AfterCrashesSayThatThereIsNoCorrectedRelease) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
   host.setUnreachable(true);
-  std::vector<std::string> told;
+  std::vector<std::string> errorTypes;
   const base::Subscription log = JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) {
-    if (entry.at("msg").value_or("").starts_with("Emergency")) told.push_back(entry.at("errorType").value_or(""));
+    if (entry.at("msg").value_or("").starts_with("Emergency")) errorTypes.push_back(entry.at("errorType").value_or(""));
   });
   expectRelease(*start(), 1);
-  EXPECT_EQ(told, std::vector<std::string>(2, "debugLog"));
+  EXPECT_EQ(errorTypes, std::vector<std::string>(2, "debugLog"));
 }
 
 // Its definitions may demand a newer game by mistake, and only a corrected release can take that back.
@@ -193,21 +193,22 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhereTheStartIsStopped) {
 TEST_F(ContentStarts, AfterCrashesDoNotWaitLongForASilentHost) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
   const auto start = begin(device.path());
-  const auto served = std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(start->content->Config().CdnFileSystem);
-  const int32_t usual = served->TimeoutForRequestsInMilliseconds;
+  const auto fileSystem =
+      std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(start->content->Config().CdnFileSystem);
+  const int32_t usualTimeout = fileSystem->TimeoutForRequestsInMilliseconds;
   const auto tier0 = start->content->DoTier0Startup([](const base::OptText&) {});
-  EXPECT_LE(served->TimeoutForRequestsInMilliseconds, 10000);
+  EXPECT_LE(fileSystem->TimeoutForRequestsInMilliseconds, 10000);
   run([&] { return tier0.ended(); });
-  EXPECT_EQ(served->TimeoutForRequestsInMilliseconds, usual);
+  EXPECT_EQ(fileSystem->TimeoutForRequestsInMilliseconds, usualTimeout);
 }
 
 TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
   publish(served.path(), 2);
   {
-    const auto playing = start();
-    expectRelease(*playing, 1);
+    const auto session = start();
+    expectRelease(*session, 1);
     untilReady();
-    expectRelease(*playing, 1);
+    expectRelease(*session, 1);
   }
   host.setUnreachable(true);
   const auto next = start();
@@ -291,19 +292,19 @@ TEST_F(ContentStarts, KeepTheNewestReleaseIfAnOlderOneArrivesLater) {
   publish(served.path(), 2);
   const std::string older = base::readFile(served.file("manifest.zip"));
   publish(served.path(), 3);
-  const auto playing = start();
+  const auto session = start();
   untilReady();
   ready = false;
   base::writeFile(served.file("manifest.zip"), older);
   const int before = looks;
   run([&] {
-    playing->content->DebugForceManifestCheck();
+    session->content->DebugForceManifestCheck();
     return looks > before + 2;
   });
   EXPECT_FALSE(ready);
-  const auto changing = playing->content->DoDlcCheckpoint();
-  run([&] { return changing.ended(); });
-  expectRelease(*playing, 3);
+  const auto checkpoint = session->content->DoDlcCheckpoint();
+  run([&] { return checkpoint.ended(); });
+  expectRelease(*session, 3);
   expectRelease(*start(), 3);
 }
 
@@ -311,7 +312,7 @@ TEST_F(ContentStarts, KeepTheNewestReleaseIfAnOlderOneArrivesLater) {
 TEST_F(ContentStarts, IgnoreAReleaseThatArrivedIncomplete) {
   publish(served.path(), 5);
   {
-    const auto playing = start();
+    const auto session = start();
     untilReady();
   }
   expectRelease(*start(), 5);
@@ -324,10 +325,10 @@ TEST_F(ContentStarts, IgnoreAReleaseThatArrivedIncomplete) {
     for (const std::string& name : base::listFiles(served.path()))
       if (name.starts_with(file)) base::writeFile(served.file(name), std::string(size, 'x'));
     {
-      const auto playing = start();
+      const auto session = start();
       const int before = looks;
       run([&] {
-        playing->content->DebugForceManifestCheck();
+        session->content->DebugForceManifestCheck();
         return looks > before + 1;
       });
       EXPECT_FALSE(ready);
@@ -372,7 +373,7 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   expectRelease(*start(), 2);
   publish(served.path(), 3);
   {
-    const auto playing = start();
+    const auto session = start();
     untilReady();
   }
   for (int i = 0; i < 2; ++i) {  // the player closes the game while it loads
@@ -400,15 +401,15 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   host.setUnreachable(false);
   ready = false;
   {
-    const auto playing = start();
+    const auto session = start();
     const int before = looks;
     run([&] {
-      playing->content->DebugForceManifestCheck();
+      session->content->DebugForceManifestCheck();
       return looks > before + 2;
     });
     EXPECT_FALSE(ready) << "the same release must not be offered again";
     publish(served.path(), 4);
-    playing->content->DebugForceManifestCheck();
+    session->content->DebugForceManifestCheck();
     untilReady();
   }
   expectRelease(*start(), 4);
@@ -423,7 +424,7 @@ TEST_F(ContentStarts, ReturnToTheLastGoodReleaseWithoutANetwork) {
   expectRelease(*start(), 2);
   publish(served.path(), 3);
   {
-    const auto playing = start();
+    const auto session = start();
     untilReady();
   }
   for (int crashes = 0; crashes < 2; ++crashes) {  // after its files have been loaded
@@ -478,7 +479,7 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   disk = files;
   publish(served.path(), 5);
   {
-    const auto playing = start();
+    const auto session = start();
     untilReady();
   }
   *stuck = true;  // the newer release can't be recorded
@@ -534,14 +535,14 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
   std::string last;
   const auto keep = [&] {
     std::string now;
-    std::error_code gone;  // files may disappear during the search
-    for (const auto& file : std::filesystem::recursive_directory_iterator(device.path(), gone)) {
-      now += file.path().filename().string() + std::to_string(file.file_size(gone)) + " ";
+    std::error_code error;  // files may disappear during the search
+    for (const auto& file : std::filesystem::recursive_directory_iterator(device.path(), error)) {
+      now += file.path().filename().string() + std::to_string(file.file_size(error)) + " ";
     }
     if (now == last) return;
     last = now;
     const std::string copy = moments.file(std::to_string(count++));
-    std::filesystem::copy(device.path(), copy, std::filesystem::copy_options::recursive, gone);
+    std::filesystem::copy(device.path(), copy, std::filesystem::copy_options::recursive, error);
   };
   {
     const auto updating = begin(device.path());
@@ -557,10 +558,10 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
   int releases[3] = {};
   for (int i = 0; i < count; ++i) {
     SCOPED_TRACE(i);
-    const auto again = begin(moments.file(std::to_string(i)));
-    go(*again);
-    const int release = again->game.loaded["city.bundle"] == "release 2" ? 2 : 1;
-    expectRelease(*again, release);
+    const auto session = begin(moments.file(std::to_string(i)));
+    go(*session);
+    const int release = session->game.loaded["city.bundle"] == "release 2" ? 2 : 1;
+    expectRelease(*session, release);
     ++releases[release];
   }
   EXPECT_GT(releases[1], 0);
@@ -601,48 +602,48 @@ TEST_F(ContentStarts, CheckTheFilesAndTheHostAfterCrashes) {
 }
 
 TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
-  const auto playing = start();
+  const auto session = start();
   publish(served.path(), 2);
-  playing->content->DebugForceManifestCheck();
+  session->content->DebugForceManifestCheck();
   untilReady();
   publish(served.path(), 3);
   base::writeFile(device.file("newManifest.zip"), base::readFile(served.file("manifest.zip")));  // from a later check
-  DLCUICoordinator dialog(*playing->content);
-  const auto changing = playing->content->DoDlcCheckpoint();
-  run([&] { return changing.ended(); });
-  EXPECT_TRUE(changing.succeeded());
-  expectRelease(*playing, 2);
+  DLCUICoordinator dialog(*session->content);
+  const auto checkpoint = session->content->DoDlcCheckpoint();
+  run([&] { return checkpoint.ended(); });
+  EXPECT_TRUE(checkpoint.succeeded());
+  expectRelease(*session, 2);
   EXPECT_FALSE(dialog.Downloading.Value());
   host.setUnreachable(true);
   expectRelease(*start(), 2);
 }
 
 TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeFetchedDuringPlay) {
-  const auto playing = start();
-  const std::string before = playing->content->GetManifestHash();
+  const auto session = start();
+  const std::string before = session->content->GetManifestHash();
   publish(served.path(), 2, true);
   for (const std::string& name : base::listFiles(served.path()))
     if (name.starts_with("city")) base::writeFile(served.file(name), "x");
   const int checks = looks;
   run([&] {
-    playing->content->DebugForceManifestCheck();
+    session->content->DebugForceManifestCheck();
     return looks > checks + 1;
   });
-  const auto changing = playing->content->DoDlcCheckpoint();
-  run([&] { return changing.ended(); });
-  EXPECT_FALSE(changing.succeeded());
-  EXPECT_EQ(playing->content->GetManifestHash(), before);
-  expectRelease(*playing, 1);
+  const auto checkpoint = session->content->DoDlcCheckpoint();
+  run([&] { return checkpoint.ended(); });
+  EXPECT_FALSE(checkpoint.succeeded());
+  EXPECT_EQ(session->content->GetManifestHash(), before);
+  expectRelease(*session, 1);
 }
 
 TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
-  const auto playing = begin(device.path());
-  DLCUICoordinator dialog(*playing->content);
-  std::string told;
-  base::Subscriptions heard;
-  heard += dialog.Opened.on([&] { told += "opened "; });
-  heard += dialog.Closed.on([&] { told += "closed "; });
-  heard += dialog.RestartAccepted.on([&] { told += "accepted "; });
+  const auto session = begin(device.path());
+  DLCUICoordinator dialog(*session->content);
+  std::string events;
+  base::Subscriptions subscriptions;
+  subscriptions += dialog.Opened.on([&] { events += "opened "; });
+  subscriptions += dialog.Closed.on([&] { events += "closed "; });
+  subscriptions += dialog.RestartAccepted.on([&] { events += "accepted "; });
   dialog.HandleException(std::make_exception_ptr(OutOfStorageException(5 << 20)), false);
   dialog.OpenDLCDialog(DLCDialogState::OutOfStorage);
   EXPECT_FLOAT_EQ(dialog.Model().StorageRequiredMB, 5);
@@ -650,7 +651,7 @@ TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
   dialog.HandleException(std::make_exception_ptr(RestartRequiredException("damaged")), true);
   EXPECT_STREQ(dialog.Model().ContinueOrRestartButtonLocKey(), "DLC_Dialog_Generic_Restart");
   dialog.RestartGame();
-  EXPECT_EQ(told, "opened closed accepted ");
+  EXPECT_EQ(events, "opened closed accepted ");
 }
 
 // The file of the old texts is deleted later, and without it no texts could be read.

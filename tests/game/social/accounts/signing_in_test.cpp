@@ -53,12 +53,12 @@ struct SigningIn : kit::ServedGame {
 };
 
 TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
-  const auto connecting = connectByEmail();
+  const auto connectTask = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   const engine::SceneObject& trouble = await("Trouble");
-  EXPECT_FALSE(connecting.ended());  // the player can try again
+  EXPECT_FALSE(connectTask.ended());  // the player can try again
   backend.fault("identity", "503", 0);
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   engine::callAll(await("Buttons/No").get<engine::Button>()->tapped);
@@ -66,7 +66,7 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
 }
 
 TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
-  const auto connecting = connectByEmail();
+  const auto connectTask = connectByEmail();
   auto& address = *await("Address/View").get<engine::TextField>();
   address.setText("ada@example.com");
   backend.setUnreachable(true);
@@ -82,9 +82,9 @@ TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
 }
 
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
-  const auto connecting = connectByEmail();
-  const auto paste = [&](const char* where, const std::string& text) -> engine::TextField& {
-    auto& field = *await(where).get<engine::TextField>();
+  const auto connectTask = connectByEmail();
+  const auto paste = [&](const char* path, const std::string& text) -> engine::TextField& {
+    auto& field = *await(path).get<engine::TextField>();
     field.editor().type(text);
     field.edited.raise();
     return field;
@@ -104,12 +104,12 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   await("Trouble");  // the refused code stays, until another one is typed behind it
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
   engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
-  game.run([&] { return connecting.ended(); });
+  game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
 }
 
 TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
-  const auto connecting = connectByEmail();
+  const auto connectTask = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
@@ -141,8 +141,8 @@ TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
 TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   std::string code = "123456";
   LocalEmailCode() = [&](const std::string&) { return code; };
-  const base::Hold gone([] { LocalEmailCode() = nullptr; });
-  const auto connecting = connectByEmail();
+  const base::Hold cleanup([] { LocalEmailCode() = nullptr; });
+  const auto connectTask = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
@@ -159,26 +159,26 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
   game.stage.frames(1000, 0.01);
   for (const bool isBack : {false, true}) {
     backend.setUnreachable(!isBack);
-    const auto connecting = connectByEmail();
+    const auto connectTask = connectByEmail();
     // The game waits for a second of its own time, which must not be over before a busy machine has connected.
-    kit::waitUntil([&] { return connecting.ended() || Accounts::Current()->IsWorking(); },
+    kit::waitUntil([&] { return connectTask.ended() || Accounts::Current()->IsWorking(); },
                    [&] { game.stage.frame(0.0001); });
-    EXPECT_NE(connecting.ended(), isBack);
+    EXPECT_NE(connectTask.ended(), isBack);
   }
 }
 
 // The pending request may still succeed; if it is refused, the dialog closes then.
 TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
-  const auto connecting = connectByEmail();
+  const auto connectTask = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   engine::callAll(await("Later").get<engine::Button>()->tapped);
-  EXPECT_FALSE(connecting.ended());
-  game.run([&] { return connecting.ended(); });
+  EXPECT_FALSE(connectTask.ended());
+  game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
   backend.fault("identity", "503", 0);
-  const auto again = connectByEmail();
+  const auto retry = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   await("Buttons/Yes");  // the new attempt is not cancelled, too
@@ -189,27 +189,27 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   Accounts& accounts = *Accounts::Current();
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const auto signIn = [&] {
-    const auto connecting = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
+    const auto connectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
     await("Name/View").get<engine::TextField>()->setText("ben");
     EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
     await("Secret/View").get<engine::TextField>()->setText("long password");
     engine::callAll(await("SignIn").get<engine::Button>()->tapped);
     game.run([&] {
       EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the player goes on playing, however slow the services are
-      return connecting.ended();
+      return connectTask.ended();
     });
     EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Connected);
   };
   const int before = gold(), thanks = accounts.RewardToCome();
   EXPECT_GT(thanks, 0);
   int changes = 0;
-  const base::Subscription heard = accounts.FacebookConnectedChanged.on([&] { ++changes; });
+  const base::Subscription subscription = accounts.FacebookConnectedChanged.on([&] { ++changes; });
   signIn();
   game.run([&] { return gold() == before + thanks; });
   EXPECT_EQ(accounts.TakeReward(), thanks);
-  const auto leaving = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto disconnectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
   engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
-  game.run([&] { return leaving.ended(); });
+  game.run([&] { return disconnectTask.ended(); });
   EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Disconnected);
   signIn();
   EXPECT_EQ(changes, 3);
@@ -255,14 +255,14 @@ TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
 TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
   using Source = sdk::TrackAuthenticationPromptSource;
   for (const bool again : {false, true}) {
-    const auto changing = again
-                              ? Accounts::Current()->Switch(Source::SettingsPage)
-                              : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
+    const auto signInTask =
+        again ? Accounts::Current()->Switch(Source::SettingsPage)
+              : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
     if (again) engine::callAll(await("Network").get<engine::Button>()->tapped);
     await("Name/View").get<engine::TextField>()->setText("ben");
     await("Secret/View").get<engine::TextField>()->setText("long password");
     engine::callAll(await("SignIn").get<engine::Button>()->tapped);
-    game.run([&] { return changing.ended(); });
+    game.run([&] { return signInTask.ended(); });
     EXPECT_TRUE(root.ClientPackages->IsOwnCity());
   }
 }
@@ -275,12 +275,12 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
                        accounts->addInstall(std::nullopt).player, true);
   });
   const auto connect = [&] {
-    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
-                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
+    const auto connectTask = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     await("Name/View").get<engine::TextField>()->setText("ben");
     await("Secret/View").get<engine::TextField>()->setText("long password");
     engine::callAll(await("SignIn").get<engine::Button>()->tapped);
-    return connecting;
+    return connectTask;
   };
   const auto declined = connect();
   engine::callAll(await("Buttons/No").get<engine::Button>()->tapped);
@@ -288,25 +288,25 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Disconnected)
       << "this login belongs to the other city";
 
-  const auto connecting = connect();
+  const auto connectTask = connect();
   engine::SceneObject& yes = await("Buttons/Yes");
   backend.fault("identity", "accountNotFound", 1);
   const auto refreshing = root.ClientPackages->Sdk().Authentication()->Flow()->Login(true);
   game.run([&] { return refreshing.ended(); });
   engine::callAll(yes.get<engine::Button>()->tapped);
-  game.run([&] { return connecting.ended(); });
+  game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::Unknown);
 }
 
 TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
-  const auto connecting = Accounts::Current()->ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto connectTask = Accounts::Current()->ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
   await("Name/View").get<engine::TextField>()->setText("ben");
   for (const char* password : {"1234567", "12345678"}) {
     await("Secret/View").get<engine::TextField>()->setText(password);
     engine::callAll(await("SignIn").get<engine::Button>()->tapped);
     if (password == std::string("1234567")) await("Trouble");
   }
-  game.run([&] { return connecting.ended(); });
+  game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
 }
 
@@ -317,10 +317,10 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   sdk::SingularSsoTokenStore& store = *root.ClientPackages->Sdk().Authentication()->SsoTokenStore();
   store = sdk::SingularSsoTokenStore(std::make_shared<sdk::SsoTokenStorePreferences>(shared, "1"));
   const base::Hold alone([&] { store.Dispose(); });
-  sdk::SsoTokenInfo known;
-  known.UserAccount.emplace().Email.emplace().Id = "ada@example.com";
-  known.SsoToken.emplace().Token = "token";
-  store.Save(known);
+  sdk::SsoTokenInfo tokenInfo;
+  tokenInfo.UserAccount.emplace().Email.emplace().Id = "ada@example.com";
+  tokenInfo.SsoToken.emplace().Token = "token";
+  store.Save(tokenInfo);
   const auto row = engine::load<engine::SceneObject>("ui/account");  // from the settings
   engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
   EXPECT_EQ(await("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
@@ -335,9 +335,9 @@ TEST_F(SigningIn, APlayerMayRecoverAFoundLogin) {
   EXPECT_EQ(wait(prompts.Recover()), Cancel);  // this game's default
   prompts.ConfirmRecovery = AskToRecover;
   for (const char* answer : {"Buttons/Yes", "Buttons/No"}) {
-    const auto asking = prompts.Recover();
+    const auto prompt = prompts.Recover();
     engine::callAll(await(answer).get<engine::Button>()->tapped);
-    EXPECT_EQ(wait(asking), std::string(answer) == "Buttons/Yes" ? RecoverOrCreateAttached : Cancel);
+    EXPECT_EQ(wait(prompt), std::string(answer) == "Buttons/Yes" ? RecoverOrCreateAttached : Cancel);
   }
 }
 
@@ -349,12 +349,12 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   const ModelRoot& root = game.play();
   EXPECT_FALSE(root.ClientPackages->LoggedIn.Value());
   engine::SceneObject* dialog = nullptr;
-  const auto await = [&](const std::string& part, const std::string& wanted = {}) {
+  const auto await = [&](const std::string& part, const std::string& expectedText = {}) {
     game.run([&] {
       const auto dialogs = root.UIContext->DialogRoot->children();
       dialog = dialogs.empty() ? nullptr : dialogs.back();
       const engine::SceneObject* found = dialog ? dialog->find(part) : nullptr;
-      return found && found->active() && dialog->find("Body")->get<engine::Label>()->text().starts_with(wanted);
+      return found && found->active() && dialog->find("Body")->get<engine::Label>()->text().starts_with(expectedText);
     });
   };
   const auto tap = [&](const char* button) { engine::callAll(dialog->find(button)->get<engine::Button>()->tapped); };

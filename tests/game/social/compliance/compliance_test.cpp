@@ -68,9 +68,9 @@ TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
   sdk::ZarediVireve& sdk = ModelRoot::Instance().ClientPackages->Sdk();
   const auto fail = [&] {  // and waits until the services have received it
-    const size_t told = backend.received("loggingDevices").size();
+    const size_t before = backend.received("loggingDevices").size();
     sdk.Log()->Appender().WriteMessage({.Level = sdk::LogLevel::Error, .Name = "Test", .Message = "It has failed."});
-    game.run([&] { return backend.received("loggingDevices").size() > told; });
+    game.run([&] { return backend.received("loggingDevices").size() > before; });
     return backend.received("loggingDevices").back();
   };
   EXPECT_TRUE(fail()["DeviceId"].isNull());
@@ -88,9 +88,9 @@ TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   EXPECT_TRUE(wait(sdk.Authentication()->Flow()->LoginNew(false)).IsSuccessful());
   EXPECT_FALSE(backend.received("identity").back()["adv_metadata"].isNull());
   game.run([&] {
-    const auto told = backend.received("tracking");
+    const auto events = backend.received("tracking");
     return std::ranges::any_of(
-        told, [](const base::Value& event) { return event["phylum"] == base::Value("terms_of_service"); });
+        events, [](const base::Value& event) { return event["phylum"] == base::Value("terms_of_service"); });
   });
 }
 
@@ -107,14 +107,14 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   mark(GdprState::Delete);
   game.run([&] { return top() == "GDPRDialog"; });
   awaitErasing();
-  const size_t told = backend.received("tracking").size();
+  const size_t eventCount = backend.received("tracking").size();
   EXPECT_TRUE(phone->planned().empty());
   game.stage.app->pause(true);
   EXPECT_TRUE(phone->planned().empty());
   game.stage.app->pause(false);
   root.ClientPackages->SetAgreedToTracking(true);
   game.stage.frames(2000);
-  EXPECT_EQ(backend.received("tracking").size(), told);
+  EXPECT_EQ(backend.received("tracking").size(), eventCount);
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
   EXPECT_FALSE(base::fileExists(game.player.file("account.key")));
   EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), "");
@@ -147,7 +147,7 @@ TEST_F(Compliance, ADeletedPlayerWhoAsksForTheDataIsToldOfTheDeletion) {
   wait(root.TransactionProcessor->SynchronizeAsync());
   forgetPlayer();
   backend.fault("game", "503", -1);  // else the next request for the save would report it, too
-  const auto opening = root.ComplianceHelper->OpenPortalUrl();
+  const auto openTask = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return top() == "GDPRDialog"; });
 }
 
@@ -164,8 +164,8 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   ASSERT_TRUE(wait(guilds->GuildCreate({.CreatorPlayerId = founder, .Name = "Bridge Club"})).IsSuccessful());
   for (const char* name : {"install.player_auth", "count.terms_of_service", "count.guilds_guild_create"}) {
     game.run([&] {
-      const auto told = backend.received("tracking");
-      return std::ranges::count_if(told, [&](const base::Value& event) {
+      const auto events = backend.received("tracking");
+      return std::ranges::count_if(events, [&](const base::Value& event) {
                return event["qtrackEvent"] == base::Value(std::string(name) + ".1.0.0");
              }) == 1;
     });
@@ -178,22 +178,22 @@ TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   mark(GdprState::Suspend);
   game.run([&] { return top() == "GDPRDialog"; });
   backend.fault("compliance", "503");
-  const auto opening = root.ComplianceHelper->OpenPortalUrl();
-  game.run([&] { return opening.ended() && top() == "GenericDialog"; });
+  const auto openTask = root.ComplianceHelper->OpenPortalUrl();
+  game.run([&] { return openTask.ended() && top() == "GenericDialog"; });
 }
 
 // The dialog of a pending deletion is still open when the account is deleted.
 TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
   const ModelRoot& root = logIn();
-  const auto says = [&](const char* key) {
+  const auto showsTitle = [&](const char* key) {
     if (top() != "GDPRDialog") return false;
     const auto title = root.UIContext->DialogRoot->find("Title");
     return title && title->get<engine::Label>()->text() == T("Dialogs", key);
   };
   mark(GdprState::PendingDeletion);
-  game.run([&] { return says("GDPR_PendingDeletion_Title"); });
+  game.run([&] { return showsTitle("GDPR_PendingDeletion_Title"); });
   mark(GdprState::Delete);
-  game.run([&] { return says("GDPR_Deleted_Title"); });
+  game.run([&] { return showsTitle("GDPR_Deleted_Title"); });
   awaitErasing();
 }
 
@@ -215,14 +215,15 @@ TEST_F(Compliance, WithoutABrowserThePlayerIsToldTheAddresses) {
   const ModelRoot& root = logIn();
   const std::string path = std::getenv("PATH");
   ::setenv("PATH", "/", 1);
-  const base::Hold again([&] { ::setenv("PATH", path.c_str(), 1); });
-  std::vector<std::string> told;
-  const base::Subscription heard = engine::addressFailed().on([&](const std::string& page) { told.push_back(page); });
+  const base::Hold cleanup([&] { ::setenv("PATH", path.c_str(), 1); });
+  std::vector<std::string> pages;
+  const base::Subscription subscription =
+      engine::addressFailed().on([&](const std::string& page) { pages.push_back(page); });
   ShowSupport();
-  game.run([&] { return told.size() == 1; });
-  const auto opening = root.ComplianceHelper->OpenPortalUrl();
-  game.run([&] { return told.size() == 2; });
-  for (const std::string& page : told)
+  game.run([&] { return pages.size() == 1; });
+  const auto openTask = root.ComplianceHelper->OpenPortalUrl();
+  game.run([&] { return pages.size() == 2; });
+  for (const std::string& page : pages)
     EXPECT_TRUE(page.starts_with(backend.address().browserUrl()) && !page.starts_with(backend.url())) << page;
 }
 
@@ -235,8 +236,9 @@ TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
   wait(root.TransactionProcessor->SynchronizeAsync());
   const sdk::Pid ada = root.LocalPlayerInfo->Pid.Value();
   const std::string path = "compliance/v1/apps/1/players/" + ada.ToString() + "/pin";
-  const auto asked = wait(root.ClientPackages->Client()->RequestJson(path, sdk::WebMethod::Post, base::Value::map({})));
-  const auto pin = ComplianceHelper::DecodePin(asked.Response->Text, "1", ada.Value());
+  const auto result =
+      wait(root.ClientPackages->Client()->RequestJson(path, sdk::WebMethod::Post, base::Value::map({})));
+  const auto pin = ComplianceHelper::DecodePin(result.Response->Text, "1", ada.Value());
   base::HttpRequest deletion({.method = "POST", .url = backend.url() + "portal/delete?pin=" + pin.value_or("")});
   deletion.send();
   game.run([&] { return deletion.isDone(); });

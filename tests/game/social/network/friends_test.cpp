@@ -36,19 +36,19 @@ struct LoggedIn final : sdk::FacebookWrapperBase {
 struct Graph final : SocialGraph {
   std::map<std::string, std::vector<std::string>> answers;
   std::vector<std::string> asked;
-  Reply toInvitations{.Raw = "{}"};
+  Reply invitationReply{.Raw = "{}"};
   std::vector<Invitation> invited;
   void Ask(const std::string& method, const std::string& path, Fields, Answer answer) override {
     asked.push_back(method + " " + path);
-    auto& all = answers[path];
-    if (all.empty()) return answer({.Error = "unknown"});
-    const std::string text = all.front();
-    if (all.size() > 1) all.erase(all.begin());
+    auto& queue = answers[path];
+    if (queue.empty()) return answer({.Error = "unknown"});
+    const std::string text = queue.front();
+    if (queue.size() > 1) queue.erase(queue.begin());
     text.empty() ? answer({.Error = "down"}) : answer({.Result = base::parseJson(text), .Raw = text});
   }
   void Invite(Invitation invitation, Answer answer) override {
     invited.push_back(std::move(invitation));
-    answer(toInvitations);
+    answer(invitationReply);
   }
 };
 
@@ -101,29 +101,29 @@ TEST_F(FriendsOfThePlayer, HaveTheirNamesDecodedFromHtml) {
                                                            {"&#x41", "41"},
                                                            {"plain", "plain"},
                                                            {"&#x11111111111111111;", "11111111111111111;"}};
-  for (const auto& [sent, shown] : names) EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(sent), shown);
+  for (const auto& [encoded, decoded] : names) EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(encoded), decoded);
   EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(std::nullopt), std::nullopt);
 }
 
 TEST_F(FriendsOfThePlayer, AreInvitedDirectlyOrChosenByThePlayer) {
-  const SocialGraph::Reply good{.Result = Value::map(), .Raw = "{}"};
+  const SocialGraph::Reply success{.Result = Value::map(), .Raw = "{}"};
   const struct {
     SocialGraph::Reply reply;
     const char *filter, *sent, *told;
-  } cases[] = {{good, "", "7,9", "7,9"},
-               {good, "app_users", "", "chosen by the player"},
+  } cases[] = {{success, "", "7,9", "7,9"},
+               {success, "app_users", "", "chosen by the player"},
                {{.Error = "down"}, "", "7,9", "failed"},
                {{.Result = Value::map(), .Cancelled = true}, "", "7,9", ""}};
-  for (const auto& one : cases) {
-    graph->toInvitations = one.reply;
-    std::string told;
+  for (const auto& test : cases) {
+    graph->invitationReply = test.reply;
+    std::string result;
     network.Request(
-        {"7", "9"}, "Come!", "We build.", Value::map(), one.filter,
-        [&](const auto& to) { told = to.empty() ? "chosen by the player" : base::join(to, ","); },
-        [&] { told = "failed"; });
+        {"7", "9"}, "Come!", "We build.", Value::map(), test.filter,
+        [&](const auto& to) { result = to.empty() ? "chosen by the player" : base::join(to, ","); },
+        [&] { result = "failed"; });
     stage.frames(30, 0.05);
-    EXPECT_EQ(told, one.told);
-    EXPECT_EQ(base::join(graph->invited.back().Recipients, ","), one.sent);
+    EXPECT_EQ(result, test.told);
+    EXPECT_EQ(base::join(graph->invited.back().Recipients, ","), test.sent);
   }
 }
 
@@ -136,9 +136,10 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   kit::Connection connection(web.url());
   base::TempFolder folder;
   std::optional<JXSocialPictureCache> pictures(std::in_place, folder.file("socialimages"), connection.web);
-  const auto asked = [&web] {
-    const auto all = web.requests();
-    return std::count_if(all.begin(), all.end(), [](const backend::Request& one) { return one.path == "ben"; });
+  const auto requestCount = [&web] {
+    const auto requests = web.requests();
+    return std::count_if(requests.begin(), requests.end(),
+                         [](const backend::Request& request) { return request.path == "ben"; });
   };
   int loaded = 0;
   const auto load = [&](const std::string& path) {
@@ -148,21 +149,21 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
     kit::waitUntil([&] { return loaded == before + 2; }, [&] { connection.step(); });
     return handle->Texture;
   };
-  const auto shown = load("ben");
-  ASSERT_TRUE(shown);
-  EXPECT_EQ(load("ben"), shown);
+  const auto picture = load("ben");
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(load("ben"), picture);
   EXPECT_FALSE(load("bad"));
   EXPECT_FALSE(load("/local"));
-  EXPECT_EQ(asked(), 1);
+  EXPECT_EQ(requestCount(), 1);
   EXPECT_EQ(base::listFiles(folder.file("socialimages")).size(), 1u);
   for (int i = 0; i < 70; ++i) pictures->GetHandle("other" + std::to_string(i), 64);
-  EXPECT_EQ(shown->width, 8) << "pictures in use must stay loaded";
+  EXPECT_EQ(picture->width, 8) << "pictures in use must stay loaded";
 
   pictures.emplace(folder.file("socialimages"), connection.web);  // empties the folder once
   EXPECT_TRUE(load("ben"));
   pictures.emplace(folder.file("socialimages"), connection.web);
   EXPECT_TRUE(load("ben"));
-  EXPECT_EQ(asked(), 2);
+  EXPECT_EQ(requestCount(), 2);
 }
 
 // Two players who know each other at the local network.
@@ -170,11 +171,11 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   kit::Connection connection(backend.url(), "1");
   const auto user = [&](const char* name) {
-    auto made = std::make_shared<sdk::FacebookWrapperStandIn>();
-    made->AskUser = [name] { return base::finished(base::OptText(name)); };
-    connection.wait(made->Init("1", {}));
-    EXPECT_TRUE(connection.wait(made->Login({})).AccessToken);
-    return made;
+    auto wrapper = std::make_shared<sdk::FacebookWrapperStandIn>();
+    wrapper->AskUser = [name] { return base::finished(base::OptText(name)); };
+    connection.wait(wrapper->Init("1", {}));
+    EXPECT_TRUE(connection.wait(wrapper->Login({})).AccessToken);
+    return wrapper;
   };
   const auto ada = user("Ada Love/long password"), ben = user("Ben/long password"), cleo = user("Cleo/long password");
   backend.loop().call([&] {
@@ -194,13 +195,13 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
                                      .Host = host,
                                      .LocalPlayer = [] { return sdk::Pid(20000000001); }});
   };
-  const auto until = [&](const std::function<bool()>& holds, kit::Place place = kit::Place::current()) {
+  const auto until = [&](const std::function<bool()>& isDone, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
       base::waitUntilIdle();  // or the game's time would run out before a busy machine answers
       connection.step();
       stage.frame(0.05);
     };
-    kit::waitUntil(holds, step, place);
+    kit::waitUntil(isDone, step, place);
   };
   for (const auto& other : {ben, cleo}) {  // they have used the network before
     bool known = false;
@@ -230,26 +231,26 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
 
   const auto ofCleo = wrapperOf(cleo);
   Value letters;
-  const auto look = [&] {
+  const auto countLetters = [&] {
     bool told = false;
     ofCleo->GetRequests([&](const Value& list) { letters = list, told = true; });
     until([&] { return told; });
     return letters.asList().size();
   };
-  EXPECT_EQ(look(), 0u);
+  EXPECT_EQ(countLetters(), 0u);
   for (const bool wants : {false, true}) {
-    const auto asking = graphOf(ada);
-    asking->AskPlayer = [=](const SocialGraph::Invitation&) { return base::finished(wants); };
+    const auto graph = graphOf(ada);
+    graph->AskPlayer = [=](const SocialGraph::Invitation&) { return base::finished(wants); };
     bool done = false;
-    asking->Invite({.Message = "Come!", .Data = "{}", .Filter = "app_non_users"}, [&](const SocialGraph::Reply& reply) {
+    graph->Invite({.Message = "Come!", .Data = "{}", .Filter = "app_non_users"}, [&](const SocialGraph::Reply& reply) {
       done = wants ? reply.Result["to"].size() == 1 : reply.Cancelled;
     });
     until([&] { return done; });
   }
-  ASSERT_EQ(look(), 1u);
+  ASSERT_EQ(countLetters(), 1u);
   EXPECT_EQ(letters.asList()[0]["from"]["name"].asText(), "Ada Love");
   ofCleo->DeleteRequest(std::string(letters.asList()[0]["id"].asText()));
-  until([&] { return look() == 0; });
+  until([&] { return countLetters() == 0; });
 }
 
 }  // namespace

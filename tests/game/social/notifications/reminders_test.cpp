@@ -30,7 +30,7 @@ struct RemindersWhileAway : testing::Test {
   }
   std::vector<int64_t> planned() const {
     std::vector<int64_t> moments;
-    for (const auto& one : phone->planned()) moments.push_back(one.due - now());
+    for (const auto& reminder : phone->planned()) moments.push_back(reminder.due - now());
     return moments;
   }
   static int64_t now() { return static_cast<int64_t>(base::deviceUtc().unixSeconds()); }
@@ -102,26 +102,26 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   const ModelRoot& root = device.play();
   GameboardModel& board = *root.GameboardModel;
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  std::vector<NotificationItem> planned;
+  std::vector<NotificationItem> reminders;
   NotificationManager manager([](NotificationManager&) {}, [] { return int64_t{7}; });
   const auto secondsTo = [&](const std::string& id, std::optional<double> testDelaySeconds = {}) {
-    planned.clear();
+    reminders.clear();
     const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
-    PlanReminders(root, manager, testDelaySeconds, &planned);
-    const auto found = std::ranges::find(planned, id, &NotificationItem::uniqueId);
-    return found == planned.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
+    PlanReminders(root, manager, testDelaySeconds, &reminders);
+    const auto found = std::ranges::find(reminders, id, &NotificationItem::uniqueId);
+    return found == reminders.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
   };
   const std::string coins = "local_notif_coin_wallet_full";
   EXPECT_EQ(secondsTo(coins), 0) << "coins are not collected automatically yet";
   save.CompletedQuest.SetValue("Quest020");  // from then on coins are collected automatically
-  const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, save);
+  const int32_t maxGold = BuffHelper::GetMaxGold(*root.ProtoDB, save);
   board.GetAverageCurrencyPerHourObservable("Coin").SetValue(1000);
-  board.GetInventoryObservable("Coin").SetValue(most - 1000);
+  board.GetInventoryObservable("Coin").SetValue(maxGold - 1000);
   EXPECT_EQ(secondsTo(coins), 3600);
-  board.GetInventoryObservable("Coin").SetValue(most - 10);
+  board.GetInventoryObservable("Coin").SetValue(maxGold - 10);
   EXPECT_EQ(secondsTo(coins), 300);
   EXPECT_EQ(secondsTo("local_notif_retention_2", 20), 60);
-  board.GetInventoryObservable("Coin").SetValue(most);
+  board.GetInventoryObservable("Coin").SetValue(maxGold);
   EXPECT_EQ(secondsTo(coins), 0);
 
   save.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
@@ -139,10 +139,10 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   for (const char* book : {"ScheduleYellow", "ScheduleGreen"}) save.ProjectScheduleProgress.Remove(book);
 
   // During a visit it is still the player's own purse that fills.
-  save.Inventory.Set("Coin", most - 500);
+  save.Inventory.Set("Coin", maxGold - 500);
   save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 1000);
   const auto neighbour = std::make_shared<PlayerBlob>();
-  neighbour->Inventory.Set("Coin", most - 10);
+  neighbour->Inventory.Set("Coin", maxGold - 10);
   board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", std::make_shared<CityData>());
   EXPECT_EQ(secondsTo(coins), 1800);
 }

@@ -67,8 +67,8 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
 
 class ActionTown {
  public:
-  // `more` adds to the definitions.
-  explicit ActionTown(const std::function<void(ContentMaker&)>& more = {}) {
+  // `addDefinitions` adds to the definitions.
+  explicit ActionTown(const std::function<void(ContentMaker&)>& addDefinitions = {}) {
     loadMade(db, [&](ContentMaker& content) {
       building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
       building(content, "BuildingRoad", ZoneType::ROAD, 10);
@@ -78,7 +78,7 @@ class ActionTown {
       plan.Width = 4;
       plan.Height = 3;
       content.addSetting("StartingPopulationHomeStandard", "2");
-      if (more) more(content);
+      if (addDefinitions) addDefinitions(content);
     });
     city = std::make_shared<CityData>();
     blob.Cities.Set("0", city);
@@ -87,12 +87,12 @@ class ActionTown {
 
   static ProtoBuilding& building(ContentMaker& content, const char* id, ZoneType zone, int32_t cost,
                                  const char* upgradeTo = "", const char* upgradeFrom = "") {
-    auto& made = content.add<ProtoBuilding>(id);
-    made.ZoneData.emplace().Type = zone;
-    made.ConstructionData.Cost = cost;
-    made.ConstructionData.UpgradeTo = upgradeTo;
-    made.ConstructionData.UpgradeFrom = upgradeFrom;
-    return made;
+    auto& record = content.add<ProtoBuilding>(id);
+    record.ZoneData.emplace().Type = zone;
+    record.ConstructionData.Cost = cost;
+    record.ConstructionData.UpgradeTo = upgradeTo;
+    record.ConstructionData.UpgradeFrom = upgradeFrom;
+    return record;
   }
 
   int32_t build(int32_t x, int32_t z, const char* id, int32_t population = 0) {
@@ -110,13 +110,13 @@ class ActionTown {
   // here. Nothing may change before the checkpoint, nor by a refused action. All that a successful one has changed must
   // be stored in the save.
   template <class Result = TransactionResult>
-  std::shared_ptr<Result> run(const Transaction& sent) {
-    return std::dynamic_pointer_cast<Result>(run(sent, session));
+  std::shared_ptr<Result> run(const Transaction& transaction) {
+    return std::dynamic_pointer_cast<Result>(run(transaction, session));
   }
-  TransactionResultPtr run(const Transaction& sent, const TransactionContext& session) {
+  TransactionResultPtr run(const Transaction& transaction, const TransactionContext& session) {
     RegisterActions();
     const std::unique_ptr<Transaction> arrived =
-        GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(sent));
+        GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(transaction));
     Transaction& action = *arrived;
     blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
     action.ChecksumAtBeginning = blob.ComputeChecksum();
@@ -129,10 +129,10 @@ class ActionTown {
     if (!result->IsSuccess()) {
       EXPECT_EQ(blob.ComputeChecksum(), action.ChecksumAtBeginning) << result->ToString();
     } else {
-      PlayerBlob stored(0, &db);
-      stored.Deserialize(blob.Serialize(), true);
-      EXPECT_EQ(stored.ComputeChecksum(), blob.ComputeChecksum()) << action.ToString();
-      EXPECT_EQ(stored.Serialize(), blob.Serialize()) << action.ToString();
+      PlayerBlob storedBlob(0, &db);
+      storedBlob.Deserialize(blob.Serialize(), true);
+      EXPECT_EQ(storedBlob.ComputeChecksum(), blob.ComputeChecksum()) << action.ToString();
+      EXPECT_EQ(storedBlob.Serialize(), blob.Serialize()) << action.ToString();
     }
     return result;
   }

@@ -109,30 +109,30 @@ TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
 }
 
 ModifyCity placing(int32_t index, const char* id) {
-  const TileCoordinates at(index);
-  return ModifyCity("0", {{at.x, at.y, std::make_shared<TileData>(id, index)}});
+  const TileCoordinates tile(index);
+  return ModifyCity("0", {{tile.x, tile.y, std::make_shared<TileData>(id, index)}});
 }
 
 TEST(ModifyCity, ChargesTheDifferenceInWorth) {
   ActionTown town;
-  const int32_t at = town.build(0, 0, "BuildingEmpty");
+  const int32_t index = town.build(0, 0, "BuildingEmpty");
   const auto action = std::make_shared<CitizenActionData>();
-  action->Tile = at;
+  action->Tile = index;
   town.blob.CitizenActions.Add(action);
-  EXPECT_EQ(town.code(placing(at, kHome)), Success);
+  EXPECT_EQ(town.code(placing(index, kHome)), Success);
   EXPECT_EQ(town.coins(), 250);
-  EXPECT_EQ(town.tile(at).Population, 2);
+  EXPECT_EQ(town.tile(index).Population, 2);
   EXPECT_EQ(town.blob.CitizenActions.Count(), 0);
 
-  EXPECT_EQ(town.code(placing(at, "BuildingEmpty")), Success);
+  EXPECT_EQ(town.code(placing(index, "BuildingEmpty")), Success);
   EXPECT_EQ(town.coins(), 300);
   EXPECT_EQ(town.blob.DynamicQuestInventory["Coin"], 50) << "a refund counts as earned coins";
 
   town.coins(20);
-  EXPECT_EQ(town.code(placing(at, kHome)), Success);
+  EXPECT_EQ(town.code(placing(index, kHome)), Success);
   EXPECT_EQ(town.coins(), 0) << "it must not fail for lack of coins";
   town.coins(3000);
-  EXPECT_EQ(town.code(placing(at, kHome)), Success);
+  EXPECT_EQ(town.code(placing(index, kHome)), Success);
   EXPECT_EQ(town.coins(), 2500) << "coins above the limit are lost";
 
   EXPECT_EQ(town.code(placing(TileCoordinates::Index(5, 5), kHome)), Success);
@@ -148,9 +148,9 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
     quest.goalTileId = kHome;
     quest.goalAmount = 9;
   });
-  const int32_t at = town.build(0, 0, kHome), free = town.build(1, 0, "BuildingEmpty");
+  const int32_t index = town.build(0, 0, kHome), free = town.build(1, 0, "BuildingEmpty");
   const auto errand = std::make_shared<CitizenActionData>();
-  errand->Tile = at;
+  errand->Tile = index;
   town.blob.CitizenActions.Add(errand);
   const auto home = [](int32_t x, int32_t rotation, bool built = true) {
     const auto tile = std::make_shared<TileData>(kHome, 0);
@@ -200,14 +200,14 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
     park.ConstructionData.UpgradeXpProgression = BuildingXPProgression::CRITTER;
     content.add<ProtoBuilding>("BuildingPark_1");
   });
-  const int32_t at = town.build(0, 0, "BuildingPark_0");
+  const int32_t index = town.build(0, 0, "BuildingPark_0");
   town.city->Placed.Set("BuildingPark_0", 1);
   town.blob.Storage.Set("BuildingPark_0", 1);
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), XPInvalidLevel);
-  town.city->TileDict[at]->Xp = 13;
+  town.city->TileDict[index]->Xp = 13;
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), Success);
-  EXPECT_EQ(town.tile(at).Id, "BuildingPark_1");
-  EXPECT_EQ(town.tile(at).Xp, 3);
+  EXPECT_EQ(town.tile(index).Id, "BuildingPark_1");
+  EXPECT_EQ(town.tile(index).Xp, 3);
   EXPECT_EQ(town.blob.Storage["BuildingPark_0"], 0);
   EXPECT_EQ(town.blob.Storage["BuildingPark_1"], 1);
   EXPECT_EQ(town.blob.MaxPlaced["BuildingPark_1"], 1);

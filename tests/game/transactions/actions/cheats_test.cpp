@@ -41,10 +41,10 @@ struct CheatTown : ActionTown {
     for (const char* id : {"welcome", "merge", "paint"}) blob.CompletedFTUEs.Add(id);
   }
   std::string citizens() const {
-    std::string shown;
-    for (const auto& one : blob.Citizens)
-      shown += one->Name.value_or("") + std::to_string(one->Number) + ":" + std::to_string(one->Level) + " ";
-    return shown;
+    std::string text;
+    for (const auto& citizen : blob.Citizens)
+      text += citizen->Name.value_or("") + std::to_string(citizen->Number) + ":" + std::to_string(citizen->Level) + " ";
+    return text;
   }
   int32_t home;
   TransactionContext developer{
@@ -106,9 +106,9 @@ TEST(Cheats, ChangeTheSaveAsTheySay) {
       {std::make_shared<CheatUnrecoverableServerError>(), Success, [&] { return text(town.coins()); }, "2500"},
       {std::make_shared<CheatSetBlob>(R"({"inventory":{"Coin":7}})"), Success, [&] { return text(town.coins()); }, "7"},
   };
-  for (const auto& [cheat, ends, state, expected] : cases) {
+  for (const auto& [cheat, resultType, state, expected] : cases) {
     SCOPED_TRACE(cheat->ToString());
-    EXPECT_EQ(town.run(*cheat, town.developer)->ResultType, ends);
+    EXPECT_EQ(town.run(*cheat, town.developer)->ResultType, resultType);
     EXPECT_EQ(state(), expected);
   }
 }

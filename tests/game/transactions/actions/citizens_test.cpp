@@ -143,9 +143,9 @@ TEST(CollectCritter, TheParkGainsExperience) {
 TEST(CollectCritter, CountsWhenTheActionKnowsTheParkByItsId) {
   Citizens town;
   const int32_t park = town.build(0, 0, "BuildingPark_0");
-  CollectCritter sent("0", 0, 0, "fox", false);
-  sent.Found = "BuildingPark_0";
-  EXPECT_EQ(town.code(sent), Success);
+  CollectCritter action("0", 0, 0, "fox", false);
+  action.Found = "BuildingPark_0";
+  EXPECT_EQ(town.code(action), Success);
   EXPECT_EQ(town.tile(park).Xp, 4);
 }
 

@@ -23,8 +23,8 @@ using enum TransactionResultType;
 struct Way {
   const char* name;
   std::function<std::unique_ptr<Transaction>(ActionTown&, int32_t amount)> prepare;
-  int32_t whenCapped;    // how much of 300 the running quest counts, with 2400 coins and a cap of 2500
-  int32_t lossOf5From3;  // the balance after losing 5 of 3
+  int32_t whenCapped;        // how much of 300 the running quest counts, with 2400 coins and a cap of 2500
+  int32_t balanceAfterLoss;  // the balance after losing 5 of 3
   bool capped = true;
 };
 
@@ -99,9 +99,9 @@ std::vector<Way> ways() {
            ActionTown::building(content, "BuildingOld", ZoneType::SHOP, amount);
            ActionTown::building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
          });
-         const int32_t at = town.build(0, 0, "BuildingOld");
+         const int32_t index = town.build(0, 0, "BuildingOld");
          return std::make_unique<ModifyCity>(
-             "0", std::vector<ModifyCityAction>{{0, 0, std::make_shared<TileData>("BuildingEmpty", at)}});
+             "0", std::vector<ModifyCityAction>{{0, 0, std::make_shared<TileData>("BuildingEmpty", index)}});
        },
        100, 0},
   };
@@ -122,7 +122,7 @@ TEST(Credit, EachReasonAppliesItsOwnLimit) {
     poor.coins(3);
     const auto loss = way.prepare(poor, -5);
     EXPECT_EQ(poor.run(*loss)->ResultType, Success);
-    EXPECT_EQ(poor.coins(), way.lossOf5From3);
+    EXPECT_EQ(poor.coins(), way.balanceAfterLoss);
     EXPECT_EQ(poor.blob.DynamicQuestInventory["Coin"], 0);
   }
 }
@@ -157,8 +157,8 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
   EXPECT_EQ(town.code(CollectBank("0", played)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 5) << "the player was there, and has got what the city earned";
 
-  CollectBank back("0", kNoon);
-  EXPECT_TRUE(town.run<CollectBankResult>(back)->CurrencyChangeEvents.empty());
+  CollectBank earlier("0", kNoon);
+  EXPECT_TRUE(town.run<CollectBankResult>(earlier)->CurrencyChangeEvents.empty());
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 5) << "setting the clock back must not cost anything";
 }
 
@@ -187,11 +187,11 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   ActionTown town;
   const int32_t home = town.build(1, 0, "BuildingHomeBasic_0");
   town.build(0, 0, "BuildingRoad");
-  std::string told;
-  const auto seen =
+  std::string changes;
+  const auto subscription =
       town.city->TapToCollectModified.on([&](const auto&, auto kind, int32_t index, auto id, int32_t amount) {
-        told += std::to_string(static_cast<int>(kind)) + (index == home ? "home " : "road ") + id.value_or("-") +
-                std::to_string(amount) + ", ";
+        changes += std::to_string(static_cast<int>(kind)) + (index == home ? "home " : "road ") + id.value_or("-") +
+                   std::to_string(amount) + ", ";
       });
   const auto bank = [&](int32_t amount) {
     return town.code(
@@ -200,7 +200,7 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   EXPECT_EQ(bank(5), Success);
   EXPECT_EQ(bank(-7), Success);
   EXPECT_EQ(bank(4), Success);
-  EXPECT_EQ(told, "2home Coin5, 1road -0, 2home Coin0, 1road -0, 2home Coin4, 1road -0, ");
+  EXPECT_EQ(changes, "2home Coin5, 1road -0, 2home Coin0, 1road -0, 2home Coin4, 1road -0, ");
   EXPECT_EQ(town.coins(), 309);
   EXPECT_FALSE(town.city->TapToCollect.contains(TileCoordinates::Index(0, 0))) << "otherwise the road would pay again";
 

@@ -47,14 +47,14 @@ TEST(DynamicQuests, NeverRepeatTheLastOne) {
   });
   std::string last;
   for (int round = 0; round < 8; ++round) {
-    std::set<std::string> seen;
+    std::set<std::string> questIds;
     for (int i = 0; i < 3; ++i) {
       StartDynamicQuest start(town.db, town.blob);
       EXPECT_NE(start.QuestId, last);
       town.blob.DynamicQuestInventory.Set("flour", 9);  // earned before it began: does not count
       EXPECT_EQ(town.run(start)->ResultType, Success);
       last = start.QuestId;
-      seen.insert(last);
+      questIds.insert(last);
       CompleteDynamicQuest complete(town.blob, kNoon);
       EXPECT_EQ(town.run(complete)->ResultType, QuestNotComplete);
       town.blob.DynamicQuestInventory.Set("flour", 2);
@@ -63,7 +63,7 @@ TEST(DynamicQuests, NeverRepeatTheLastOne) {
       EXPECT_EQ(town.blob.DynamicQuestInventory.Count(), 0);
       EXPECT_EQ(town.run(start)->ResultType, InvalidQuestId) << "it is not the next one";
     }
-    EXPECT_EQ(seen.size(), 3u) << "each quest must come once per round";
+    EXPECT_EQ(questIds.size(), 3u) << "each quest must come once per round";
   }
   EXPECT_EQ(town.blob.DynamicQuestSeed, 7);
   EXPECT_EQ(town.blob.Rep[AcknowledgeContest::GetContestNum(kNoon)], 240);
@@ -76,11 +76,11 @@ struct Tasks : ActionTown {
   Tasks()
       : ActionTown([](ContentMaker& content) {
           const auto goal = [&](const char* id, DailyTaskGoalType type, bool hard, int32_t min, int32_t max) {
-            auto& made = content.add<ProtoDailyTaskGoal>(id);
-            made.goalType = type;
-            made.hard = hard;
-            made.minAmount = min;
-            made.maxAmount = max;
+            auto& record = content.add<ProtoDailyTaskGoal>(id);
+            record.goalType = type;
+            record.hard = hard;
+            record.minAmount = min;
+            record.maxAmount = max;
           };
           goal("merge", DailyTaskGoalType::MERGE, false, 10, 5);
           goal("merge more", DailyTaskGoalType::MERGE, false, 50, 60);
@@ -112,11 +112,11 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
         << "two tasks would ask for the same";
     EXPECT_EQ(town.blob.DailyTasks[2]->StartAmount, 11);
     const std::string once = town.drawn();
-    int told = 0;
-    const auto shown = town.blob.DailyTaskStartTime.Changed.on([&] { ++told; });
+    int changes = 0;
+    const auto subscription = town.blob.DailyTaskStartTime.Changed.on([&] { ++changes; });
     EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
     EXPECT_EQ(town.drawn(), once);
-    EXPECT_EQ(told, 1) << "the rows would still show the old tasks";
+    EXPECT_EQ(changes, 1) << "the rows would still show the old tasks";
     draws.insert(once);
     for (const auto& task : town.blob.DailyTasks) {
       EXPECT_TRUE(task->GoalId != "merge" || (task->Requirement >= 5 && task->Requirement <= 10));
@@ -242,14 +242,14 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
   using Reason = CollectCityCurrency::CollectReason;
   const std::vector<CurrencyPair> coins{{"Coin", 5}};
   const std::vector<int32_t> homes{TileCoordinates::Index(0, 0), TileCoordinates::Index(1, 0)};
-  const auto better = std::make_shared<TileData>("BuildingHomeBasic_1", 1);
+  const auto betterHome = std::make_shared<TileData>("BuildingHomeBasic_1", 1);
   const std::tuple<QuestGoalType, std::shared_ptr<Transaction>, int32_t> cases[] = {
       {COLLECT, std::make_shared<CollectCityCurrency>("0", Reason::NORMAL, coins, kNoon), 5},
       {COLLECT, std::make_shared<CollectTapToCollectCurrency>("0", TileCoordinates(0, 0), kNoon), 5},
       {COINS_PER_HOUR, std::make_shared<SetCityCurrencyPerHour>("0", coins, kNoon), 5},
       {MERGE_ZONE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 1},
       {CITY_SCORE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 4},
-      {CITY_SCORE, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{2, 0, better}}), 4},
+      {CITY_SCORE, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{2, 0, betterHome}}), 4},
       {PROJECT_COMPLETE, std::make_shared<CompleteProject>("parks", "pond", kNoon), 1},
       {MINIGAME, std::make_shared<AcknowledgeMinigameResult>("0", "Pachinko", kNoon), 1}};
   for (const auto& [type, action, amount] : cases) {
@@ -278,12 +278,12 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
 TEST(DailyTasks, PayWhatTheDeviceHasShown) {
   Tasks town;
   town.code(RefreshDailyTasks(kNoon));
-  CompleteDailyTask late(0, kNoon);
-  late.Found = std::to_string(PaidTasks::DayOf(town.blob)) + " coins";
+  CompleteDailyTask action(0, kNoon);
+  action.Found = std::to_string(PaidTasks::DayOf(town.blob)) + " coins";
   for (const auto& task : town.blob.DailyTasks) task->RewardId = "gold";  // on another device
-  EXPECT_EQ(town.code(late), Success);
+  EXPECT_EQ(town.code(action), Success);
   EXPECT_EQ(town.coins(), 350);
-  EXPECT_EQ(town.code(late), Success);
+  EXPECT_EQ(town.code(action), Success);
   EXPECT_EQ(town.coins(), 350) << "it is paid once";
 }
 
@@ -318,8 +318,8 @@ TEST(DailyTasks, PayOnceAllAreCollected) {
   town.code(RefreshDailyTasks(tomorrow));
   for (const auto& task : town.blob.DailyTasks) task->Collected.SetValue(true);
   town.coins(BuffHelper::GetMaxGold(town.db, town.blob) - 100);
-  CompleteDailyTask again(-1, tomorrow);
-  EXPECT_EQ(town.run<CompleteDailyTaskResult>(again)->CurrencyChangeEvents.size(), 1u);
+  CompleteDailyTask nextBonus(-1, tomorrow);
+  EXPECT_EQ(town.run<CompleteDailyTaskResult>(nextBonus)->CurrencyChangeEvents.size(), 1u);
   EXPECT_EQ(RewardSurplus::Of(town.blob), 900) << "what the purse has no room for would be lost";
 
   PaidTasks::ForgetStart(town.blob);  // the clock was a day ahead
@@ -410,16 +410,16 @@ TEST(Projects, AreNoQuestOnceAllBooksAreFull) {
 }
 
 TEST(Contests, LastThreeDaysAndForgetOldPoints) {
-  const auto at = [](int day, int hour, int minute = 0, int second = 0) {
+  const auto timeAt = [](int day, int hour, int minute = 0, int second = 0) {
     return base::OffsetDate::utc(base::Date::of(2020, 1, day, hour, minute, second));
   };
-  EXPECT_EQ(AcknowledgeContest::GetContestNum(at(2, 16, 59, 59)), 39);
-  EXPECT_EQ(AcknowledgeContest::GetContestNum(at(2, 17)), 39);
-  EXPECT_EQ(AcknowledgeContest::GetContestNum(at(5, 17)), 40);
-  EXPECT_EQ(AcknowledgeContest::GetSecondsRemaining(at(5, 17, 0, 1)), 259199);
+  EXPECT_EQ(AcknowledgeContest::GetContestNum(timeAt(2, 16, 59, 59)), 39);
+  EXPECT_EQ(AcknowledgeContest::GetContestNum(timeAt(2, 17)), 39);
+  EXPECT_EQ(AcknowledgeContest::GetContestNum(timeAt(5, 17)), 40);
+  EXPECT_EQ(AcknowledgeContest::GetSecondsRemaining(timeAt(5, 17, 0, 1)), 259199);
 
   ActionTown town;
-  const auto now = at(2, 17).plusSeconds(11 * 259200);  // contest 50
+  const auto now = timeAt(2, 17).plusSeconds(11 * 259200);  // contest 50
   for (int32_t contest = 40; contest <= 50; ++contest) town.blob.Rep.Set(contest, 1);
   EXPECT_EQ(town.code(AcknowledgeContest(49, 2, now)), Success);
   EXPECT_EQ(town.blob.Rep.Keys().front(), 44);

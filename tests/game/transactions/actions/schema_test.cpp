@@ -57,11 +57,11 @@ TEST_F(ActionsOnTheWire, TheSchemaHasEachActionWithAllItsFields) {
                                                                                        const pb::Descriptor& peers) {
     if (!compared.insert(&ours).second) return;
     const auto find = [&](int number, std::string_view name, const wire::Message* content) {
-      const pb::FieldDescriptor* known = peers.FindFieldByNumber(number);
-      if (!known)
+      const pb::FieldDescriptor* peerField = peers.FindFieldByNumber(number);
+      if (!peerField)
         missing.insert(peers.name() + "." + std::string(name) + " = " + std::to_string(number));
-      else if (content && known->message_type())
-        compare(*content, *known->message_type());
+      else if (content && peerField->message_type())
+        compare(*content, *peerField->message_type());
     };
     for (const wire::Message::Subtype& action : ours.subtypes)
       find(action.tag, action.message->type->shortName(), action.message);
@@ -91,14 +91,14 @@ TEST_F(ActionsOnTheWire, EveryResultHasTheNumbersThatTheServerUses) {
 
 // The saved list of batches, and the contents of the two calls to the server.
 TEST_F(ActionsOnTheWire, TheirEnvelopesHaveTheNumbersThatTheServerUses) {
-  const auto whole = [](auto ours, auto peer) {
+  const auto checkRoundTrip = [](auto ours, auto peer) {
     kit::fill(peer, subtype);
     const std::string theirs = kit::inOrder(peer, subtype);
     EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(GeneratedSerializer::Deserialize<decltype(ours)>(theirs))),
               base::hex(theirs))
         << peer.GetTypeName();
   };
-  whole(InitResult(), peer::InitResult());
+  checkRoundTrip(InitResult(), peer::InitResult());
   // Empty actions are read as null, so lists of them are filled by hand.
   peer::TransactionBatchList batches;
   auto* batch = batches.add_batches();

@@ -41,8 +41,8 @@ TEST(ChangePlayerName, KnowsTheFiltersAnswerWhenItRuns) {
   const auto fetched = ActionTown::fetch(change, operation);
   fetched.value();
   town.services.profane = true;
-  const auto changing = change.ProcessAsync(operation);
-  EXPECT_TRUE(changing.value()->IsSuccess());
+  const auto task = change.ProcessAsync(operation);
+  EXPECT_TRUE(task.value()->IsSuccess());
 }
 
 TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
@@ -87,14 +87,14 @@ TEST(ChestClaim, OpensWhatWasGranted) {
       item.MaxInventoryCount = 100;
     }
     const auto chest = [&](const char* id, ChestType type) -> ProtoChestLootTable& {
-      auto& made = content.add<ProtoChestLootTable>(id);
-      made.ChestType = type;
-      return made;
+      auto& table = content.add<ProtoChestLootTable>(id);
+      table.ChestType = type;
+      return table;
     };
-    for (auto* made : {&chest("bought", ChestType::IAP), &chest("gift", ChestType::InboxMessage)}) {
-      made->FixedDrops.resize(1);
-      made->FixedDrops[0].ItemName = "gold";
-      made->FixedDrops[0].Amount = 5;
+    for (auto* table : {&chest("bought", ChestType::IAP), &chest("gift", ChestType::InboxMessage)}) {
+      table->FixedDrops.resize(1);
+      table->FixedDrops[0].ItemName = "gold";
+      table->FixedDrops[0].Amount = 5;
     }
     chest("empty", ChestType::InboxMessage);
     content.addSetting("HardCostCurrency", "gold");

@@ -14,13 +14,14 @@ struct Visits : ActionTown {
     return {player.Value(), VisitText::BlobName("0", VisitText::Week(kNoon) - weeksAgo)};
   }
   std::string marks() const {
-    std::string shown;
+    std::string text;
     for (const auto& [index, visits] : city->VisitData) {
-      shown += std::to_string(index) + ":";
-      for (const TileVisit& one : *visits) shown += " " + std::to_string(one.Visitor) + " " + one.Data.value_or("-");
-      shown += ", ";
+      text += std::to_string(index) + ":";
+      for (const TileVisit& visit : *visits)
+        text += " " + std::to_string(visit.Visitor) + " " + visit.Data.value_or("-");
+      text += ", ";
     }
-    return shown;
+    return text;
   }
 };
 
@@ -122,7 +123,7 @@ TEST(Visits, StrangersCannotFillTheSave) {
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1'000'000, kNoon)), Success);
   std::map<int64_t, int> count;
   for (const auto& [tile, visits] : town.city->VisitData) {
-    for (const TileVisit& one : *visits) ++count[one.Visitor];
+    for (const TileVisit& entry : *visits) ++count[entry.Visitor];
   }
   EXPECT_EQ(count[1], 3);
   EXPECT_EQ(count[2], 3);

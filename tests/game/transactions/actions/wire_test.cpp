@@ -48,8 +48,8 @@ TEST(Wire, ActionsAndResultsComeBackWhole) {
   const auto tile = std::make_shared<TileData>("BuildingShop_0", 5);
   tile->PaletteId = "";
   tile->Bonus = true;
-  const ModifyCity sent("0", {{3, -4, tile}});
-  const auto action = GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(sent));
+  const ModifyCity original("0", {{3, -4, tile}});
+  const auto action = GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(original));
   const auto* modify = dynamic_cast<const ModifyCity*>(action.get());
   ASSERT_TRUE(modify);
   EXPECT_EQ(modify->CityId, "0");
@@ -62,9 +62,9 @@ TEST(Wire, ActionsAndResultsComeBackWhole) {
   paid.CurrencyChangeEvents.resize(1);
   paid.CurrencyChangeEvents[0].FreeAfter = 7;
   const auto result = GeneratedSerializer::Deserialize<TransactionResult>(GeneratedSerializer::Serialize(paid));
-  const auto* same = dynamic_cast<const CollectBankResult*>(result.get());
-  ASSERT_TRUE(same);
-  EXPECT_EQ(same->CurrencyChangeEvents.at(0).FreeAfter, 7);
+  const auto* bankResult = dynamic_cast<const CollectBankResult*>(result.get());
+  ASSERT_TRUE(bankResult);
+  EXPECT_EQ(bankResult->CurrencyChangeEvents.at(0).FreeAfter, 7);
 }
 
 // Every run writes its action to the log, so an action without a valid text would stop the game.

@@ -75,7 +75,7 @@ TransactionResultPtr answer(TransactionResultType type) { return std::make_share
 class Server final : public IEndpointCaller {
  public:
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
-    ++inits;
+    ++initCount;
     if (heldInitAnswer) return heldInitAnswer->task();
     if (sessionHasEnded) return base::faulted<InitEndpointResponse>(SessionEnded());
     if (failuresLeft-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
@@ -102,7 +102,7 @@ class Server final : public IEndpointCaller {
   std::optional<base::TaskSource<InitEndpointResponse>> heldInitAnswer;
   InitResult init{.VariantHash = "0"};
   base::OrderedSet<std::string> settled;
-  int inits = 0, failuresLeft = 0;
+  int initCount = 0, failuresLeft = 0;
   bool sessionHasEnded = false;
   int64_t lastCas = 0;
 };
@@ -155,10 +155,10 @@ TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {
 
 TEST_F(Processor, ASessionThatHasEndedIsNoErrorAndNotAskedTwice) {
   server.sessionHasEnded = true;
-  const int before = server.inits;
+  const int before = server.initCount;
   sdk::LogRecorder log(sdk::LogLevel::Error);
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Exception);
-  EXPECT_EQ(server.inits, before + 1);
+  EXPECT_EQ(server.initCount, before + 1);
   EXPECT_EQ(log.take(), std::vector<std::string>());
 }
 
@@ -188,8 +188,8 @@ TEST_F(Processor, ContinuesAfterAnActionThatFails) {
 // start is saved differently from later ones.
 TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
   int32_t expected = 0;
-  for (const int way : {0, 1, 2, 3}) {
-    const bool dies = way & 1, later = way & 2;
+  for (const int variant : {0, 1, 2, 3}) {
+    const bool dies = variant & 1, later = variant & 2;
     bool reached = true;
     for (int step = 0; reached; ++step) {
       const auto files = std::make_shared<kit::FaultyFiles>();
@@ -198,7 +198,7 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
       ASSERT_EQ(coins(), expected) << step;
       if (later) expected += give(1) == Success;
       int failures = 0;
-      const auto seen = device.processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
+      const auto subscription = device.processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
       files->callsUntilFailure = step, files->diesWithFailure = dies;
       EXPECT_EQ(give(5), Success);
       reached = files->callsUntilFailure < 0;
@@ -438,12 +438,12 @@ TEST_F(Processor, TellsHowAPushEnded) {
       {{ChecksumMismatch}, PushResultType::ChecksumMismatch},
       {{HandledCasMismatch}, PushResultType::HandledCASMismatch}};
   give(5);
-  int sent = 0;
+  int pushCount = 0;
   for (const auto& [verdict, expected] : cases) {
     server.answers = {verdict};
     EXPECT_EQ(device.processor().PushAsync().value().ResultType, expected);
     EXPECT_EQ(pending(), 1);  // there was no answer about the action itself
-    EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->PushCount, ++sent);
+    EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->PushCount, ++pushCount);
   }
 }
 
@@ -458,7 +458,7 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   const PullResult pulled = device.processor().PullAsync().value();
   EXPECT_EQ(pulled.ResultType, PullResultType::Rebased);
   EXPECT_EQ(pulled.RebaseResult->NumSuccessfulTransactions, 2);
-  EXPECT_EQ(server.inits, 2);
+  EXPECT_EQ(server.initCount, 2);
   EXPECT_EQ(coins(), 0);
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->ServerLabel, "v2");
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->VariantHash, "h");
@@ -620,7 +620,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   give(5);
   device.processor().PushAsync().value();
   int changed = 0;
-  const auto heard = device.processor().Owner.Changed.on([&] { ++changed; });
+  const auto subscription = device.processor().Owner.Changed.on([&] { ++changed; });
   const sdk::Pid player = device.player.Value();
   base::Task<TransactionResultPtr> meanwhile;
   const auto logIn = [&] {
@@ -744,14 +744,14 @@ TEST_F(Processor, ShowsTheSameCityUntilWaitingWorkCanRunAgain) {
   give(7);
   waiting->how = Give::NeedsStorage;
   server.init.Blob = savedWith(100);
-  const auto pulling = device.processor().PullAsync();
+  const auto pullTask = device.processor().PullAsync();
   EXPECT_EQ(coins(), 12);
   EXPECT_EQ(give(1), Success);
   EXPECT_EQ(coins(), 13);
-  EXPECT_FALSE(pulling.ended());
+  EXPECT_FALSE(pullTask.ended());
   slow->late.tryDone(sdk::MultiBlobDataResult::Success({{{sdk::Pid(7), "visits"}, sdk::BlobDataResult::Success({})}}));
   base::MainThread::queue()->run();
-  EXPECT_EQ(pulling.value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(pullTask.value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 113);
 }
 
@@ -788,12 +788,12 @@ TEST_F(Processor, MayEndBeforeTheServerAnswers) {
   EXPECT_EQ(coins(), 6);
 
   server.heldInitAnswer.emplace();
-  const auto pulling = device.processor().PullAsync(true);
+  const auto pullTask = device.processor().PullAsync(true);
   for (int i = 0; i < 5; ++i) EXPECT_EQ(give(1), Success);
   device.kill();
   server.heldInitAnswer.reset();
   EXPECT_TRUE(device.start());
-  EXPECT_FALSE(pulling.ended());
+  EXPECT_FALSE(pullTask.ended());
   EXPECT_EQ(coins(), 11);
   EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
 }
@@ -822,13 +822,13 @@ TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
   server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
   server.init.Blob = savedWith(3);
-  const auto pulling = device.processor().PullAsync(true, [&] { device.processor().Batcher.Clear(); });
+  const auto pullTask = device.processor().PullAsync(true, [&] { device.processor().Batcher.Clear(); });
   give(7);
   EXPECT_EQ(pending(), 2);
   const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
   heldAnswer.tryDone(BatchEndpointResponse{503, nullptr});
   base::MainThread::queue()->run();
-  EXPECT_EQ(pulling.value().ResultType, PullResultType::FastForward);
+  EXPECT_EQ(pullTask.value().ResultType, PullResultType::FastForward);
   EXPECT_EQ(coins(), 3);
   EXPECT_EQ(pending(), 0);
 }
@@ -836,13 +836,13 @@ TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
 TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
   give(5);
   server.heldInitAnswer.emplace();
-  const auto pulling = device.processor().PullAsync();
+  const auto pullTask = device.processor().PullAsync();
   give(1);
   const auto heldAnswer = *std::exchange(server.heldInitAnswer, std::nullopt);
   server.init.Blob = savedWith(100);
   heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
   base::MainThread::queue()->run();
-  EXPECT_EQ(pulling.value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(pullTask.value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 106);
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 106);

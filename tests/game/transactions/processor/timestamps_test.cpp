@@ -56,8 +56,8 @@ TEST(Timestamps, AreJudgedByTheServer) {
       {latest.plus(kTick), noon, InvalidTimestampAfterGraceWindow, 7, true, EnableAll},
       {noon.plus(kBefore), noon, Success, 7, true, DisableNotAfterMostRecentTimestampCheck, false},
   };
-  for (const auto& [time, last, ends, deviceId, cheats, mode, remembered] : cases) {
-    SCOPED_TRACE(base::toText(time, "o") + " " + base::nameOf(ends));
+  for (const auto& [time, last, resultType, deviceId, cheats, mode, remembered] : cases) {
+    SCOPED_TRACE(base::toText(time, "o") + " " + base::nameOf(resultType));
     NothingStored services;
     const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
     const Observable<int64_t> device{deviceId};
@@ -76,8 +76,8 @@ TEST(Timestamps, AreJudgedByTheServer) {
     PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
     if (!last.isNone()) blob.MostRecentTransactionMap.Set(deviceId, last);
     blob.TimestampCheckingMode.SetValue(mode);
-    EXPECT_EQ(action.ProcessAsync(operation).value()->ResultType, ends);
-    const OffsetDate expected = ends == Success && remembered ? time : last;
+    EXPECT_EQ(action.ProcessAsync(operation).value()->ResultType, resultType);
+    const OffsetDate expected = resultType == Success && remembered ? time : last;
     EXPECT_EQ(blob.MostRecentTransactionMap.Items().valueOr(deviceId, OffsetDate()), expected);
   }
 }

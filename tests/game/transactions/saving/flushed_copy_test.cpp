@@ -70,8 +70,8 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   const int64_t first = base::fileSize(folder.file("copy"));
   const std::pair<const char*, const char*> steps[] = {{"b", "1"}, {"c", "22"}, {"d", ""}, {"e", "3"}};
   std::vector<int64_t> sizes;
-  for (const auto& [more, small] : steps) {
-    list += more;
+  for (const auto& [addition, small] : steps) {
+    list += addition;
     file.Write(set(list, small));
     EXPECT_EQ(contentOf("list"), list);
     EXPECT_EQ(contentOf("small"), *small ? small : "none");
@@ -79,9 +79,9 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   }
   EXPECT_LT(sizes.back() - first, 20'000);
 
-  const std::string whole = base::readFile(folder.file("copy"));
+  const std::string content = base::readFile(folder.file("copy"));
   for (const int64_t cut : {sizes[2] + 1, sizes[2] + 60, sizes[2]}) {  // the power failed during the last write
-    base::writeFile(folder.file("copy"), whole.substr(0, static_cast<size_t>(cut)));
+    base::writeFile(folder.file("copy"), content.substr(0, static_cast<size_t>(cut)));
     EXPECT_EQ(contentOf("list"), list.substr(0, list.size() - 1)) << cut;
   }
   file.Write(set("new", "4"));  // the program continues
@@ -105,16 +105,16 @@ TEST(FlushedCopy, AReplacedSaveKeepsTheKeyOfItsAccount) {
 
 // The player starts over, and the program is killed after any of the steps.
 TEST(FlushedCopy, WhatWasLeftStaysWholeHoweverOftenThatIsInterrupted) {
-  for (int moved = 0; moved <= 2; ++moved) {
+  for (int movedCount = 0; movedCount <= 2; ++movedCount) {
     base::TempFolder folder;
     base::makeFolder(folder.file("replaced"));
     base::writeFile(folder.file("replaced/older"), "");
     base::makeFolder(folder.file("leaving"));
-    base::writeFile(folder.file(moved > 0 ? "leaving/a" : "a"), "city");
-    base::writeFile(folder.file(moved > 1 ? "leaving/b" : "b"), "key");
-    for (int again = 0; again < 2; ++again) {
+    base::writeFile(folder.file(movedCount > 0 ? "leaving/a" : "a"), "city");
+    base::writeFile(folder.file(movedCount > 1 ? "leaving/b" : "b"), "key");
+    for (int attempt = 0; attempt < 2; ++attempt) {
       MoveAside(folder.path(), {"a", "b", "c"});
-      EXPECT_EQ(base::listFiles(folder.file("replaced")), (std::vector<std::string>{"a", "b"})) << moved;
+      EXPECT_EQ(base::listFiles(folder.file("replaced")), (std::vector<std::string>{"a", "b"})) << movedCount;
       EXPECT_TRUE(base::listFiles(folder.path()).empty());
     }
   }

@@ -48,9 +48,9 @@ struct Binding : testing::Test {
     original.add<engine::Rect>();
     original.add<Label>();
     author(original.add<B>());
-    SceneObject& made = engine::copy(original, &parent);
+    SceneObject& instance = engine::copy(original, &parent);
     engine::World::deleteTemplate(original);
-    return made;
+    return instance;
   }
   SceneObject& label(SceneObject& parent, std::string format, std::vector<BoundProperty> names) {
     return widget<UILabelBinder>(parent, [&](UILabelBinder& binder) {
@@ -80,7 +80,7 @@ TEST_F(Binding, LabelsShowWhatTheNearestViewModelSays) {
       {"", {{"GetNmae"}}, ""},            // misspelt: the label keeps its text
   };
   std::vector<SceneObject*> labels;
-  for (const Case& one : cases) labels.push_back(&label(house, one.format, one.names));
+  for (const Case& test : cases) labels.push_back(&label(house, test.format, test.names));
   stage.frame();
   for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(text(*labels[i]), cases[i].shown) << i;
 
@@ -95,10 +95,10 @@ TEST_F(Binding, AFaultInOneWidgetDoesNotAffectOthers) {
   SceneObject& house = makeObject("House");
   auto& shop = house.add<Shop>();
   label(house, "", {{"GetName"}, {"GetBroken"}});
-  SceneObject& good = label(house, "", {{"GetName"}});
+  SceneObject& otherLabel = label(house, "", {{"GetName"}});
   stage.frame();
   shop.Rename("Butcher");
-  EXPECT_EQ(text(good), "Butcher");
+  EXPECT_EQ(text(otherLabel), "Butcher");
   ASSERT_FALSE(faults.empty());
   EXPECT_NE(faults[0].find("UILabelBinder"), std::string::npos) << faults[0];
 }
@@ -136,33 +136,33 @@ TEST_F(Binding, StatesShowTheirObjects) {
     binder.defaultState = "Open";
   });
   stage.frame();
-  const auto shown = [&] { return std::string(x.activeSelf() ? "x" : "") + (y.activeSelf() ? "y" : ""); };
-  EXPECT_EQ(shown(), "xy");
+  const auto visibleNames = [&] { return std::string(x.activeSelf() ? "x" : "") + (y.activeSelf() ? "y" : ""); };
+  EXPECT_EQ(visibleNames(), "xy");
   shop.state = "Closed";
   shop.NotifyPropertyChanged("GetState");
-  EXPECT_EQ(shown(), "y");
+  EXPECT_EQ(visibleNames(), "y");
   shop.state = "On fire";
   shop.NotifyPropertyChanged("GetState");
-  EXPECT_EQ(shown(), "xy");
+  EXPECT_EQ(visibleNames(), "xy");
 }
 
 TEST_F(Binding, WatchedMembersTellOfTheirChangesByThemselves) {
   SceneObject& house = makeObject("House");
   auto& shop = house.add<Shop>();
-  int told = 0;
-  const auto hears = shop.OnProperty("GetName", [&] { ++told; });
+  int changes = 0;
+  const auto subscription = shop.OnProperty("GetName", [&] { ++changes; });
   shop.poll();
   shop.Initialize();
   stage.frames(20, 0.05);
-  EXPECT_EQ(told, 1) << "only the first value";
+  EXPECT_EQ(changes, 1) << "only the first value";
   shop.name = "Butcher";
   stage.frames(5, 0.05);
-  EXPECT_EQ(told, 2);
+  EXPECT_EQ(changes, 2);
   shop.setEnabled(false);
   shop.setEnabled(true);
   shop.name = "Florist";
   stage.frames(8, 0.05);
-  EXPECT_EQ(told, 3) << "only one subscription, not two";
+  EXPECT_EQ(changes, 3) << "only one subscription, not two";
 }
 
 }  // namespace

@@ -62,9 +62,9 @@ struct Spawning : testing::Test {
     original.add<engine::Rect>();
     original.add<engine::Button>();
     author(original.add<B>());
-    SceneObject& made = engine::copy(original, &room);
+    SceneObject& instance = engine::copy(original, &room);
     engine::World::deleteTemplate(original);
-    return made;
+    return instance;
   }
   SceneObject& piece(const char* name) {
     SceneObject& original = *pieces.emplace_back(&engine::World::makeTemplate(name));
@@ -121,45 +121,45 @@ TEST_F(Spawning, ATapBringsAPieceAndTheNextTakesItAway) {
 }
 
 TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
-  SceneObject& place = binder<UIPrefabSpawnBinder>([](UIPrefabSpawnBinder& spawns) {
+  SceneObject& spawner = binder<UIPrefabSpawnBinder>([](UIPrefabSpawnBinder& spawns) {
     spawns.bindProperty = {"GetPiece"};
     spawns.spawnEvent = BindEvents::Visible;
     spawns.onlyRespawnOnChange = spawns.destroyOnUnload = true;
   });
   shown.stage.frame();
-  ASSERT_EQ(below(place), "bar ");
-  const Ref<SceneObject> first(place.children()[0]);
+  ASSERT_EQ(below(spawner), "bar ");
+  const Ref<SceneObject> first(spawner.children()[0]);
   shelf.NotifyPropertyChanged("GetPiece");
   EXPECT_TRUE(first) << "the same name must keep the same object";
   shelf.piece = "ui/badge";
   shelf.NotifyPropertyChanged("GetPiece");
   shown.stage.frame();
-  EXPECT_EQ(below(place), "badge ");
-  place.setActive(false);
+  EXPECT_EQ(below(spawner), "badge ");
+  spawner.setActive(false);
   shown.stage.frame();
-  EXPECT_EQ(below(place), "");
-  place.setActive(true);
+  EXPECT_EQ(below(spawner), "");
+  spawner.setActive(true);
   shown.stage.frame();
-  EXPECT_EQ(below(place), "badge ");
+  EXPECT_EQ(below(spawner), "badge ");
 }
 
 TEST_F(Spawning, APieceWaitsForAllItsValues) {
-  SceneObject& place = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
+  SceneObject& spawner = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
     spawns.prefabToSpawn = piece("Tag");
     spawns.spawnEvent = BindEvents::Start;
     spawns.bindProperties = {{{"GetPrice"}}};
   });
   shown.stage.frame();
-  ASSERT_EQ(below(place), "Tag ");
-  const auto& tag = *place.children()[0]->get<Shelf>();
+  ASSERT_EQ(below(spawner), "Tag ");
+  const auto& tag = *spawner.children()[0]->get<Shelf>();
   EXPECT_FALSE(tag.IsInitialized());
   shelf.price = 12;
   shelf.NotifyPropertyChanged("GetPrice");
   EXPECT_EQ(tag.given, "12 ");
 
-  SceneObject& plain = *pieces.emplace_back(&engine::World::makeTemplate("Plain"));
+  SceneObject& plainPiece = *pieces.emplace_back(&engine::World::makeTemplate("Plain"));
   SceneObject& other = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
-    spawns.prefabToSpawn = plain;
+    spawns.prefabToSpawn = plainPiece;
     spawns.spawnEvent = BindEvents::Start;
     spawns.bindProperties = {{{"GetPrice"}}};
   });
@@ -194,11 +194,11 @@ TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
   shelf.special = [&special](const base::Any& book) {
     return book.text() == "red" ? Ref<SceneObject>(special) : Ref<SceneObject>();
   };
-  SceneObject& usual = piece("Book");
-  usual.transform().setLocalScale(glm::vec3(2));
-  usual.transform().setLocalEuler({0, 0, 90});
+  SceneObject& usualBook = piece("Book");
+  usualBook.transform().setLocalScale(glm::vec3(2));
+  usualBook.transform().setLocalEuler({0, 0, 90});
   SceneObject& list = binder<UILayoutViewModelBinder>([&](UILayoutViewModelBinder& rows) {
-    rows.prefabToSpawn = usual;
+    rows.prefabToSpawn = usualBook;
     rows.bindProperty = {"GetBooks"};
     rows.prefabProviderProperty = {"GetSpecial"};
   });
@@ -261,14 +261,14 @@ TEST_F(Spawning, ATapOpensAPageOfWords) {
 
 TEST_F(Spawning, AnAuthoredPieceStaysIfNoNameIsBound) {
   shelf.piece = "";
-  SceneObject& place = binder<UIPrefabSpawnBinder>([&](UIPrefabSpawnBinder& spawns) {
+  SceneObject& spawner = binder<UIPrefabSpawnBinder>([&](UIPrefabSpawnBinder& spawns) {
     spawns.prefabToSpawn = piece("Lamp");
     spawns.bindProperty = {"GetPiece"};
     spawns.spawnEvent = BindEvents::Start;
     spawns.onlyRespawnOnChange = true;
   });
   shown.stage.frame();
-  EXPECT_EQ(below(place), "Lamp ");
+  EXPECT_EQ(below(spawner), "Lamp ");
 }
 
 // The second item waits for the bar, however long that takes.
@@ -343,18 +343,18 @@ TEST_F(Spawning, ANumberMayBeChangedBeforeItIsWritten) {
   price.type = LocReplacement::ReplacementType::Number;
   price.stringFormat = "N0";
   price.overrideValue = "1000";
-  words.ConvertNumber = [](const std::string& place, const base::Any& value) {
-    return base::Any(place == "price" ? *NumberIn(value) * 2 : 0.0);
+  words.ConvertNumber = [](const std::string& key, const base::Any& value) {
+    return base::Any(key == "price" ? *NumberIn(value) * 2 : 0.0);
   };
   words.ForceBind();
   EXPECT_EQ(label.get<engine::Label>()->text(), "2,000");
 }
 
 TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
-  std::string told;
-  const auto hears = CountTracked().on([&](const CountStat& stat) {
-    told += stat.counter + "/" + stat.kingdom.value_or("") + "/" + stat.genus.value_or("") + "/" +
-            std::to_string(stat.value) + " ";
+  std::string events;
+  const auto subscription = CountTracked().on([&](const CountStat& stat) {
+    events += stat.counter + "/" + stat.kingdom.value_or("") + "/" + stat.genus.value_or("") + "/" +
+              std::to_string(stat.value) + " ";
   });
   SceneObject& button = binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
     counts.counterToken.stringValue = "hud_click";
@@ -364,19 +364,19 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   shown.stage.frame();
   tap(button);
   tap(button);
-  EXPECT_EQ(told, "hud_click/green/top/1 hud_click/green/top/1 ");
+  EXPECT_EQ(events, "hud_click/green/top/1 hud_click/green/top/1 ");
 
-  told.clear();
+  events.clear();
   tap(binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
     counts.counterToken.propertyValue = {"GetBooks", 0};
     counts.value.propertyValue = {"GetChosen"};
   }));
   tap(binder<UITouchTrackingBinder>(
       [](UITouchTrackingBinder& counts) { counts.kingdomToken.stringValue = "nameless"; }));
-  EXPECT_EQ(told, "red///10 ");
+  EXPECT_EQ(events, "red///10 ");
 
   // A button may name another binder, which then counts alone.
-  told.clear();
+  events.clear();
   SceneObject& elsewhere = binder<UITouchTrackingBinder>(
       [](UITouchTrackingBinder& counts) { counts.counterToken.stringValue = "elsewhere"; });
   SceneObject& original = engine::World::makeTemplate("Button");
@@ -385,7 +385,7 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   original.add<BasicButton>().touchTrackingBinder = elsewhere.get<UITouchTrackingBinder>();
   pieces.push_back(&original);
   tap(engine::copy(original, &room));
-  EXPECT_EQ(told, "elsewhere///1 ");
+  EXPECT_EQ(events, "elsewhere///1 ");
 }
 
 }  // namespace

@@ -74,14 +74,14 @@ struct Widgets : testing::Test {
   }
   // One widget below the view model.
   SceneObject& show(const std::string& components) {
-    SceneObject& all = shown.show(
+    SceneObject& root = shown.show(
         R"({"Rect": {"anchors": "fill"}, "Gauge": {}, "children": [{"name": "Widget", "Rect": {"size": [200, 60]}, )" +
         components + "}]}");
-    gauge = all.get<Gauge>();
+    gauge = root.get<Gauge>();
     gauge->palette = engine::load<BuildingColorPalette>("Palettes/roof_blue");
     gauge->Initialize();
     shown.frames(60, 0.05);
-    return all.child<engine::Rect>("Widget").object();
+    return root.child<engine::Rect>("Widget").object();
   }
 };
 
@@ -127,8 +127,8 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
          auto& system = *o.get<engine::ParticleSystem>();
          system.setSeed(7);
          system.simulate(3);
-         const auto beside = [](const engine::Particle& one) { return std::abs(one.position.x) > 20; };
-         return number(system.box.x) + (std::ranges::any_of(system.particles(), beside) ? " spread" : "");
+         const auto isOffCentre = [](const engine::Particle& particle) { return std::abs(particle.position.x) > 20; };
+         return number(system.box.x) + (std::ranges::any_of(system.particles(), isOffCentre) ? " spread" : "");
        },
        "20000 spread"},
       {std::string(kAnimator) + R"("UIAnimatorBinder": {"Id": "level", "BindProperty": "GetShare"})",
@@ -152,7 +152,7 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
        },
        "B"},
   };
-  for (const Case& one : cases) EXPECT_EQ(one.seen(show(one.components)), one.expected) << one.components;
+  for (const Case& test : cases) EXPECT_EQ(test.seen(show(test.components)), test.expected) << test.components;
 }
 
 TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {
@@ -167,15 +167,15 @@ TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {
 }
 
 TEST_F(Widgets, UpdateAndCountAfterTheTapHasHadItsEffect) {
-  std::string told;
-  const auto counts = CountTracked().on([&](const CountStat& stat) { told += stat.kingdom.value_or("") + " "; });
+  std::string kingdoms;
+  const auto counts = CountTracked().on([&](const CountStat& stat) { kingdoms += stat.kingdom.value_or("") + " "; });
   SceneObject& button = show(
       R"("Button": {"tapped": [{"node": "", "call": "Begin"}]}, "Label": {"text": "?"}, "UILabelBinder": {"bindProperties": "GetState", "bindEvents": "Gesture"},
          "UITouchTrackingBinder": {"counterToken": {"stringValue": "tap"}, "kingdomToken": {"propertyValue": "GetLevel"}})");
   gauge->state = "Closed";  // without a notification
   engine::PointerEvent finger;
   button.get<engine::Button>()->OnPointerClicked(finger);
-  EXPECT_EQ(told, "1 ");
+  EXPECT_EQ(kingdoms, "1 ");
   EXPECT_EQ(button.get<engine::Label>()->text(), "Closed");
 }
 
@@ -188,15 +188,15 @@ TEST_F(Widgets, FindAViewModelThatIsAddedLater) {
 }
 
 TEST_F(Widgets, ReportWhenTheyHaveReachedTheirValue) {
-  std::string told;
-  const auto hears = UISliderBinder::OnSlideComplete().on([&](UISliderBinder&, const auto& reached) {
-    told += reached.bindProperty + " " + std::to_string(std::lround(reached._targetValue * 100)) + " ";
+  std::string reports;
+  const auto subscription = UISliderBinder::OnSlideComplete().on([&](UISliderBinder&, const auto& event) {
+    reports += event.bindProperty + " " + std::to_string(std::lround(event._targetValue * 100)) + " ";
   });
   show(R"("Picture": {}, "UISliderBinder": {"bindProperty": "GetShare", "ease": true, "easeDirection": "Positive"})");
-  EXPECT_EQ(told, "GetShare 50 ");
+  EXPECT_EQ(reports, "GetShare 50 ");
   gauge->share = 0.25f;  // backwards it is not animated
   gauge->NotifyPropertyChanged("GetShare");
-  EXPECT_EQ(told, "GetShare 50 GetShare 25 ");
+  EXPECT_EQ(reports, "GetShare 50 GetShare 25 ");
 }
 
 }  // namespace

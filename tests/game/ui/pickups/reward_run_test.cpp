@@ -16,10 +16,10 @@ namespace {
 
 // Six icons in pairs; each adds its share to the amount that the player sees.
 TEST(Pickups, FlyWithoutAReward) {
-  kit::Screens shown;
-  ModelRootInventoryHelper counts(shown.db);
+  kit::Screens screens;
+  ModelRootInventoryHelper counts(screens.db);
   counts.StartTemporaryInventory("Coin");
-  shown.root.InventoryHelper = &counts;
+  screens.root.InventoryHelper = &counts;
   engine::SceneObject& icon = engine::World::makeTemplate("Icon");
   icon.add<engine::Rect>();
   engine::AnimatorController lid;
@@ -41,55 +41,55 @@ TEST(Pickups, FlyWithoutAReward) {
   params.DoobersPerSpawn = 2;
   using Places = std::vector<int32_t>;
   Places left, arrived;
-  SpawnedDoobers how{.prefab = &icon};
-  how.beforeSpawn = [&](engine::SceneObject&, const DooberParams&, int32_t index) { left.push_back(index); };
-  how.reached = [&](const DooberParams&, int32_t index) { arrived.push_back(index); };
-  std::string heard;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard += sound.id.front(); });
+  SpawnedDoobers options{.prefab = &icon};
+  options.beforeSpawn = [&](engine::SceneObject&, const DooberParams&, int32_t index) { left.push_back(index); };
+  options.reached = [&](const DooberParams&, int32_t index) { arrived.push_back(index); };
+  std::string sounds;
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { sounds += sound.id.front(); });
 
-  shown.canvas->root().start(SpawnDoobers(params, how));
-  shown.stage.frames(20, 0.1);
+  screens.canvas->root().start(SpawnDoobers(params, options));
+  screens.stage.frames(20, 0.1);
   EXPECT_EQ(left, (Places{0, 1, 4, 5, 8, 9}));
   std::ranges::sort(arrived);  // two land in one frame
   EXPECT_EQ(arrived, left);
-  EXPECT_EQ(heard, "HHHHHHPPPPPP");
+  EXPECT_EQ(sounds, "HHHHHHPPPPPP");
   EXPECT_EQ(counts.GetCount("Coin"), 60);
   EXPECT_TRUE(chest.getBool("open"));
 
-  shown.canvas->root().start(SpawnDoobers(std::vector(2, params), 0.5f, how));
-  shown.stage.frames(4, 0.1);
+  screens.canvas->root().start(SpawnDoobers(std::vector(2, params), 0.5f, options));
+  screens.stage.frames(4, 0.1);
   EXPECT_EQ(left.size(), 12u) << "the second kind must wait";
-  shown.stage.frames(20, 0.1);
+  screens.stage.frames(20, 0.1);
   EXPECT_EQ(arrived.size(), 18u);
   chest.controller = nullptr;
-  shown.root.InventoryHelper = nullptr;
+  screens.root.InventoryHelper = nullptr;
   engine::World::deleteTemplate(icon);
 }
 
 TEST(FillingMeter, IsFullOnceThereIsSomethingToFill) {
   FillingMeterModel meter;
-  for (const auto& [most, now, full] : {std::tuple{0, 0, false}, {3, 2, false}, {3, 3, true}, {3, 9, true}}) {
-    meter.CountMax.SetValue(most);
+  for (const auto& [maximum, now, full] : {std::tuple{0, 0, false}, {3, 2, false}, {3, 3, true}, {3, 9, true}}) {
+    meter.CountMax.SetValue(maximum);
     meter.CountCurrent.SetValue(now);
-    EXPECT_EQ(meter.IsMeterFull(), full) << now << " of " << most;
+    EXPECT_EQ(meter.IsMeterFull(), full) << now << " of " << maximum;
   }
 }
 
 TEST(Flyoffs, ABarFillsAndGoesAndAVisitorHasAName) {
-  kit::Screens shown;
-  auto& bar = engine::makeObject("Bar", shown.canvas).add<FlyOffProgressBar>();
+  kit::Screens screens;
+  auto& bar = engine::makeObject("Bar", screens.canvas).add<FlyOffProgressBar>();
   bar.durationSeconds = 2;
   bar.Initialize("Grown", 3, 10, 4, 1, "");
   EXPECT_FLOAT_EQ(bar.Ratio, 0.3f) << "it must not begin empty";
-  shown.stage.frames(15, 0.1);
+  screens.stage.frames(15, 0.1);
   EXPECT_TRUE(Flyoff::IsShowing("Grown"));
   EXPECT_FLOAT_EQ(bar.Ratio, 0.7f);
   EXPECT_EQ(bar.CurrentValue, 7);
-  shown.stage.frames(15, 0.1);
+  screens.stage.frames(15, 0.1);
   EXPECT_FALSE(Flyoff::IsShowing("Grown"));
 
   const Observable<std::string> name{"Ada"};
-  auto& guest = engine::makeObject("Guest", shown.canvas).add<FlyoffTextVisitor>();
+  auto& guest = engine::makeObject("Guest", screens.canvas).add<FlyoffTextVisitor>();
   guest.Initialize("", name);
   EXPECT_EQ(guest.GetVisitorName(), "Ada");
 }
@@ -105,11 +105,11 @@ TEST(RewardRun, SendsItsIconsInWaves) {
 
 // A player who has only opened a book sees what its first page needs, and is promised no more than that.
 TEST(ItemCap, IsThePriceOfTheNextPage) {
-  kit::Screens shown;
-  const auto& book = *shown.db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleGreen");
+  kit::Screens screens;
+  const auto& book = *screens.db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleGreen");
   const auto pages = static_cast<int32_t>(book.ProjectChoices.size());
   PlayerBlob save;
-  const auto cap = [&] { return GetEnhancementItemCap(shown.db, save, book.ItemId); };
+  const auto cap = [&] { return GetEnhancementItemCap(screens.db, save, book.ItemId); };
   EXPECT_EQ(cap(), 0) << "the player has never had such a point";
   save.DiscoveredIds.Add(book.ItemId);
   EXPECT_EQ(cap(), book.ProjectChoices[0].Points);

@@ -41,9 +41,9 @@ class LoggingScreen final : public GameController {
   std::map<std::string, std::function<void()>> callbacks;  // called within these calls; "?" is `CheckState`
 
  private:
-  void note(const char* what) {
-    log_ += name_ + what + " ";
-    if (callbacks[what]) callbacks[what]();
+  void note(const char* call) {
+    log_ += name_ + call + " ";
+    if (callbacks[call]) callbacks[call]();
   }
   const std::string name_;
   const int32_t priority_;
@@ -58,10 +58,10 @@ struct QueuedScreens : testing::Test {
   std::string log;
   std::shared_ptr<LoggingScreen> add(ToDoList& list, std::string name, int32_t priority,
                                      GameController::State state = GameController::State::READY) {
-    auto made = std::make_shared<LoggingScreen>(std::move(name), priority, log);
-    made->state = state;
-    list.Add(made);
-    return made;
+    auto screen = std::make_shared<LoggingScreen>(std::move(name), priority, log);
+    screen->state = state;
+    list.Add(screen);
+    return screen;
   }
   std::string takeLog() { return std::exchange(log, {}); }
 };
@@ -114,14 +114,14 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
   struct Case {
     const char *who, *call, *ends, *calls;
   };
-  for (const Case& one : {Case{"A", "z", "A", "A+ Az A- B+ B- "}, Case{"A", "z", "B", "A+ Az B- A! A- "},
-                          Case{"B", "?", "B", "A+ B- A- "}, Case{"B", "changed", "B", "A+ Az A! B- A- "},
-                          Case{"A", "!", "B", "A+ Az B+ A! B- A- "}, Case{"B", "-", "A", "A+ Az B+ A! B- A- "}}) {
-    SCOPED_TRACE(std::string(one.who) + one.call + " ends " + one.ends);
+  for (const Case& test : {Case{"A", "z", "A", "A+ Az A- B+ B- "}, Case{"A", "z", "B", "A+ Az B- A! A- "},
+                           Case{"B", "?", "B", "A+ B- A- "}, Case{"B", "changed", "B", "A+ Az A! B- A- "},
+                           Case{"A", "!", "B", "A+ Az B+ A! B- A- "}, Case{"B", "-", "A", "A+ Az B+ A! B- A- "}}) {
+    SCOPED_TRACE(std::string(test.who) + test.call + " ends " + test.ends);
     const auto a = std::make_shared<LoggingScreen>("A", GameController::MID, log),
                b = std::make_shared<LoggingScreen>("B", GameController::HIGH, log);
-    const auto& ends = *one.ends == 'A' ? a : b;
-    (*one.who == 'A' ? a : b)->callbacks[one.call] = [&] { ends->Exit(); };
+    const auto& endingScreen = *test.ends == 'A' ? a : b;
+    (*test.who == 'A' ? a : b)->callbacks[test.call] = [&] { endingScreen->Exit(); };
     const base::Subscription changed = inner.OnControllerChanged.on([&] {
       if (inner.Controller() == b.get() && b->callbacks["changed"]) b->callbacks["changed"]();
     });
@@ -131,7 +131,7 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
     b->Exit();
     stage.frames(2);
     a->Exit();
-    EXPECT_EQ(takeLog(), one.calls);
+    EXPECT_EQ(takeLog(), test.calls);
     EXPECT_FALSE(inner.Controller());
     EXPECT_FALSE(inner.Contains("A") || inner.Contains("B"));
   }
@@ -158,32 +158,33 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {
-    std::vector<std::shared_ptr<LoggingScreen>> all;
+    std::vector<std::shared_ptr<LoggingScreen>> screens;
     for (int i = 0; i < 40; ++i) {
-      const int32_t deed = random.between(0, 5);
-      if (deed == 0 || all.empty()) {
+      const int32_t action = random.between(0, 5);
+      if (action == 0 || screens.empty()) {
         const bool late = random.between(0, 2) == 0;
-        all.push_back(add(inner, std::to_string(all.size()), random.between(GameController::LOW, GameController::MAX),
-                          late ? GameController::State::PENDING : GameController::State::READY));
+        screens.push_back(add(inner, std::to_string(screens.size()),
+                              random.between(GameController::LOW, GameController::MAX),
+                              late ? GameController::State::PENDING : GameController::State::READY));
       }
-      const auto& one = all[random.next() % all.size()];
-      if (deed == 1) one->state = GameController::State::READY;
-      if (deed == 4) {
+      const auto& screen = screens[random.next() % screens.size()];
+      if (action == 1) screen->state = GameController::State::READY;
+      if (action == 4) {
         constexpr const char* kCalls[] = {"?", "+", "z", "!", "-"};
-        one->callbacks[kCalls[random.between(0, 5)]] = [other = all[random.next() % all.size()].get()] {
+        screen->callbacks[kCalls[random.between(0, 5)]] = [other = screens[random.next() % screens.size()].get()] {
           other->Exit();
         };
       }
-      if (deed == 2 && (" " + log).find(" " + one->Name() + "- ") == std::string::npos) one->Exit();
+      if (action == 2 && (" " + log).find(" " + screen->Name() + "- ") == std::string::npos) screen->Exit();
       stage.frames(random.between(0, 3));
     }
-    for (const auto& one : all) one->state = GameController::State::READY;
+    for (const auto& screen : screens) screen->state = GameController::State::READY;
     stage.frames(2);
-    for (size_t i = 0; i < all.size() && inner.Controller(); ++i, stage.frames(2)) inner.Controller()->Exit();
+    for (size_t i = 0; i < screens.size() && inner.Controller(); ++i, stage.frames(2)) inner.Controller()->Exit();
     EXPECT_FALSE(inner.Controller()) << log;
     const std::vector<std::string> words = base::split(log, " ");
-    for (const auto& one : all) {
-      const std::string came = one->Name() + "+", went = one->Name() + "-";
+    for (const auto& screen : screens) {
+      const std::string came = screen->Name() + "+", went = screen->Name() + "-";
       EXPECT_LE(std::ranges::count(words, came), 1) << log;
       EXPECT_EQ(std::ranges::count(words, went), 1) << log;
       const auto end = std::ranges::find(words, went);
@@ -213,8 +214,8 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
     bool OnBackButton() override { return list.Controller()->Exit(), false; }
     ToDoList& list;
   };
-  Ends ends(inner);
-  back.OuterToDoListHandler = &ends;
+  Ends handler(inner);
+  back.OuterToDoListHandler = &handler;
   back.OnBackButton();
   EXPECT_FALSE(inner.Controller());
   EXPECT_EQ(screen, 0);
@@ -229,12 +230,12 @@ struct Screens : testing::Test {
 TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   SoundSystem speaker(engine::makeObject("Speaker"), screens.db);
   const GameSounds sounds(speaker, screens.systems->BackButton, screens.systems->LoadingScreen);
-  std::vector<std::string> heard;
-  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
+  std::vector<std::string> soundIds;
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { soundIds.emplace_back(sound.id); });
   stage.frame(0.1);
   screens.systems->BackButton.OnBackButton();
   ASSERT_TRUE(screens.dialog());
-  EXPECT_EQ(heard, std::vector<std::string>({"ButtonBackClick", "sndUIAlert"}));
+  EXPECT_EQ(soundIds, std::vector<std::string>({"ButtonBackClick", "sndUIAlert"}));
   EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
   EXPECT_EQ(screens.text("Title"), "Leave the city?");
   EXPECT_EQ(screens.text("Buttons/First/Face/Label"), "Leave");
@@ -248,7 +249,7 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_EQ(screens.systems->Scrim.ScrimRatio.Value(), 0);
   EXPECT_EQ(screens.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
-  EXPECT_EQ(heard.back(), "ButtonBackClick");
+  EXPECT_EQ(soundIds.back(), "ButtonBackClick");
 }
 
 TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
@@ -398,13 +399,13 @@ TEST_F(Screens, DimmingTurnsBackFromWhereItIs) {
   first.release();
   first.release();
   stage.frames(2, 0.1);
-  const float reached = scrim.ScrimRatio.Value();
-  EXPECT_GT(reached, 0.3f);
+  const float ratio = scrim.ScrimRatio.Value();
+  EXPECT_GT(ratio, 0.3f);
   second.release();
   stage.frame(0.1);
-  EXPECT_EQ(scrim.ScrimRatio.Value(), reached) << "another dialog may follow at once";
+  EXPECT_EQ(scrim.ScrimRatio.Value(), ratio) << "another dialog may follow at once";
   stage.frame(0.1);
-  EXPECT_LT(scrim.ScrimRatio.Value(), reached);
+  EXPECT_LT(scrim.ScrimRatio.Value(), ratio);
   EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::Dialogs) << "until the dark background has faded out";
   stage.frames(10, 0.1);
   EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);

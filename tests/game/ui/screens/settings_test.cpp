@@ -30,10 +30,10 @@ TEST_F(Settings, SwitchMusicAndSoundsOffAndOn) {
     auto& toggle = open<engine::Toggle>(name);
     for (const bool on : {false, true}) {
       engine::PointerEvent finger;
-      std::string heard;
-      const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard += sound.id; });
+      std::string soundIds;
+      const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { soundIds += sound.id; });
       toggle.OnPointerClicked(finger);
-      EXPECT_EQ(heard, "ButtonClick");
+      EXPECT_EQ(soundIds, "ButtonClick");
       EXPECT_EQ(toggle.on(), on) << name;
       EXPECT_EQ(isMuted->Value(), !on) << name;
     }

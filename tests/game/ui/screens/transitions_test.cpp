@@ -8,41 +8,41 @@ namespace game {
 namespace {
 
 TEST(Transitions, ScenesChangeOneAfterTheOtherBehindACover) {
-  kit::Screens shown;
-  LoadingScreenSystem& cover = shown.systems->LoadingScreen;
-  std::string told;
+  kit::Screens screens;
+  LoadingScreenSystem& cover = screens.systems->LoadingScreen;
+  std::string log;
   bool flickered = false;
-  const auto hold =
-      cover.Showing.Changed.on([&] { flickered |= !told.empty() && !cover.Showing.Value() && told.back() != '.'; });
+  const auto subscription =
+      cover.Showing.Changed.on([&] { flickered |= !log.empty() && !cover.Showing.Value() && log.back() != '.'; });
   for (const char* name : {"a", "b"}) {
     cover.ShowLoadingScreen(
         [&, name] {
-          told += name + std::to_string(static_cast<int>(cover.Ratio.Value()));
+          log += name + std::to_string(static_cast<int>(cover.Ratio.Value()));
           cover.HideLoadingScreen();
         },
-        [&, name] { told += std::string(name) == "b" ? "." : ","; });
+        [&, name] { log += std::string(name) == "b" ? "." : ","; });
   }
-  for (int i = 0; i < 60 && (i == 0 || cover.Showing.Value()); ++i) shown.stage.frame(0.1);
-  EXPECT_EQ(told, "a1,b1.");
+  for (int i = 0; i < 60 && (i == 0 || cover.Showing.Value()); ++i) screens.stage.frame(0.1);
+  EXPECT_EQ(log, "a1,b1.");
   EXPECT_FALSE(flickered);
   EXPECT_EQ(cover.Ratio.Value(), 0);
 }
 
 // For each step: the number of listed scenes, and the roots of the scene concerned.
 TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
-  kit::Screens shown;
+  kit::Screens screens;
   const base::TempFolder folder;
   base::makeFolder(folder.file("scenes"));
   base::writeFile(folder.file("scenes/Fair.json"), R"({"children": [{"name": "Wheel"}]})");
-  shown.stage.app->assets().addFolder(folder.path());
+  screens.stage.app->assets().addFolder(folder.path());
   engine::SceneObject& host = engine::makeObject("Host");
   SceneTransitionHelper scenes(host, nullptr);
-  std::string told;
+  std::string log;
   engine::Scene last;
   const auto step = [&](void (SceneTransitionHelper::*change)(SceneTransition)) {
-    told.clear();
-    const auto note = [&](const char* what) {
-      return [&, what] { told += what + std::to_string(scenes.LoadedScenes.size()) + " "; };
+    log.clear();
+    const auto note = [&](const char* event) {
+      return [&, event] { log += event + std::to_string(scenes.LoadedScenes.size()) + " "; };
     };
     (scenes.*change)({.Scene = "Fair",
                       .Before = note("before"),
@@ -52,8 +52,8 @@ TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
                             last = scene;
                           },
                       .Finished = note("end")});
-    shown.stage.frames(8);
-    return told;
+    screens.stage.frames(8);
+    return log;
   };
   EXPECT_EQ(step(&SceneTransitionHelper::LoadScene), "before1 there1 end1 ");
   const engine::Scene first = last;
@@ -67,7 +67,7 @@ TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
 }
 
 TEST(Transitions, CloudsRiseFromBelowTheScreen) {
-  kit::Screens shown;
+  kit::Screens screens;
   auto& arrival = engine::makeObject("Arrival").add<Arrival>();
   arrival.Clouds = &engine::makeObject("Clouds", &arrival.object());
   const auto& cloud = engine::makeObject("Cloud", arrival.Clouds.get()).add<engine::Rect>();

@@ -17,11 +17,11 @@ TEST(Adaptive, APieceUsesTheLayoutOfTheNearestScreenShape) {
     float ratio;
     int exact, nearest;
   };
-  for (const Case& one : {Case{1.333f, 0, 0}, Case{1.34f, -1, 0}, Case{0.745f, 2, 2}, Case{0.46f, -1, 3}}) {
+  for (const Case& test : {Case{1.333f, 0, 0}, Case{1.34f, -1, 0}, Case{0.745f, 2, 2}, Case{0.46f, -1, 3}}) {
     adjust.RoundToClosestFit = false;
-    EXPECT_EQ(adjust.GetXformIndex(one.ratio), one.exact) << one.ratio;
+    EXPECT_EQ(adjust.GetXformIndex(test.ratio), test.exact) << test.ratio;
     adjust.RoundToClosestFit = true;
-    EXPECT_EQ(adjust.GetXformIndex(one.ratio), one.nearest) << one.ratio;
+    EXPECT_EQ(adjust.GetXformIndex(test.ratio), test.nearest) << test.ratio;
   }
 }
 
@@ -38,8 +38,8 @@ TEST(Adaptive, APieceStartsFromTheGivenLayout) {
 }
 
 TEST(Adaptive, AColumnBecomesARowWhereThereIsWidth) {
-  kit::Screens shown;
-  engine::SceneObject& box = engine::makeObject("Box", shown.canvas);
+  kit::Screens screens;
+  engine::SceneObject& box = engine::makeObject("Box", screens.canvas);
   auto& rect = box.add<engine::Rect>();
   engine::SceneObject* parts[3];
   for (engine::SceneObject*& part : parts) {
@@ -53,20 +53,20 @@ TEST(Adaptive, AColumnBecomesARowWhereThereIsWidth) {
   chooses.VerticalChildren = {parts[0], parts[1], parts[2]};
   chooses.HorizontalChildren = {parts[2], parts[0]};
   int flips = 0;
-  const auto hears = group.OrientationChanging.on([&] { ++flips; });
-  const auto place = [&](int i) { return glm::vec2(parts[i]->transform().localPosition()); };
+  const auto subscription = group.OrientationChanging.on([&] { ++flips; });
+  const auto positionOf = [&](int i) { return glm::vec2(parts[i]->transform().localPosition()); };
 
   rect.setSizeDelta({400, 500});
-  shown.stage.frames(3);
-  EXPECT_EQ(place(0).x, place(1).x);
-  EXPECT_GT(place(0).y, place(1).y);
+  screens.stage.frames(3);
+  EXPECT_EQ(positionOf(0).x, positionOf(1).x);
+  EXPECT_GT(positionOf(0).y, positionOf(1).y);
   rect.setSizeDelta({500, 400});
-  shown.stage.frames(3);
+  screens.stage.frames(3);
   EXPECT_FALSE(parts[1]->activeSelf());
-  EXPECT_LT(place(2).x, place(0).x);
-  EXPECT_EQ(place(2).y, place(0).y);
+  EXPECT_LT(positionOf(2).x, positionOf(0).x);
+  EXPECT_EQ(positionOf(2).y, positionOf(0).y);
   EXPECT_EQ(flips, 2);
-  EXPECT_EQ(shown.faults, std::vector<std::string>());
+  EXPECT_EQ(screens.faults, std::vector<std::string>());
 }
 
 }  // namespace

@@ -13,16 +13,16 @@ engine::Box seen(const ModelView& view) {
   engine::Box box{glm::vec2(1e9f), glm::vec2(-1e9f)};
   view.Model()->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     for (const engine::Vertex& vertex : part.mesh()->vertices()) {
-      const glm::vec2 at = view.transform().toLocal(part.transform().toWorld(vertex.position));
-      box.low = glm::min(box.low, at), box.high = glm::max(box.high, at);
+      const glm::vec2 point = view.transform().toLocal(part.transform().toWorld(vertex.position));
+      box.low = glm::min(box.low, point), box.high = glm::max(box.high, point);
     }
   });
   return box;
 }
 
 TEST(ModelView, FillsItsRectangleWithWhateverItShows) {
-  kit::Screens shown;
-  engine::SceneObject& object = engine::makeObject("House", shown.canvas);
+  kit::Screens screens;
+  engine::SceneObject& object = engine::makeObject("House", screens.canvas);
   auto& rect = object.add<engine::Rect>();
   auto& view = object.add<ModelView>();
   for (const char* id : {"Prefabs/Buildings/house_1", "models/road_x", "CarSedan"}) {

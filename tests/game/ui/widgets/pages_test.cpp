@@ -13,9 +13,9 @@ namespace {
 // A quick swipe against the reading direction turns one page, wherever it starts.
 TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
   for (const bool mirrored : {false, true}) {
-    kit::Screens shown;
+    kit::Screens screens;
     engine::mirrorInterface(mirrored);
-    engine::SceneObject& view = engine::makeObject("View", shown.canvas);
+    engine::SceneObject& view = engine::makeObject("View", screens.canvas);
     view.add<engine::Rect>().setSizeDelta({800, 1000});
     engine::SceneObject& content = engine::makeObject("Pages", &view);
     auto& rect = content.add<engine::Rect>();
@@ -23,16 +23,16 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     content.add<engine::GridLayout>().cellSize = glm::vec2(800, 1000);
     const engine::Rect* pages[3];
     for (const engine::Rect*& page : pages) {
-      engine::SceneObject& made = engine::makeObject("Page", &content);
-      made.add<engine::OpacityGroup>();
-      page = &made.add<engine::Rect>();
+      engine::SceneObject& object = engine::makeObject("Page", &content);
+      object.add<engine::OpacityGroup>();
+      page = &object.add<engine::Rect>();
     }
     auto& scroll = view.add<CustomScrollRect>();
     scroll.m_Content = rect;
     scroll.m_Vertical = false;
     scroll.visibleNeighbours = 0;
     scroll.SnapWhenReady = 0;
-    shown.stage.frames(3);
+    screens.stage.frames(3);
     const auto middle = [&](int page) { return (pages[page]->corners()[0].x + pages[page]->corners()[2].x) / 2; };
     EXPECT_NEAR(middle(0), 0, 1);
 
@@ -42,19 +42,19 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     finger.position.x += mirrored ? 120 : -120;
     scroll.OnDragMoved(finger);
     scroll.OnDragStopped(finger);
-    shown.stage.frames(120);
+    screens.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << mirrored;
-    for (const int beside : {0, 2}) {  // a wide screen has room for them, but half a page must not show
-      const auto& group = *pages[beside]->object().get<engine::OpacityGroup>();
-      EXPECT_LT(group.alpha, 0.01f) << beside;
-      EXPECT_FALSE(group.takesTouches) << beside;
+    for (const int neighbour : {0, 2}) {  // a wide screen has room for them, but half a page must not show
+      const auto& group = *pages[neighbour]->object().get<engine::OpacityGroup>();
+      EXPECT_LT(group.alpha, 0.01f) << neighbour;
+      EXPECT_FALSE(group.takesTouches) << neighbour;
     }
 
     // Another screen opens in the middle of the next drag.
     finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(100, 0, 0));
     CustomScrollRect::FocusDirection last{};
-    const base::Subscription seen = scroll.OnFocusTargetVisible.on([&](int, auto from) { last = from; });
+    const base::Subscription subscription = scroll.OnFocusTargetVisible.on([&](int, auto from) { last = from; });
     scroll.OnDragStarted(finger);
     scroll.OnDragMoved(finger);
     EXPECT_NEAR(middle(1), 0, 1) << "the page must not jump to the finger";
@@ -63,20 +63,20 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     view.setActive(false);
     scroll.OnDragStopped(finger);
     view.setActive(true);
-    shown.stage.frames(120);
+    screens.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
     EXPECT_NE(last, CustomScrollRect::FocusDirection::Exit) << "the page must know that it is back";
     engine::mirrorInterface(false);
-    EXPECT_EQ(shown.faults, std::vector<std::string>());
+    EXPECT_EQ(screens.faults, std::vector<std::string>());
   }
 }
 
 TEST(Pages, AreVisibleOnBothSidesOfTheMiddle) {
   for (const auto& [neighbours, shares] :
        {std::pair{0, std::vector<float>{0, 0, 1, 0, 0}}, {1, {0, 1, 1, 1, 0}}, {2, {1, 1, 1, 1, 1}}}) {
-    kit::Screens shown;
-    engine::SceneObject& view = engine::makeObject("View", shown.canvas);
+    kit::Screens screens;
+    engine::SceneObject& view = engine::makeObject("View", screens.canvas);
     view.add<engine::Rect>().setSizeDelta({800, 1000});
     engine::SceneObject& content = engine::makeObject("Pages", &view);
     content.add<engine::Rect>().setSizeDelta({4000, 1000});
@@ -90,16 +90,17 @@ TEST(Pages, AreVisibleOnBothSidesOfTheMiddle) {
     scroll.m_Content = content.need<engine::Rect>();
     scroll.visibleNeighbours = neighbours;
     scroll.SnapWhenReady = 2;
-    shown.stage.frames(3);
-    std::vector<float> seen;
-    for (const engine::SceneObject* page : content.children()) seen.push_back(page->get<engine::OpacityGroup>()->alpha);
-    EXPECT_EQ(seen, shares) << neighbours;
+    screens.stage.frames(3);
+    std::vector<float> alphas;
+    for (const engine::SceneObject* page : content.children())
+      alphas.push_back(page->get<engine::OpacityGroup>()->alpha);
+    EXPECT_EQ(alphas, shares) << neighbours;
   }
 }
 
 TEST(Pages, WithoutAGridAreAllVisible) {
-  kit::Screens shown;
-  engine::SceneObject& view = engine::makeObject("View", shown.canvas);
+  kit::Screens screens;
+  engine::SceneObject& view = engine::makeObject("View", screens.canvas);
   view.add<engine::Rect>().setSizeDelta({800, 1000});
   engine::SceneObject& content = engine::makeObject("Pages", &view);
   content.add<engine::Rect>().setSizeDelta({800, 1000});
@@ -112,7 +113,7 @@ TEST(Pages, WithoutAGridAreAllVisible) {
     page.add<engine::Rect>();
     group = &page.add<engine::OpacityGroup>();
   }
-  shown.stage.frames(3);
+  screens.stage.frames(3);
   for (const engine::OpacityGroup* group : groups) {
     EXPECT_EQ(group->alpha, 1);
     EXPECT_TRUE(group->takesTouches);

@@ -26,43 +26,43 @@ struct Door : engine::Component, engine::IClickHandler {
 };
 
 TEST(Taps, ArePassedOnToTheNextObjectThatTakesThem) {
-  kit::Screens shown;
-  Door& door = engine::makeObject("Door", shown.canvas).add<Door>();
-  auto& around = engine::makeObject("Around", shown.canvas).add<TapForwarder>();
+  kit::Screens screens;
+  Door& door = engine::makeObject("Door", screens.canvas).add<Door>();
+  auto& forwarder = engine::makeObject("Around", screens.canvas).add<TapForwarder>();
   engine::PointerEvent finger;
-  around.OnPointerClicked(finger);
-  around._target = &door;
-  around.OnPointerClicked(finger);
+  forwarder.OnPointerClicked(finger);
+  forwarder._target = &door;
+  forwarder.OnPointerClicked(finger);
   EXPECT_EQ(door.rung, 1);
 }
 
 TEST(Taps, OnCardsLetTheListBeDragged) {
-  kit::Screens shown;
-  auto& bell = engine::makeObject("Bell", shown.canvas).add<Bell>();
-  auto& card = engine::makeObject("Card", shown.canvas).add<TapReceiver>();
+  kit::Screens screens;
+  auto& bell = engine::makeObject("Bell", screens.canvas).add<Bell>();
+  auto& card = engine::makeObject("Card", screens.canvas).add<TapReceiver>();
   card.OnTap = {{engine::Ref<engine::SceneObject>(&bell.object()), "Ring"}};
   engine::PointerEvent finger;
   card.OnPointerClicked(finger);
   EXPECT_EQ(bell.rung, 1);
   EXPECT_TRUE(card.object().get<engine::IAllowsDragInput>());
 
-  const auto& wall = engine::makeObject("Wall", shown.canvas).add<InputBlocker>();
+  const auto& wall = engine::makeObject("Wall", screens.canvas).add<InputBlocker>();
   EXPECT_EQ(wall.object().layer(), engine::Layer::InputBlocker);
   EXPECT_FALSE(wall.object().get<engine::IAllowsDragInput>()) << "nothing behind the wall may receive drags";
 }
 
 TEST(Taps, TheScrimShowsThatTheCameraIsLocked) {
-  kit::Screens shown;
-  const auto& scrim = engine::makeObject("Scrim", shown.canvas).add<CameraLockScrim>();
-  shown.stage.frames(1);
+  kit::Screens screens;
+  const auto& scrim = engine::makeObject("Scrim", screens.canvas).add<CameraLockScrim>();
+  screens.stage.frames(1);
   EXPECT_EQ(scrim.GetState(), CameraLockSystem::LockState::FREE);
   const base::Hold held = CameraLockSystem::GetHandle();
   EXPECT_EQ(scrim.GetState(), CameraLockSystem::LockState::LOCKED);
 }
 
 TEST(Sheets, ShowThePictureWithTheirNumber) {
-  kit::Screens shown;
-  auto& picture = engine::makeObject("Sign", shown.canvas).add<ImageMaterialTextureArray>();
+  kit::Screens screens;
+  auto& picture = engine::makeObject("Sign", screens.canvas).add<ImageMaterialTextureArray>();
   picture.rect().setSizeDelta({40, 40});
   picture.sheet = engine::load<engine::SharedAsset<engine::Texture>>("textures/shop_signs");
   picture.SetIndex(7);

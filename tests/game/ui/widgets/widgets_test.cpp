@@ -34,9 +34,9 @@ struct Pieces : testing::Test {
   }
   kit::Screens shown;
   SceneObject& object(const char* name, const glm::vec2& size = {100, 100}, SceneObject* parent = nullptr) {
-    SceneObject& made = engine::makeObject(name, parent ? parent : shown.canvas);
-    made.add<Rect>().setSizeDelta(size);
-    return made;
+    SceneObject& child = engine::makeObject(name, parent ? parent : shown.canvas);
+    child.add<Rect>().setSizeDelta(size);
+    return child;
   }
   // As in templates, everything is set before the component starts.
   template <class T, class F>
@@ -44,9 +44,9 @@ struct Pieces : testing::Test {
     SceneObject& original = engine::World::makeTemplate("Piece");
     original.add<Rect>();
     author(original.add<T>());
-    SceneObject& made = engine::copy(original, parent ? parent : shown.canvas);
+    SceneObject& clone = engine::copy(original, parent ? parent : shown.canvas);
     engine::World::deleteTemplate(original);
-    return *made.get<T>();
+    return *clone.get<T>();
   }
 };
 
@@ -62,10 +62,10 @@ TEST_F(Pieces, ATabShowsItsPageAndAChoiceHoldsOnAllScreens) {
   EXPECT_TRUE(two.activeSelf() && !one.activeSelf() && tabs.active());
 
   const auto button = [&](const char* id) -> ButtonGroupViewModel& {
-    return authored<ButtonGroupViewModel>([id](ButtonGroupViewModel& made) {
-      made.group = "Colour";
-      made.id = id;
-      made.defaultToSelected = id == std::string("red");
+    return authored<ButtonGroupViewModel>([id](ButtonGroupViewModel& model) {
+      model.group = "Colour";
+      model.id = id;
+      model.defaultToSelected = id == std::string("red");
     });
   };
   ButtonGroupViewModel &red = button("red"), &blue = button("blue");
@@ -177,7 +177,7 @@ TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
   SceneObject &track = object("Track", {200, 40}), &handle = object("Handle", {40, 40}, &track);
   auto& slider = track.add<BasicSlider>();
   slider.handle = handle.need<Rect>();
-  const auto place = [&] {
+  const auto handlePosition = [&] {
     shown.stage.frame();
     return glm::vec2(track.transform().toLocal(handle.transform().position()));
   };
@@ -186,14 +186,15 @@ TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
     glm::vec2 size, atStart, atEnd;
   };
   using enum BasicSlider::Direction;
-  for (const Case& one : {Case{L_TO_R, {200, 40}, {-120, 0}, {120, 0}}, Case{R_TO_L, {200, 40}, {120, 0}, {-120, 0}},
-                          Case{B_TO_T, {40, 200}, {0, -120}, {0, 120}}, Case{T_TO_B, {40, 200}, {0, 120}, {0, -120}}}) {
-    slider.dir = one.direction;
-    track.need<Rect>().setSizeDelta(one.size);
+  for (const Case& test :
+       {Case{L_TO_R, {200, 40}, {-120, 0}, {120, 0}}, Case{R_TO_L, {200, 40}, {120, 0}, {-120, 0}},
+        Case{B_TO_T, {40, 200}, {0, -120}, {0, 120}}, Case{T_TO_B, {40, 200}, {0, 120}, {0, -120}}}) {
+    slider.dir = test.direction;
+    track.need<Rect>().setSizeDelta(test.size);
     slider.Value.SetValue(1);
-    EXPECT_EQ(place(), one.atEnd);
+    EXPECT_EQ(handlePosition(), test.atEnd);
     slider.Value.SetValue(0);
-    EXPECT_EQ(place(), one.atStart);
+    EXPECT_EQ(handlePosition(), test.atStart);
   }
   slider.dir = L_TO_R;
   track.need<Rect>().setSizeDelta({200, 40});
@@ -233,62 +234,62 @@ TEST_F(Pieces, EachModeLeavesTheBarsFreeThatItNames) {
   engine::screen().setInsets({0, 63, 0, 132});
   EXPECT_TRUE(HasUnsafeSpace());
   const float unit = shown.canvas->need<engine::Canvas>().unitsPerPixel();
-  const glm::vec2 whole = glm::vec2(engine::screen().size()) * unit;
+  const glm::vec2 screenSize = glm::vec2(engine::screen().size()) * unit;
   SceneObject &upper = object("Upper", {400, 180}), &lower = object("Lower", {400, 60});
-  const auto& area = authored<UISafeArea>([&](UISafeArea& made) {
-    made.UpperArea = upper.need<Rect>();
-    made.LowerArea = lower.need<Rect>();
+  const auto& area = authored<UISafeArea>([&](UISafeArea& safeArea) {
+    safeArea.UpperArea = upper.need<Rect>();
+    safeArea.LowerArea = lower.need<Rect>();
   });
   shown.stage.frame();
-  const float clear = whole.y - 195 * unit, middle = (63 - 132) * unit / 2;
+  const float clear = screenSize.y - 195 * unit, middle = (63 - 132) * unit / 2;
   struct Case {
     UISafeArea::Mode mode;
     float height, above;
   };
   using enum UISafeArea::Mode;
-  for (const Case& one : {Case{HideNone, 240, -60}, Case{HideTop, 60, 30}, Case{HideBottom, 180, -90}}) {
-    const auto place = area.GetSafeArea(one.mode);
-    EXPECT_NEAR(place.size.y, clear - one.height, 0.1) << base::nameOf(one.mode);
-    EXPECT_NEAR(place.middle.y, middle + one.above, 0.1) << base::nameOf(one.mode);
+  for (const Case& test : {Case{HideNone, 240, -60}, Case{HideTop, 60, 30}, Case{HideBottom, 180, -90}}) {
+    const auto safeArea = area.GetSafeArea(test.mode);
+    EXPECT_NEAR(safeArea.size.y, clear - test.height, 0.1) << base::nameOf(test.mode);
+    EXPECT_NEAR(safeArea.middle.y, middle + test.above, 0.1) << base::nameOf(test.mode);
   }
 
   // A cover inside the safe area still covers the whole screen; a safe area inside that cover keeps the margins again.
-  SceneObject& inside = area.object();
-  const auto& cover = authored<ResolutionToRect>([](ResolutionToRect&) {}, &inside);
-  const auto& again = authored<UISafeArea>([](UISafeArea&) {}, &cover.object());
-  const auto& twice = authored<UISafeArea>([](UISafeArea&) {}, &again.object());
+  SceneObject& areaObject = area.object();
+  const auto& cover = authored<ResolutionToRect>([](ResolutionToRect&) {}, &areaObject);
+  const auto& innerArea = authored<UISafeArea>([](UISafeArea&) {}, &cover.object());
+  const auto& twice = authored<UISafeArea>([](UISafeArea&) {}, &innerArea.object());
   const auto& pixels = authored<ResolutionToRect>(
-      [](ResolutionToRect& made) { made.SizeMode = ResolutionToRect::Mode::MatchResolutionExactly; });
+      [](ResolutionToRect& component) { component.SizeMode = ResolutionToRect::Mode::MatchResolutionExactly; });
   const auto& strip =
-      authored<SafeAreaToHudBackgroundRect>([](SafeAreaToHudBackgroundRect& made) { made.height = 50; });
+      authored<SafeAreaToHudBackgroundRect>([](SafeAreaToHudBackgroundRect& background) { background.height = 50; });
   shown.stage.frames(2);
   const auto height = [](const engine::Component& part) { return part.object().need<Rect>().size().y; };
-  EXPECT_NEAR(height(cover), whole.y, 0.1);
+  EXPECT_NEAR(height(cover), screenSize.y, 0.1);
   EXPECT_NEAR(cover.transform().position().y, 0, 0.1);
-  EXPECT_NEAR(height(again), clear, 0.1);
+  EXPECT_NEAR(height(innerArea), clear, 0.1);
   EXPECT_NEAR(height(twice), clear, 0.1);
   EXPECT_NEAR(height(pixels), static_cast<float>(engine::screen().size().y), 0.1);
   EXPECT_NEAR(height(strip), 50 + 132 * unit, 0.1);
 }
 
 TEST_F(Pieces, CutOutsTurnWithTheDevice) {
-  const auto& overlay = authored<IPhoneXOverlayController>([&](IPhoneXOverlayController& made) {
-    made.Portrait = object("Portrait");
-    made.PortraitUpsideDown = object("UpsideDown");
-    made.LandscapeLeft = object("Left");
+  const auto& overlay = authored<IPhoneXOverlayController>([&](IPhoneXOverlayController& controller) {
+    controller.Portrait = object("Portrait");
+    controller.PortraitUpsideDown = object("UpsideDown");
+    controller.LandscapeLeft = object("Left");
   });
-  const auto seen = [&] {
+  const auto activeStates = [&] {
     shown.stage.frame();
     return std::array{overlay.Portrait->activeSelf(), overlay.PortraitUpsideDown->activeSelf(),
                       overlay.LandscapeLeft->activeSelf()};
   };
-  EXPECT_EQ(seen(), (std::array{true, false, false}));
+  EXPECT_EQ(activeStates(), (std::array{true, false, false}));
   for (const engine::Key key : {engine::Key::Shift, engine::Key::Down})
     engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
-  EXPECT_EQ(seen(), (std::array{false, true, false}));
+  EXPECT_EQ(activeStates(), (std::array{false, true, false}));
   for (const engine::Key key : {engine::Key::Shift, engine::Key::Down})
     engine::input().post({.kind = engine::InputEvent::Kind::KeyUp, .key = key});
-  EXPECT_EQ(seen(), (std::array{false, true, false}));
+  EXPECT_EQ(activeStates(), (std::array{false, true, false}));
 }
 
 TEST(ScreenMetrics, NameTheShapesOfScreens) {

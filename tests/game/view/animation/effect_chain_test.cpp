@@ -16,18 +16,18 @@ struct Effects : testing::Test {
   engine::SceneObject& moment = engine::makeObject("Moment");
   EffectChain& chain = moment.add<EffectChain>();
   std::string told;
-  std::function<void()> tell(const char* what) {
-    return [this, what] { told += what; };
+  std::function<void()> tell(const char* text) {
+    return [this, text] { told += text; };
   }
-  std::shared_ptr<AnimatedCallback> call(const char* what) { return std::make_shared<AnimatedCallback>(tell(what)); }
+  std::shared_ptr<AnimatedCallback> call(const char* text) { return std::make_shared<AnimatedCallback>(tell(text)); }
 };
 
 TEST_F(Effects, PlayOneAfterTheOther) {
-  const auto waits = call("b");
-  waits->NeedToWait = true;
-  waits->SetBlocking(true);
+  const auto callback = call("b");
+  callback->NeedToWait = true;
+  callback->SetBlocking(true);
   chain.Add(std::make_shared<AnimatedDelay>(call("a"), AnimationModifiers::CreateDelay(0.25f).Delay));
-  chain.Add(waits);
+  chain.Add(callback);
   chain.Add(call("c"));
   stage.frames(3, 0.1);
   EXPECT_EQ(told, "") << "it starts in the frame after the delay";
@@ -36,7 +36,7 @@ TEST_F(Effects, PlayOneAfterTheOther) {
   EXPECT_EQ(told, "ab");
   stage.frames(5, 0.1);
   EXPECT_EQ(told, "ab") << "the chain is paused";
-  waits->NeedToWait = false;
+  callback->NeedToWait = false;
   stage.frames(2, 0.1);
   EXPECT_EQ(told, "abc");
   EXPECT_FALSE(chain.Running());

@@ -19,8 +19,8 @@ struct Behaviours : testing::Test {
   Behaviours() { RegisterGameTypes(); }
 
   // An object that rests, and works after the trigger `go`; with the behaviours of each state.
-  SceneObject& worker(const std::string& resting, const std::string& working, const std::string& more = "") {
-    return ui.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + more +
+  SceneObject& worker(const std::string& resting, const std::string& working, const std::string& components = "") {
+    return ui.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + components +
                    R"("Animator": {"controller": {"type": "AnimatorController",
              "parameters": [{"name": "go"}, {"name": "back"}, {"name": "gesture", "kind": "Int"}, {"name": "busy", "kind": "Bool"}, {"name": "speed", "kind": "Float"}],
              "states": [{"name": "Rests", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
@@ -29,8 +29,8 @@ struct Behaviours : testing::Test {
                    working + R"(], "transitions": [{"to": "Rests", "when": [{"parameter": "back"}]}]}]}},
            "children": [{"name": "Hand", "Rect": {}}]})");
   }
-  void go(SceneObject& who, const char* where) {
-    who.get<Animator>()->setTrigger(where);
+  void go(SceneObject& object, const char* trigger) {
+    object.get<Animator>()->setTrigger(trigger);
     ui.frames(2, 0.05);
   }
 };
@@ -51,29 +51,29 @@ TEST_F(Behaviours, ActWithTheirState) {
       {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "SendDelay": 9, "messageParams": {"functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2}})",
        "busy", 0},
   };
-  for (const Case& one : cases) {
-    SceneObject& who = worker("", one.working);
+  for (const Case& test : cases) {
+    SceneObject& object = worker("", test.working);
     ui.frame();
-    go(who, "go");
+    go(object, "go");
     ui.frames(10, 0.05);
-    EXPECT_EQ(static_cast<int>(who.get<Animator>()->getFloat(one.asked)), one.expected) << one.working;
+    EXPECT_EQ(static_cast<int>(object.get<Animator>()->getFloat(test.asked)), test.expected) << test.working;
   }
 }
 
 TEST_F(Behaviours, AttachPropsToAHandAndRemoveThem) {
   ui.write("hammer.json", R"({"Rect": {}})");
-  SceneObject& who = worker(
+  SceneObject& object = worker(
       "",
       R"({"type": "AttachPropBehavior", "PropName": "Hammer", "Prefab": {"asset": "hammer"}, "PropBone": "Hand", "PositionOffset": [1, 2, 3]},
                                {"type": "RemovePropBehavior", "PropName": "Hammer"})");
   ui.frame();
-  go(who, "go");
-  const SceneObject* hammer = who.get<AnimationEventHelper>()->GetProp("Hammer");
+  go(object, "go");
+  const SceneObject* hammer = object.get<AnimationEventHelper>()->GetProp("Hammer");
   ASSERT_TRUE(hammer);
-  EXPECT_EQ(hammer->parent(), who.find("Hand"));
+  EXPECT_EQ(hammer->parent(), object.find("Hand"));
   EXPECT_EQ(hammer->transform().localPosition(), glm::vec3(1, 2, 3));
-  go(who, "back");
-  EXPECT_FALSE(who.get<AnimationEventHelper>()->GetProp("Hammer"));
+  go(object, "back");
+  EXPECT_FALSE(object.get<AnimationEventHelper>()->GetProp("Hammer"));
 }
 
 TEST_F(Behaviours, RemovePropsThatTheTemplateContains) {
@@ -90,48 +90,48 @@ TEST_F(Behaviours, RemovePropsThatTheTemplateContains) {
 }
 
 TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
-  SceneObject& who = worker("", R"({"type": "StateTransitionMonitor"})");
-  std::string told;
-  auto* monitor = who.get<Animator>()->behaviour<StateTransitionMonitor>("Works");
+  SceneObject& object = worker("", R"({"type": "StateTransitionMonitor"})");
+  std::string log;
+  auto* monitor = object.get<Animator>()->behaviour<StateTransitionMonitor>("Works");
   ASSERT_TRUE(monitor);
-  EXPECT_FALSE(who.get<Animator>()->behaviour<StateTransitionMonitor>("Rests"));
-  base::Subscriptions hears;
-  hears += monitor->StateEntered.on(
-      [&](Animator&, const auto& state, int layer) { told += "in " + state.name + std::to_string(layer); });
-  hears += monitor->StateExited.on([&](Animator&, const auto&, int) { told += " out"; });
+  EXPECT_FALSE(object.get<Animator>()->behaviour<StateTransitionMonitor>("Rests"));
+  base::Subscriptions subscriptions;
+  subscriptions += monitor->StateEntered.on(
+      [&](Animator&, const auto& state, int layer) { log += "in " + state.name + std::to_string(layer); });
+  subscriptions += monitor->StateExited.on([&](Animator&, const auto&, int) { log += " out"; });
   ui.frame();
-  go(who, "go");
-  go(who, "back");
-  EXPECT_EQ(told, "in Works0 out");
+  go(object, "go");
+  go(object, "back");
+  EXPECT_EQ(log, "in Works0 out");
 }
 
 TEST_F(Behaviours, StartAndStopSounds) {
-  std::string asked;
-  const auto hears = JXEngineNotifications::AudioRequested().on([&](const AudioRequest& sound) {
-    asked += std::string(sound.id) +
-             (sound.stop       ? " ends "
-              : sound.position ? " there "
-                               : " ") +
-             std::to_string(std::lround(sound.fadeTime * 10 + sound.freqMult * 100)) + " ";
+  std::string requests;
+  const auto subscription = JXEngineNotifications::AudioRequested().on([&](const AudioRequest& sound) {
+    requests += std::string(sound.id) +
+                (sound.stop       ? " ends "
+                 : sound.position ? " there "
+                                  : " ") +
+                std::to_string(std::lround(sound.fadeTime * 10 + sound.freqMult * 100)) + " ";
   });
-  SceneObject& who = worker(
+  SceneObject& object = worker(
       "",
       R"({"type": "PlaySoundBehavior", "SoundId": "Saw", "is3D": true, "fadeInTime": 0.5, "fadeOutTime": 0.3, "matchAnimSpeed": true})");
-  who.get<Animator>()->speed = 2;
+  object.get<Animator>()->speed = 2;
   ui.frame();
-  go(who, "go");
-  EXPECT_EQ(asked, "Saw there 205 ");
-  engine::destroyNow(who);
-  EXPECT_EQ(asked, "Saw there 205 Saw ends 103 ");
+  go(object, "go");
+  EXPECT_EQ(requests, "Saw there 205 ");
+  engine::destroyNow(object);
+  EXPECT_EQ(requests, "Saw there 205 Saw ends 103 ");
 }
 
 TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
   SceneObject& brief = worker("", "", R"("DestroyOnAnimState": {"animStateNames": ["Works"]}, )");
-  const engine::Ref<SceneObject> gone(brief);
+  const engine::Ref<SceneObject> reference(brief);
   ui.frames(3);
-  EXPECT_TRUE(gone);
+  EXPECT_TRUE(reference);
   go(brief, "go");
-  EXPECT_FALSE(gone);
+  EXPECT_FALSE(reference);
 
   for (const char* state : {"Rests", "Works"}) {  // the second starts in the state where the first ended
     SceneObject& entrance = worker("", "");
@@ -157,16 +157,16 @@ TEST_F(Behaviours, FadeALabel) {
 
 TEST_F(Behaviours, ShakeWaitingChestsAndSpinCoins) {
   SceneObject& chest = ui.show(R"({"Rect": {}, "ItemShake": {"WiggleDegrees": 4}})");
-  const auto turned = [&] { return std::abs(glm::degrees(glm::angle(chest.transform().localRotation()))); };
+  const auto angle = [&] { return std::abs(glm::degrees(glm::angle(chest.transform().localRotation()))); };
   ui.frames(20);
-  EXPECT_EQ(turned(), 0);
+  EXPECT_EQ(angle(), 0);
   chest.get<ItemShake>()->Reset(true);
-  float most = 0;
+  float largest = 0;
   for (int i = 0; i < 60; ++i) {
     ui.frame();
-    most = std::max(most, turned());
+    largest = std::max(largest, angle());
   }
-  EXPECT_NEAR(most, 4, 0.2);
+  EXPECT_NEAR(largest, 4, 0.2);
 
   bool spins = false;
   for (int i = 0; i < 40 && !spins; ++i) {  // one in three stands still

@@ -114,11 +114,11 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
     sounds.OnAudioEvent({.id = "QuestComplete"});
     EXPECT_TRUE(sounds.IsSoundEventPlaying("QuestComplete")) << "others may wait for its end";
     EXPECT_TRUE(fanfares.IsPlaying() || sounds.IsSoundEventPlaying("ButtonClick")) << "something is heard at once";
-    int waited = 0;
-    for (; !fanfares.IsPlaying(); ++waited) pass(1);
-    EXPECT_LE(waited, 25);
-    const float at = std::fmod(music.time(), song.beat), half = song.beat / 2 + song.swing;
-    EXPECT_LT(std::min({at, std::abs(at - half), song.beat - at}), 0.04f) << frame;
+    int waitedFrames = 0;
+    for (; !fanfares.IsPlaying(); ++waitedFrames) pass(1);
+    EXPECT_LE(waitedFrames, 25);
+    const float offset = std::fmod(music.time(), song.beat), half = song.beat / 2 + song.swing;
+    EXPECT_LT(std::min({offset, std::abs(offset - half), song.beat - offset}), 0.04f) << frame;
   }
   pass(300);
   sounds.OnAudioEvent({.id = "QuestComplete"});
@@ -156,9 +156,9 @@ TEST_F(Sounds, FanfaresFitTheChordOfTheMusic) {
     sounds.OnAudioEvent({.id = "ProjectComplete"});
     frames(sounds, 6);
     const auto& voices = sounds.GetSoundGroup(ProtoSoundGroup::fanfare).Voices();
-    const auto playing = std::ranges::find_if(voices, [](const auto& voice) { return voice.IsPlaying(); });
-    ASSERT_NE(playing, voices.end());
-    EXPECT_EQ(playing->source->clip, GetAudioClip(file));
+    const auto found = std::ranges::find_if(voices, [](const auto& voice) { return voice.IsPlaying(); });
+    ASSERT_NE(found, voices.end());
+    EXPECT_EQ(found->source->clip, GetAudioClip(file));
   }
 }
 
@@ -169,18 +169,18 @@ TEST_F(Sounds, EachWaitsUntilTheOneBeforeItHasEnded) {
   sounds.OnAudioEvent({.id = order[0]});
   sounds.QueueSound(order[0], order[1], 0.5f);
   sounds.QueueSound(order[0], order[2], 0);
-  std::vector<std::string> heard;
+  std::vector<std::string> playedIds;
   for (int i = 0; i < 100; ++i) {
     frames(sounds, 1);
-    int playing = 0;
+    int playingCount = 0;
     for (const char* id : order) {
       if (!sounds.IsSoundEventPlaying(id)) continue;
-      ++playing;
-      if (heard.empty() || heard.back() != id) heard.push_back(id);
+      ++playingCount;
+      if (playedIds.empty() || playedIds.back() != id) playedIds.push_back(id);
     }
-    EXPECT_LE(playing, 1);
+    EXPECT_LE(playingCount, 1);
   }
-  EXPECT_EQ(heard, std::vector<std::string>(std::begin(order), std::end(order)));
+  EXPECT_EQ(playedIds, std::vector<std::string>(std::begin(order), std::end(order)));
 }
 
 TEST_F(Sounds, ANewSongForgetsWhatWaitedForMusic) {
@@ -248,15 +248,15 @@ TEST_F(Sounds, EveryPieceOfMusicIsPlayedBeforeOneReturns) {
     song.soundFiles.resize(pieces);
     const void* before = nullptr;
     for (int round = 0; round < 20; ++round) {
-      std::set<const void*> heard;
+      std::set<const void*> playedPieces;
       for (size_t i = 0; i < pieces; ++i) {
         const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
         ASSERT_TRUE(voice);
         const void* piece = voice->source->clip.get();
         ASSERT_NE(piece, before);
-        heard.insert(before = piece);
+        playedPieces.insert(before = piece);
       }
-      EXPECT_EQ(heard.size(), pieces);
+      EXPECT_EQ(playedPieces.size(), pieces);
     }
   }
 }
@@ -288,17 +288,17 @@ TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
 
 // A session may start before the previous one is gone.
 TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
-  const auto on = [](SoundSystem& sounds) {
+  const auto unmute = [](SoundSystem& sounds) {
     for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) sounds.SetGroupMute(group, false);
   };
   SoundSystem first(host, shown.db);
-  on(first);
+  unmute(first);
   RaiseAudio("MainTheme");
   RaiseAudio({.id = "BuildConfirm", .delay = 0.5f});
   frames(first, 1);
   ASSERT_TRUE(first.IsSoundEventPlaying("MainTheme"));
   SoundSystem second(host, shown.db);
-  on(second);
+  unmute(second);
   RaiseAudio("QuestStart");
   for (int i = 0; i < 7; ++i) first.Update(0.1f), frames(second, 1);
   for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) EXPECT_FALSE(first.IsPlaying(group));
@@ -392,22 +392,22 @@ TEST_F(TemplateSounds, CanPlayWhenTheirObjectIsDisabled) {
     float after;   // seconds until its sound
     bool another;  // the same closing sound is still playing
   };
-  for (const Case& one : {Case{0, false}, Case{0.2f, false}, Case{0, true}}) {
+  for (const Case& test : {Case{0, false}, Case{0.2f, false}, Case{0, true}}) {
     engine::SceneObject& sheet = engine::makeObject("Sheet", &screen);
     auto& gong = sheet.add<TriggerSound>();
     gong.sound.soundIds = {"QuestStart"};
-    gong.sound.playAfterDelay = one.after;
+    gong.sound.playAfterDelay = test.after;
     gong.playOnAwake = false;
     gong.playOnDisable = true;
     open();
-    if (one.another) RaiseAudio("QuestStart");
+    if (test.another) RaiseAudio("QuestStart");
     frames(sounds, 3);
-    EXPECT_EQ(heard("QuestStart"), one.another);
+    EXPECT_EQ(heard("QuestStart"), test.another);
     engine::destroy(engine::Ref<engine::SceneObject>(sheet));
     frames(sounds, 4);
     const auto& voices = sounds.GetSoundGroup(ProtoSoundGroup::fx).Voices();
     const auto sounding = [](const SoundGroup::Voice& voice) { return voice.IsPlaying(); };
-    EXPECT_EQ(std::ranges::count_if(voices, sounding), one.another ? 2 : 1) << one.after;
+    EXPECT_EQ(std::ranges::count_if(voices, sounding), test.another ? 2 : 1) << test.after;
     frames(sounds, 40);
   }
 }
@@ -416,16 +416,16 @@ TEST_F(TemplateSounds, LowerTheMusicWhileTheyExist) {
   const auto mixer = engine::load<engine::AudioMixer>("GameAudioMixer");
   ASSERT_TRUE(mixer);
   const auto loud = [&] { return mixer->gain(mixer->findGroup("MX Sub")); };
-  const float usual = loud();
+  const float usualGain = loud();
   engine::SceneObject& quiet = engine::copy(*engine::load<engine::SceneObject>("ui/quiet"), &screen);
   const auto pass = [&](int count) {
     for (int i = 0; i < count; ++i) frames(sounds, 1), engine::AudioMixer::advanceAll(0.1f);
   };
   pass(7);
-  EXPECT_NEAR(loud() / usual, 0.5f, 0.01f);
+  EXPECT_NEAR(loud() / usualGain, 0.5f, 0.01f);
   engine::destroy(engine::Ref<engine::SceneObject>(quiet));
   pass(15);
-  EXPECT_FLOAT_EQ(loud(), usual);
+  EXPECT_FLOAT_EQ(loud(), usualGain);
 
   // An animated figure may ask for the same, if a parameter of its animator matches.
   engine::AnimatorController figure;
@@ -441,17 +441,17 @@ TEST_F(TemplateSounds, LowerTheMusicWhileTheyExist) {
     animator.setBool("sad", sad);
     mood.onStateEntered(animator, {}, 0);
     pass(1);
-    EXPECT_NEAR(loud() / usual, sad ? 0.5f : 1, 0.01f);
+    EXPECT_NEAR(loud() / usualGain, sad ? 0.5f : 1, 0.01f);
   }
   animator.controller = nullptr;
   mixer->transitionTo("Usual", 0);
 }
 
 TEST_F(TemplateSounds, ComeFromClipsAndTaps) {
-  std::string told;
-  const auto hears = AudioRaised().on(
-      [&](const AudioRequest& sound) { told += (sound.stop ? "-" : "+") + std::string(sound.id) + " "; });
-  const auto taken = [&] { return std::exchange(told, ""); };
+  std::string log;
+  const auto audioSubscription = AudioRaised().on(
+      [&](const AudioRequest& sound) { log += (sound.stop ? "-" : "+") + std::string(sound.id) + " "; });
+  const auto takeLog = [&] { return std::exchange(log, ""); };
 
   auto& clip = part.add<AnimationSoundHandler>();
   clip.m_stopOnDisable = true;
@@ -460,11 +460,11 @@ TEST_F(TemplateSounds, ComeFromClipsAndTaps) {
   clip.playSound("Horn");
   clip.stopSound("Horn");
   part.setActive(false);
-  EXPECT_EQ(taken(), "+Knock +Knock +Horn -Horn -Knock ");
+  EXPECT_EQ(takeLog(), "+Knock +Knock +Horn -Horn -Knock ");
   part.setActive(true);
 
   std::string answered;
-  const auto seen = TapReactionSound::OnPlaySound().on([&](const std::string& id) { answered += id + " "; });
+  const auto tapSubscription = TapReactionSound::OnPlaySound().on([&](const std::string& id) { answered += id + " "; });
   auto& dog = part.add<TapReactionSound>();
   EXPECT_TRUE(dog.PlaySound());
   dog.soundIDs = {"Hello", "Horn"};
@@ -474,7 +474,7 @@ TEST_F(TemplateSounds, ComeFromClipsAndTaps) {
   auto& silence = part.add<TriggerSoundStop>();
   silence._soundIds = {"", "Peg", "Pocket"};
   frames(sounds, 3);
-  EXPECT_EQ(taken(), "-Peg ") << "only the first id that is not empty";
+  EXPECT_EQ(takeLog(), "-Peg ") << "only the first id that is not empty";
 }
 
 }  // namespace

@@ -17,11 +17,11 @@ constexpr float kFrameSeconds = 0.02f;
 
 struct BoundedCamera : GameboardCameraSystem {
   BoundedCamera() {
-    ClampFocusPoint = [](const glm::vec2& at) { return glm::clamp(at, glm::vec2(-10), glm::vec2(10)); };
+    ClampFocusPoint = [](const glm::vec2& point) { return glm::clamp(point, glm::vec2(-10), glm::vec2(10)); };
     SetCameraFocus({0, 0});
   }
   void run(float seconds) {
-    for (float passed = 0; passed < seconds - kFrameSeconds / 2; passed += kFrameSeconds) LateTick(kFrameSeconds);
+    for (float elapsed = 0; elapsed < seconds - kFrameSeconds / 2; elapsed += kFrameSeconds) LateTick(kFrameSeconds);
   }
 };
 

@@ -94,25 +94,25 @@ TEST_F(MoverTest, AGreetedPersonStandsStillUnderTheHeartAndThenCatchesUp) {
   mover->steps = 4;
   mover->ChooseLook(1);
   constexpr float kSpeed = 0.6f / 60;  // tiles per frame
-  float way = 0;
+  float distance = 0;
   const auto walk = [&](int frames) {  // where it then is
     for (int i = 0; i < frames; ++i) {
       stage.frame();
-      mover->Place({way += kSpeed, 0}, {1, 0});
+      mover->Place({distance += kSpeed, 0}, {1, 0});
     }
     return mover->transform().position().x;
   };
   const float touched = walk(10);
   mover->Touch("", true);
   EXPECT_NEAR(walk(40), touched, 0.001f);
-  const engine::SceneObject* shown = stage.app->world().find("Heart(Clone)");
-  ASSERT_TRUE(shown);
-  EXPECT_NEAR(shown->transform().position().x, touched, 0.001f);
+  const engine::SceneObject* shownHeart = stage.app->world().find("Heart(Clone)");
+  ASSERT_TRUE(shownHeart);
+  EXPECT_NEAR(shownHeart->transform().position().x, touched, 0.001f);
   const float later = walk(70);
-  EXPECT_NEAR(later, way, 0.001f);
+  EXPECT_NEAR(later, distance, 0.001f);
   mover->Touch();
   const float walksOn = walk(20);
-  EXPECT_NEAR(walksOn, way, 0.001f) << "this person is about to enter a house";
+  EXPECT_NEAR(walksOn, distance, 0.001f) << "this person is about to enter a house";
 }
 
 TEST_F(MoverTest, FadesInsteadOfShrinking) {
@@ -146,12 +146,12 @@ TEST_F(MoverTest, FadesInsteadOfShrinking) {
 TEST_F(MoverTest, ShowsOneOfItsLooksWithoutAShadow) {
   for (int i = 0; i < 4; ++i) engine::makeObject("Look", &mover->object()).add<engine::MeshRenderer>();
   mover->ChooseLook(1);
-  int seen = 0;
+  int visibleCount = 0;
   for (const engine::SceneObject* look : mover->object().children()) {
-    seen += look->active();
+    visibleCount += look->active();
     EXPECT_FALSE(look->get<engine::MeshRenderer>()->throwsShadow);
   }
-  EXPECT_EQ(seen, 1);
+  EXPECT_EQ(visibleCount, 1);
 }
 
 }  // namespace

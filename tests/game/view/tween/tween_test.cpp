@@ -17,8 +17,8 @@ struct Tweens : testing::Test {
   SceneObject& object = engine::makeObject("Thing");
   std::vector<std::string> told;
   Tweens() { driver.add<QTween>(); }
-  TweenMaker::OnEnd tell(std::string what) {
-    return [this, what = std::move(what)] { told.push_back(what); };
+  TweenMaker::OnEnd tell(std::string text) {
+    return [this, text = std::move(text)] { told.push_back(text); };
   }
   float x() const { return object.transform().localPosition().x; }
 };
@@ -70,7 +70,7 @@ TEST_F(Tweens, AResetDropsTheStepWithoutItsEnd) {
 
 // As the counters do while a street of houses is planned.
 TEST_F(Tweens, MayBeginAgainThousandsOfTimesInAFrame) {
-  const base::Hold hears([] { TweenLog::SendTo(nullptr); });
+  const base::Hold cleanup([] { TweenLog::SendTo(nullptr); });
   TweenLog::SendTo([&](TweenLog::LogLevel, const std::string& text, std::exception_ptr) { told.push_back(text); });
   Sequence slide;
   for (int i = 0; i < 9000; ++i) {
@@ -83,12 +83,12 @@ TEST_F(Tweens, MayBeginAgainThousandsOfTimesInAFrame) {
 }
 
 TEST_F(Tweens, AGroupEndsWithItsLastMemberAndTheSequenceAroundItGoesOn) {
-  Sequence all;
-  Group& both = all.AddGroup();
-  both.SetOnEnd(tell("both"));
-  both.WaitFor(driver, 0.2f, tell("short"));
-  both.WaitFor(driver, 0.5f, tell("long"));
-  all.WaitFor(driver, 0.1f, tell("after"));
+  Sequence sequence;
+  Group& group = sequence.AddGroup();
+  group.SetOnEnd(tell("both"));
+  group.WaitFor(driver, 0.2f, tell("short"));
+  group.WaitFor(driver, 0.5f, tell("long"));
+  sequence.WaitFor(driver, 0.1f, tell("after"));
   stage.frames(20, 0.1);
   EXPECT_EQ(told, (std::vector<std::string>{"short", "long", "both", "after"}));
 }
@@ -139,14 +139,14 @@ TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
   for (const std::string when : {"begin", "start", "interrupt"}) {
     for (const bool destroys : {false, true}) {
       SCOPED_TRACE(when + (destroys ? " destroys it" : " replaces it"));
-      auto all = std::make_unique<Sequence>();
+      auto sequence = std::make_unique<Sequence>();
       const auto act = [&] {
-        if (destroys) return all.reset();
-        all->Reset();
-        all->WaitFor(driver, 0.1f, tell("new"));
+        if (destroys) return sequence.reset();
+        sequence->Reset();
+        sequence->WaitFor(driver, 0.1f, tell("new"));
       };
-      all->WaitFor(driver, 0);
-      Group& inner = all->AddGroup();
+      sequence->WaitFor(driver, 0);
+      Group& inner = sequence->AddGroup();
       if (when == "start") inner.SetOnStart(act);
       if (when == "interrupt") {
         inner.SetOnInterrupt(act);
@@ -177,8 +177,8 @@ TEST_F(Tweens, TheEndOfOneMayBeginOthers) {
   EXPECT_EQ(told.size(), kMany);
 
   // A group that has ended gets new content while the sequence around it ends.
-  Sequence all;
-  Group& inner = all.AddGroup();
+  Sequence sequence;
+  Group& inner = sequence.AddGroup();
   inner.SetOnEnd([&] { inner.AddSequence().WaitFor(driver, 9, tell("never")); });
   inner.WaitFor(driver, 0);
   stage.frames(5, 0.1);
@@ -203,9 +203,9 @@ TEST_F(Tweens, FollowAPathThroughItsPoints) {
 }
 
 TEST_F(Tweens, APathOfOnePointStopsItsOwnSequenceOnly) {
-  std::string told;
+  std::string log;
   TweenLog::SendTo([&](TweenLog::LogLevel level, const std::string& text, std::exception_ptr error) {
-    told += std::to_string(static_cast<int>(level)) + (error ? text : "");
+    log += std::to_string(static_cast<int>(level)) + (error ? text : "");
   });
   TweenLog::TraceCreators(true);
   Sequence flight;
@@ -216,8 +216,8 @@ TEST_F(Tweens, APathOfOnePointStopsItsOwnSequenceOnly) {
   stage.frames(3, 0.1);
   TweenLog::SendTo({});
   EXPECT_FALSE(flight.IsRunning());
-  EXPECT_TRUE(told.starts_with("1An exception happened while running a tween.")) << told;
-  EXPECT_NE(told.find("\nTween Creator StackTrace:\n"), std::string::npos) << told;
+  EXPECT_TRUE(log.starts_with("1An exception happened while running a tween.")) << log;
+  EXPECT_NE(log.find("\nTween Creator StackTrace:\n"), std::string::npos) << log;
 }
 
 // Each ease against figures worked out by hand.
@@ -243,8 +243,8 @@ TEST(Eases, MatchValuesWorkedOutByHand) {
                         {Ease::EaseInCirc, 0.6f, 0.2f},
                         {Ease::EaseOutQuint, 0.5f, 31 / 32.0f},
                         {Ease::EaseInOutQuart, 0.75f, 1 - 1 / 32.0f}};
-  for (const Case& one : cases)
-    EXPECT_NEAR(Eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
+  for (const Case& test : cases)
+    EXPECT_NEAR(Eased(test.ease, 0, 1, test.share), test.value, 2e-3) << base::nameOf(test.ease);
   EXPECT_NEAR(Eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle doesn't move with the start
 }
 

@@ -58,19 +58,20 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
     RewardedAd rewarded("coins");
     InterstitialAd other("pause");
     const std::string hash = std::to_string(last + 1);  // of the first
-    std::string heard;
-    const auto loaded = rewarded.AdLoaded.on([&] { heard += "loaded "; });
-    const auto dismissed = rewarded.AdDismissedWithResult.on([&](bool reward) { heard += reward ? "paid " : "left "; });
-    const auto memory = rewarded.AdFailedMemoryThreshold.on([&](const std::string& stage) { heard += stage; });
+    std::string events;
+    const auto loaded = rewarded.AdLoaded.on([&] { events += "loaded "; });
+    const auto dismissed =
+        rewarded.AdDismissedWithResult.on([&](bool reward) { events += reward ? "paid " : "left "; });
+    const auto memory = rewarded.AdFailedMemoryThreshold.on([&](const std::string& stage) { events += stage; });
     receive("OnRewardedAdLoaded", hash);
     receive("OnRewardedAdDismissed", hash + ":1");
     receive("OnRewardedAdDismissed", hash + ":0");
     receive("OnRewardedAdFailedMemoryThreshold", hash + ":show");
-    for (const char* nobody : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", nobody);
+    for (const char* unknownHash : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", unknownHash);
     rewarded.Show();
     other.Show();
     EXPECT_TRUE(called("showRewardedAd") && called("showInterstitialAd"));
-    EXPECT_EQ(heard, "loaded paid left show");
+    EXPECT_EQ(events, "loaded paid left show");
   }
   EXPECT_EQ(called("destroyRewardedAd"), 1);
 }
@@ -83,7 +84,7 @@ TEST_F(AdLibrary, DistinguishesAdsOfDifferentKindsWithTheSameNumber) {
   ++last;
   InterstitialAd pause("pause");
   int banners = 0, pauses = 0;
-  const auto one = banner.AdDisplayed.on([&] { ++banners; });
+  const auto subscription = banner.AdDisplayed.on([&] { ++banners; });
   const auto other = pause.AdDisplayed.on([&] { ++pauses; });
   receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(std::pair(banners, pauses), std::pair(1, 0));
@@ -98,13 +99,13 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
   AdsRunner::Start("7", 3);
   EXPECT_EQ(calls, (std::vector<std::string>{"setDevelopmentModeEnabled", "addGlobalTargetingParameter",
                                              "getSharedInstance", "start"}));
-  std::string heard;
+  std::string text;
   const auto ready =
-      AdsRunner::SharedEvents().SessionStartSuccess.on([&](AdsRunner::Network network, const std::string& what) {
-        heard = (network == AdsRunner::Network::mopub ? "mopub " : "orlin ") + what;
+      AdsRunner::SharedEvents().SessionStartSuccess.on([&](AdsRunner::Network network, const std::string& message) {
+        text = (network == AdsRunner::Network::mopub ? "mopub " : "orlin ") + message;
       });
   receive("OnSessionStartSuccess", "mopub:ready");
-  EXPECT_EQ(heard, "mopub ready");
+  EXPECT_EQ(text, "mopub ready");
   calls.clear();
   AdsRunner::Start(std::nullopt, 3);
   EXPECT_EQ(called("start"), 0) << "no app";
@@ -132,7 +133,8 @@ struct AdCredits : AdLibrary {
   static constexpr const char* kWhole = "-7:impression:payload:sealed:claim:sealed too";
   std::string given;
   std::shared_ptr<Credit> credit;
-  const base::Subscription heard = Credit::Available().on([this](const std::shared_ptr<Credit>& one) { credit = one; });
+  const base::Subscription heard =
+      Credit::Available().on([this](const std::shared_ptr<Credit>& newCredit) { credit = newCredit; });
 };
 
 TEST_F(AdCredits, AreReportedOnlyWhole) {
@@ -183,23 +185,23 @@ TEST_F(AdLibrary, HandsOverContentToDraw) {
   library() = Class("");
   CustomContentLoader loader;
   const std::string hash = std::to_string(last);
-  std::vector<CustomContent> got;
-  const auto heard =
-      loader.ContentLoaded.on([&](const std::string&, const std::vector<CustomContent>& all) { got = all; });
+  std::vector<CustomContent> contents;
+  const auto subscription =
+      loader.ContentLoaded.on([&](const std::string&, const std::vector<CustomContent>& loaded) { contents = loaded; });
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=|2:slot:e30=");
-  ASSERT_EQ(got.size(), 2u);
-  EXPECT_EQ(got[0].Json, "ä");
-  const CustomContent copy = got[0];
-  got[0].Dispose();
+  ASSERT_EQ(contents.size(), 2u);
+  EXPECT_EQ(contents[0].Json, "ä");
+  const CustomContent copy = contents[0];
+  contents[0].Dispose();
   copy.Dispose();
   EXPECT_EQ(called("destroyCustomContent"), 1);
-  got.clear();
+  contents.clear();
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
-  EXPECT_TRUE(got.empty());
+  EXPECT_TRUE(contents.empty());
   for (int twice = 0; twice < 2; ++twice) loader.Dispose();
   EXPECT_EQ(called("destroyCustomContentLoader"), 1);
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=");
-  EXPECT_TRUE(got.empty()) << "nobody waits for it any more";
+  EXPECT_TRUE(contents.empty()) << "nobody waits for it any more";
 }
 
 }  // namespace

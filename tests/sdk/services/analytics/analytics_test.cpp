@@ -50,18 +50,18 @@ struct Logged : ILogService {
   }
   Task<LogBatchResult> LogPerformance(std::vector<PerformanceMetricPtr> metrics) override {
     for (const auto& metric : metrics) figures.push_back(metric->ToJson());
-    const auto sent = base::finished(LogBatchResult(std::vector<Result<>>()));
-    BeginLogBatch.raise({sent, "LogPerformance(metrics)"});
-    return sent;
+    const auto result = base::finished(LogBatchResult(std::vector<Result<>>()));
+    BeginLogBatch.raise({result, "LogPerformance(metrics)"});
+    return result;
   }
   void Dispose() override {}
   std::map<std::string, double> figuresOf(const char* field, std::string_view kind = "") {
-    std::map<std::string, double> all;
-    for (const Value& one : std::exchange(figures, {})) {
-      if (one[field].isNumber() && one["category"].asText().starts_with(kind))
-        all[std::string(one["category"].asText())] = one[field].asDouble();
+    std::map<std::string, double> result;
+    for (const Value& figure : std::exchange(figures, {})) {
+      if (figure[field].isNumber() && figure["category"].asText().starts_with(kind))
+        result[std::string(figure["category"].asText())] = figure[field].asDouble();
     }
-    return all;
+    return result;
   }
 };
 
@@ -195,7 +195,8 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
   start();
   Telemetry& telemetry = service->Telemetry();
   std::vector<RecordedEvent> events;
-  const auto heard = service->Hooks.RecordedEvent.on([&](const RecordedEvent& event) { events.push_back(event); });
+  const auto subscription =
+      service->Hooks.RecordedEvent.on([&](const RecordedEvent& event) { events.push_back(event); });
   const uint32_t flow = telemetry.BeginCodeFlow("load"), lost = telemetry.BeginCodeFlow("load");
   EXPECT_TRUE(telemetry.EndCodeFlowWithSuccess(flow, ""));
   EXPECT_FALSE(telemetry.EndCodeFlowWithFailure(flow, "late"));
@@ -233,8 +234,8 @@ TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
   wait(61);
   telemetry.EndRecordedEvent(inShop);
   std::set<std::string> sums;
-  for (const std::string& one : told->counts("event")) {
-    if (one.find("/average/") != std::string::npos) sums.insert(one.substr(0, one.find('=')));
+  for (const std::string& count : told->counts("event")) {
+    if (count.find("/average/") != std::string::npos) sums.insert(count.substr(0, count.find('=')));
   }
   EXPECT_EQ(sums, (std::set<std::string>{"trip/InGame-shop/average/2", "trip/InGame/average/1",
                                          "trip/InMainMenu/average/1"}));
@@ -273,7 +274,7 @@ TEST_F(Analytics, TheRemoteLogGetsTheLatestRecordsAndOnlyKnownFields) {
 }
 
 TEST(AnalyticsLocales, HaveALanguageAndAPlace) {
-  for (const char* good : {"en-US", "zh-CN-Hans", "fil-PH"}) EXPECT_TRUE(Service::CheckLocale(good)) << good;
+  for (const char* locale : {"en-US", "zh-CN-Hans", "fil-PH"}) EXPECT_TRUE(Service::CheckLocale(locale)) << locale;
   for (const char* bad : {"", "en", "english", "en-USA", "zh-CN-H"}) EXPECT_FALSE(Service::CheckLocale(bad)) << bad;
 }
 
@@ -294,11 +295,11 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
     EXPECT_NE(text.find(std::to_string(paidStart)), std::string::npos) << text;
     EXPECT_NE(text.find(std::to_string(freeStart)), std::string::npos) << text;
   }
-  std::string heard;
-  const auto hook =
-      service->Hooks.GameEconomyAction.on([&](const EconomyAction& action) { heard = action.CategoryAndFeaturePath; });
+  std::string category;
+  const auto hook = service->Hooks.GameEconomyAction.on(
+      [&](const EconomyAction& action) { category = action.CategoryAndFeaturePath; });
   EXPECT_TRUE(service->OnGameEconomyAction({"Coin", " shop ", GameEconomy::Free, 1, 1}));
-  EXPECT_EQ(heard, "shop");
+  EXPECT_EQ(category, "shop");
   LogRecorder log;
   const std::pair<const char*, const char*> refused[] = {
       {"", "Category can't be null or empty."},
@@ -307,11 +308,12 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
       {"a@b@c", "Category can contain only at most one '@featureName'."},
       {"a\\b", "Category should be using '/' and not '\\'."},
       {"/b", "Non empty top category should be provided."}};
-  for (const auto& [path, why] : refused) {
+  for (const auto& [path, reason] : refused) {
     EXPECT_FALSE(service->OnGameEconomyAction({"Coin", path, GameEconomy::Free, 1, 1})) << path;
     const auto lines = log.take();
-    EXPECT_TRUE(std::ranges::any_of(lines, [why = why](const std::string& line) { return line.ends_with(why); }))
-        << why;
+    EXPECT_TRUE(std::ranges::any_of(lines, [reason = reason](const std::string& line) {
+      return line.ends_with(reason);
+    })) << reason;
   }
   EXPECT_FALSE(service->OnGameEconomyAction({"Coin", "a", GameEconomy::MixedSpend, 1, 1}));
 }
@@ -320,14 +322,14 @@ TEST_F(Analytics, ListenersChooseWhatIsReported) {
   start();
   const auto rule =
       service->Sampler.Deciding.on([](TrackingDecision& decision) { decision.Tracked = decision.Name != "steps"; });
-  int heard = 0;
-  const auto hook = service->Hooks.Count.on([&](const CountedEvent&) { ++heard; });
+  int countedEvents = 0;
+  const auto hook = service->Hooks.Count.on([&](const CountedEvent&) { ++countedEvents; });
   told->events.clear();
   service->Count({"steps"});
   EXPECT_TRUE(told->events.empty());
   service->Count({"gems", 5, {" shop ", "", std::nullopt}});
   EXPECT_EQ(told->counts("gems"), std::vector<std::string>{"shop=5"});
-  EXPECT_EQ(heard, 2);
+  EXPECT_EQ(countedEvents, 2);
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ struct Library : AttributionSdk {
   std::optional<Config> config;
   bool enabled = false;
   std::vector<std::string> tokens;
-  void Start(Config begun) override { config = std::move(begun); }
+  void Start(Config newConfig) override { config = std::move(newConfig); }
   void SetEnabled(bool on) override { enabled = on; }
   void AddSessionParameter(const std::string&, const std::string&) override {}
   void Track(Event event) override { tokens.push_back(event.Token); }
@@ -51,10 +51,11 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   tracker.StartTrackingSession(session);
   EXPECT_EQ(library->tokens, (std::vector<std::string>{"FTUEComplete", "AdjustDeviceTracking", "AppOpen"}));
 
-  int ended = 0;
-  const auto heard = tracker.UATrackEventEnded.on([&](const TrackedEvent& event) { ended += event.Success; });
+  int successes = 0;
+  const auto subscription =
+      tracker.UATrackEventEnded.on([&](const TrackedEvent& event) { successes += event.Success; });
   for (const std::string& token : library->tokens) library->config->Answered({token, true, "", "device"});
-  EXPECT_EQ(ended, 3);
+  EXPECT_EQ(successes, 3);
   ASSERT_EQ(associations->events.size(), 1u) << "only once, with the first answer";
   EXPECT_NE(associations->events[0]->Data.find("adjust_device_tracking"), std::string::npos);
 
@@ -68,33 +69,33 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
 
 TEST(Attribution, TellsTheLogNoSecrets) {
   const auto library = std::make_shared<Library>();
-  Settings kept = settings();
-  kept.AppToken = "app-token";
-  kept.Secret = {4711, 4712, 4713, 4714, 4715};
+  Settings secretSettings = settings();
+  secretSettings.AppToken = "app-token";
+  secretSettings.Secret = {4711, 4712, 4713, 4714, 4715};
   LogRecorder log;
   {
-    UATracker tracker(nullptr,
-                      {std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), std::move(kept))});
+    UATracker tracker(nullptr, {std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(),
+                                                                 std::move(secretSettings))});
     tracker.OnFTUECompleted();
     tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
     library->config->Answered({"AppOpen", true, "", "device-id"});
     library->config->Answered({"AppOpen", false, "must be unique", "device-id"});
   }
-  std::string all;
-  for (const std::string& line : log.take()) all += line + "\n";
+  std::string text;
+  for (const std::string& line : log.take()) text += line + "\n";
   for (const std::string& secret :
        std::vector<std::string>{"app-token", "471", "device-id", DeviceInfo::DeviceUniqueIdentifier()})
-    EXPECT_EQ(all.find(secret), std::string::npos) << secret;
+    EXPECT_EQ(text.find(secret), std::string::npos) << secret;
   const char* lines[] = {"TRACE Attempting to track FTUE completion.",
                          "TRACE OnFTUECompleted call successful.",
                          "DEBUG Tracking events in untracked event queue.",
                          "TRACE [adjust_device_tracking qTrack call] key: adjust_device_tracking, value1: ***",
                          "INFO Tracking for event \"AppOpen\" failed because it is unique",
                          "DEBUG Adjust tear down successful."};
-  size_t at = 0;
+  size_t index = 0;
   for (const char* line : lines) {
-    at = all.find(line, at);
-    ASSERT_NE(at, std::string::npos) << line << " is logged too early, or not at all:\n" << all;
+    index = text.find(line, index);
+    ASSERT_NE(index, std::string::npos) << line << " is logged too early, or not at all:\n" << text;
   }
 }
 

@@ -12,9 +12,9 @@ namespace {
 
 struct Accounts : testing::Test {
   std::shared_ptr<Phone> phone() {
-    const auto made = std::make_shared<Phone>(backend);
-    made->start();
-    return made;
+    const auto newPhone = std::make_shared<Phone>(backend);
+    newPhone->start();
+    return newPhone;
   }
   // The next identity request is refused.
   void refuse(const std::string& fault, const base::Value& detail = {}) { backend.fault("identity", fault, 1, detail); }
@@ -56,10 +56,10 @@ TEST_F(Accounts, ARenewalNeverBringsBackTheLastPlayer) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   const Pid first = anna->player();
-  const auto changing = anna->flow().LoginNew(false);
+  const auto loginTask = anna->flow().LoginNew(false);
   const auto renewing = anna->flow().Renew();
   EXPECT_TRUE(anna->line->wait(renewing).IsSuccessful());
-  EXPECT_TRUE(changing.ended());
+  EXPECT_TRUE(loginTask.ended());
   EXPECT_NE(anna->player(), first);
 }
 
@@ -90,11 +90,11 @@ TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
   ASSERT_TRUE(anna->login().IsSuccessful());
   anna->preferences = backup;
   const auto wrong = std::make_shared<base::ManualClock>(base::Date::of(2014, 1, 1, 0, 0, 0, 0, base::DateKind::Utc));
-  std::optional<base::Hold> turned = base::useClock(wrong);
+  std::optional<base::Hold> usesClock = base::useClock(wrong);
   anna->start();
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
-  turned.reset();
+  usesClock.reset();
   for (const char* refusal : {"accountNotFound", "invalidAccountCredentials"}) {
     refuse(refusal);
     anna->start();
@@ -164,7 +164,7 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::Facebook)), LoginError::SecuringCanceledLogin);
   anna->networkUser = "anna/long password";
   std::vector<Snid> registered;
-  const auto heard = anna->flow().Registered.on([&](Snid network) { registered.push_back(network); });
+  const auto subscription = anna->flow().Registered.on([&](Snid network) { registered.push_back(network); });
   ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
   EXPECT_EQ(registered, std::vector{Snid::Facebook});
   EXPECT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());  // it is already connected
@@ -301,12 +301,12 @@ TEST_F(Accounts, SecretsAreStoredOnlyWhereTheyAreNeeded) {
   ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
   ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
   const AccountDetails& account = *anna->flow().Account();
-  std::string told = account.ToString();
-  for (const std::string& line : log.take()) told += line + "\n";
-  for (const std::string& step : anna->steps) told += step + "\n";
+  std::string text = account.ToString();
+  for (const std::string& line : log.take()) text += line + "\n";
+  for (const std::string& step : anna->steps) text += step + "\n";
   for (const std::string& secret :
        {account.InstallCredentials->Secret, account.QisToken->Token, account.SsoToken->Token, anna->networkUser})
-    EXPECT_EQ(told.find(secret), std::string::npos) << secret;
+    EXPECT_EQ(text.find(secret), std::string::npos) << secret;
   using std::filesystem::perms;
   EXPECT_EQ(std::filesystem::status(anna->folder.file("accounts.json")).permissions(),
             perms::owner_read | perms::owner_write);
@@ -324,18 +324,18 @@ TEST_F(Accounts, OnlyDevelopersMayPlayAsAnotherPlayer) {
     city.Cas = 1;
     open.find<backend::Players>()->writeSave(other, city);
   });
-  for (const auto& one : {anna, developer}) {
-    ASSERT_TRUE(one->login().IsSuccessful());
-    const auto asked = one->line->wait(IdentityService(one->line->client).Impersonate(other));
-    ASSERT_EQ(asked.IsSuccessful(), one == developer);
-    if (one == anna) continue;
-    const Pid own = one->player();
-    ASSERT_TRUE(one->line->wait(one->flow().Impersonate(asked.SuccessValue())).IsSuccessful());
-    EXPECT_EQ(one->line->client->Session()->PlayerId(), other);
-    EXPECT_EQ(errorOf(one->attach(AuthenticationMethod::Facebook)), LoginError::Impersonating);
-    ASSERT_TRUE(one->line->wait(one->flow().Logout()).IsSuccessful());
-    ASSERT_TRUE(one->login().IsSuccessful());
-    EXPECT_EQ(one->player(), own);
+  for (const auto& user : {anna, developer}) {
+    ASSERT_TRUE(user->login().IsSuccessful());
+    const auto impersonation = user->line->wait(IdentityService(user->line->client).Impersonate(other));
+    ASSERT_EQ(impersonation.IsSuccessful(), user == developer);
+    if (user == anna) continue;
+    const Pid ownPid = user->player();
+    ASSERT_TRUE(user->line->wait(user->flow().Impersonate(impersonation.SuccessValue())).IsSuccessful());
+    EXPECT_EQ(user->line->client->Session()->PlayerId(), other);
+    EXPECT_EQ(errorOf(user->attach(AuthenticationMethod::Facebook)), LoginError::Impersonating);
+    ASSERT_TRUE(user->line->wait(user->flow().Logout()).IsSuccessful());
+    ASSERT_TRUE(user->login().IsSuccessful());
+    EXPECT_EQ(user->player(), ownPid);
   }
 }
 
@@ -364,8 +364,8 @@ TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
 TEST_F(Accounts, RunOneOperationAtATime) {
   const auto anna = phone();
   const auto first = anna->flow().Login(true), second = anna->flow().Login(true);
-  const Pid one = anna->line->wait(first).SuccessValue().GameAccount->PlayerId;
-  EXPECT_EQ(anna->line->wait(second).SuccessValue().GameAccount->PlayerId, one);
+  const Pid player = anna->line->wait(first).SuccessValue().GameAccount->PlayerId;
+  EXPECT_EQ(anna->line->wait(second).SuccessValue().GameAccount->PlayerId, player);
   anna->flow().Dispose();
   EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::Preconditions);
 }
@@ -423,10 +423,10 @@ TEST_F(Accounts, ALoginIsRenewedWhileAQuestionIsOpen) {
   EXPECT_FALSE(anna->flow().IsBusy());
   EXPECT_TRUE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
   EXPECT_FALSE(attaching.ended());
-  const auto again = anna->flow().Login(true);  // the answer comes during this login
+  const auto secondLogin = anna->flow().Login(true);  // the answer comes during this login
   open.tryDone("anna/long password");
   EXPECT_TRUE(anna->line->wait(attaching).IsSuccessful());
-  EXPECT_TRUE(anna->line->wait(again).IsSuccessful());
+  EXPECT_TRUE(anna->line->wait(secondLogin).IsSuccessful());
   EXPECT_EQ(anna->player(), player);
   EXPECT_TRUE(anna->flow().Account()->UserAccount);
 }

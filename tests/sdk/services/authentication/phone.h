@@ -54,9 +54,9 @@ class Phone : public AuthenticationFlowCallbacksBase {
   AttachResult attach(AuthenticationMethod method) { return line->wait(flow().Attach(method)); }
   Pid player() { return flow().Account() ? flow().Account()->GameAccount->PlayerId : Pid(); }
 
-  std::string code(const std::string& of) {
+  std::string code(const std::string& id) {
     std::string code;
-    backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode(of); });
+    backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode(id); });
     return code;
   }
 

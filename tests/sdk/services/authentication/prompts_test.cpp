@@ -46,9 +46,9 @@ struct Prompts : testing::Test {
 
 TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   PluginCallbacks callbacks;
-  std::string shown, answer = R"({"status":0,"token":"human"})";
+  std::string shownUrl, answer = R"({"status":0,"token":"human"})";
   const NativeCaptchaView view{[&](const std::string& id, const std::string& url) {
-                                 shown = url;
+                                 shownUrl = url;
                                  callbacks.InvokeCallback(R"({"callbackId":")" + id + R"(","data":)" + answer + "}");
                                  return true;
                                },
@@ -58,19 +58,19 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
                                        std::pair("https://c.example/p#top", "https://c.example/p?{0}#top")}) {
     challenge(page);
     EXPECT_EQ(login(view), LoginError::Preconditions);  // means success here
-    EXPECT_EQ(shown, base::format(expected, added));
+    EXPECT_EQ(shownUrl, base::format(expected, added));
   }
   answer = R"({"status":-3})";
   EXPECT_EQ(login(view), LoginError::SecuringCanceledLogin);
   answer = R"({"status":7})";
   EXPECT_EQ(login(view), LoginError::CaptchaVerificationFailed);
   EXPECT_EQ(login({}), LoginError::CaptchaVerificationFailed);
-  shown.clear();
+  shownUrl.clear();
   EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed)
       << "there is no plugin";
   challenge("file:///etc/passwd");
   EXPECT_EQ(login(view), LoginError::Unknown);
-  EXPECT_EQ(shown, "");
+  EXPECT_EQ(shownUrl, "");
 }
 
 // A phone with the publisher's plugins.
@@ -122,7 +122,7 @@ TEST_F(Prompts, ThePlatformHasViewsAndStoresOfItsOwn) {
   PluginCallbacks callbacks;
   const auto phone = std::make_shared<Phone>(callbacks);
   NativePlugins::SetCurrent(phone);
-  const base::Hold back([] { NativePlugins::SetCurrent(nullptr); });
+  const base::Hold cleanup([] { NativePlugins::SetCurrent(nullptr); });
   challenge("https://c.example");
   EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::Preconditions);
   EXPECT_TRUE(std::ranges::count(phone->called, NativeCaptchaView::Adapter));
@@ -153,7 +153,7 @@ TEST(LoginPrompts, AreCancelledByAScreenThatGoesAway) {
 }
 
 TEST(LoginPrompts, KnowMailAddresses) {
-  for (const char* good : {"a@b", "a b@c", "anna@example.org"}) EXPECT_TRUE(IsValidEmail(good)) << good;
+  for (const char* address : {"a@b", "a b@c", "anna@example.org"}) EXPECT_TRUE(IsValidEmail(address)) << address;
   for (const char* bad : {"", "a", " a@b", "a@b ", "a@b@c", "@b", "a@", "a@ ", "\"a\"@b", "<a@b>"})
     EXPECT_FALSE(IsValidEmail(bad)) << bad;
 }

@@ -17,7 +17,7 @@ struct Player : kit::OnlinePlayer {
     notifier = std::make_shared<TesselConversationNotifier>(channel->Client());
     chat = std::make_shared<ConversationService>(connection.client);
     hears = notifier->ChatMessageReceived.on(
-        [this](const ConversationMessageEventArgs& what) { heard.push_back(what.Message.Text.value_or("")); });
+        [this](const ConversationMessageEventArgs& event) { heard.push_back(event.Message.Text.value_or("")); });
   }
   bool says(const std::string& text, Value meta = Value::map({{"MessageType", 1}})) {
     return wait(chat->Message({.ConversationId = "room",
@@ -41,15 +41,15 @@ TEST(Chat, DeliversEachMessageOnceAndInOrder) {
     const auto joined = player->wait(player->chat->Join({.ConversationId = "room"}));
     ASSERT_TRUE(joined.IsSuccessful());
   }
-  std::vector<std::string> said;
+  std::vector<std::string> lines;
   for (int i = 0; i < 30; ++i) {
     if (i % 5 == 4) backend.fault("realtime", "drop");
-    said.push_back("line " + std::to_string(i));
-    ASSERT_TRUE((i % 2 ? ada : ben).says(said.back()));
+    lines.push_back("line " + std::to_string(i));
+    ASSERT_TRUE((i % 2 ? ada : ben).says(lines.back()));
   }
   for (Player* player : {&ada, &ben}) {
-    player->until([&] { return player->heard.size() >= said.size(); });
-    EXPECT_EQ(player->heard, said);
+    player->until([&] { return player->heard.size() >= lines.size(); });
+    EXPECT_EQ(player->heard, lines);
   }
 }
 
@@ -64,18 +64,19 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
                 .SuccessValue()
                 .at("room");
   };
-  Conversation seen = room(ben);
-  ASSERT_EQ(seen.Messages.size(), 1u);
-  EXPECT_EQ(seen.Messages[0].Text, "well, ****!");
-  EXPECT_EQ(seen.UnreadMessages, 1);
+  Conversation conversation = room(ben);
+  ASSERT_EQ(conversation.Messages.size(), 1u);
+  EXPECT_EQ(conversation.Messages[0].Text, "well, ****!");
+  EXPECT_EQ(conversation.UnreadMessages, 1);
   EXPECT_EQ(room(ada).UnreadMessages, 0) << "players know their own messages";
   EXPECT_TRUE(ben.wait(ben.chat->MarkRead("room", 1, FilterAttribute::Unread)).IsSuccessful());
   EXPECT_EQ(room(ben).UnreadMessages, 0);
 
   // A withdrawn message keeps its place; only its author may withdraw it.
-  const Value gone = Value::map({{"MessageType", 1}, {"remove", true}});
-  EXPECT_EQ(ben.wait(ben.chat->EditMessage("room", 1, gone)).ErrorValue(), ConversationMessageError::WriteAccessDenied);
-  EXPECT_TRUE(ada.wait(ada.chat->EditMessage("room", 1, gone)).IsSuccessful());
+  const Value removal = Value::map({{"MessageType", 1}, {"remove", true}});
+  EXPECT_EQ(ben.wait(ben.chat->EditMessage("room", 1, removal)).ErrorValue(),
+            ConversationMessageError::WriteAccessDenied);
+  EXPECT_TRUE(ada.wait(ada.chat->EditMessage("room", 1, removal)).IsSuccessful());
   EXPECT_TRUE(room(ben).Messages[0].Meta["remove"].asBool());
 
   EXPECT_TRUE(ben.wait(ben.chat->IgnoreUsers({ada.pid})).IsSuccessful());
@@ -95,34 +96,34 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
 TEST(Chat, AnswersEveryKindOfRequest) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Player ada(backend, 20000000001, false), ben(backend, 20000000002, false);
-  const auto good = [](const Player& player, const auto& task) { return player.wait(task).IsSuccessful(); };
+  const auto succeeds = [](const Player& player, const auto& task) { return player.wait(task).IsSuccessful(); };
   ConversationServiceBase &ofAda = *ada.chat, &ofBen = *ben.chat;
 
   conversation::CreateParameters club{.ConversationId = "club", .AccessType = AccessType::Private};
   club.Permissions.set(ben.pid, Permission::Read | Permission::Write);
-  EXPECT_TRUE(good(ada, ofAda.Create(club)));
+  EXPECT_TRUE(succeeds(ada, ofAda.Create(club)));
   EXPECT_TRUE(ada.wait(ofAda.Invite("club", {ben.pid})).SuccessValue().InviteSentPids.contains(ben.pid));
   EXPECT_EQ(ada.wait(ofAda.GetOutgoingPendingInvites()).SuccessValue().at(0).Receiver, ben.pid);
   EXPECT_EQ(ben.wait(ofBen.GetIncomingPendingInvites()).SuccessValue().at(0).Sender, ada.pid);
-  EXPECT_FALSE(good(ben, ofBen.Join({.ConversationId = "club"}))) << "the invitation must be accepted first";
-  EXPECT_TRUE(good(ada, ofAda.CancelInvite("club", {ben.pid})));
-  EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
+  EXPECT_FALSE(succeeds(ben, ofBen.Join({.ConversationId = "club"}))) << "the invitation must be accepted first";
+  EXPECT_TRUE(succeeds(ada, ofAda.CancelInvite("club", {ben.pid})));
+  EXPECT_TRUE(succeeds(ada, ofAda.Invite("club", {ben.pid})));
   Pid declining;
   const auto declined = ada.notifier->InvitationDeclined.on(
       [&](const conversation::OutgoingInvitation& invitation) { declining = invitation.Receiver; });
-  EXPECT_TRUE(good(ben, ofBen.DeclineInvite("club")));
+  EXPECT_TRUE(succeeds(ben, ofBen.DeclineInvite("club")));
   ada.until([&] { return declining == ben.pid; });
-  EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
-  EXPECT_TRUE(good(ben, ofBen.AcceptInvite("club")));
-  EXPECT_TRUE(good(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
-  EXPECT_TRUE(good(ada, ofAda.Create({})) && good(ada, ofAda.Create({}))) << "the service chooses their ids";
+  EXPECT_TRUE(succeeds(ada, ofAda.Invite("club", {ben.pid})));
+  EXPECT_TRUE(succeeds(ben, ofBen.AcceptInvite("club")));
+  EXPECT_TRUE(succeeds(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
+  EXPECT_TRUE(succeeds(ada, ofAda.Create({})) && succeeds(ada, ofAda.Create({}))) << "the service chooses their ids";
   const auto talks = ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue();
   ASSERT_EQ(talks.size(), 1u) << "only his own";
   EXPECT_EQ(talks.at("club").LastMessage.Text, "hello");
   EXPECT_EQ(talks.at("club").LastMessage.MessageId, 1);
   EXPECT_EQ(ada.wait(ofAda.GetSubscribedConversations({.PageSize = 2})).SuccessValue().size(), 2u);
-  EXPECT_TRUE(good(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
-  EXPECT_FALSE(good(ben, ofBen.EditMeta({.ConversationId = "club"}))) << "only the founder manages it";
+  EXPECT_TRUE(succeeds(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
+  EXPECT_FALSE(succeeds(ben, ofBen.EditMeta({.ConversationId = "club"}))) << "only the founder manages it";
 
   EXPECT_TRUE(ben.wait(ofBen.GetSupportedLanguages()).SuccessValue().contains("de"));
   EXPECT_FALSE(ben.wait(ofBen.GetUserLanguage()).SuccessValue());
@@ -130,17 +131,17 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_TRUE(ben.wait(ofBen.SetUserTranslationStatus(true)).SuccessValue());
   EXPECT_TRUE(ben.wait(ofBen.GetUserTranslationStatus()).SuccessValue());
 
-  EXPECT_TRUE(good(
+  EXPECT_TRUE(succeeds(
       ben, ofBen.ReportMessage({.ConversationId = "club", .MessageId = 1, .CategoryCodes = ReportCategoryCode{1}})));
-  EXPECT_TRUE(good(ben, ofBen.ReportUsers({.ConversationId = "club", .OffensivePids = {ada.pid}})));
+  EXPECT_TRUE(succeeds(ben, ofBen.ReportUsers({.ConversationId = "club", .OffensivePids = {ada.pid}})));
   EXPECT_EQ(backend.received("conversation").size(), 2u);
-  EXPECT_TRUE(good(ada, ofAda.HideUsers("club", {ben.pid})));
-  EXPECT_TRUE(good(ada, ofAda.ShowUsers("club", {ben.pid})));
-  EXPECT_TRUE(good(ben, ofBen.IgnoreUsers({ada.pid})));
-  EXPECT_TRUE(good(ben, ofBen.AcknowledgeUsers({ada.pid})));
+  EXPECT_TRUE(succeeds(ada, ofAda.HideUsers("club", {ben.pid})));
+  EXPECT_TRUE(succeeds(ada, ofAda.ShowUsers("club", {ben.pid})));
+  EXPECT_TRUE(succeeds(ben, ofBen.IgnoreUsers({ada.pid})));
+  EXPECT_TRUE(succeeds(ben, ofBen.AcknowledgeUsers({ada.pid})));
   EXPECT_TRUE(ben.wait(ofBen.GetIgnoredUsers()).SuccessValue().empty());
   EXPECT_EQ(ada.wait(ofAda.RemoveUsers("club", {ben.pid})).SuccessValue().RemovedPids, std::vector{ben.pid});
-  EXPECT_FALSE(good(ben, ofBen.Message({.ConversationId = "club", .Text = "still here"})));
+  EXPECT_FALSE(succeeds(ben, ofBen.Message({.ConversationId = "club", .Text = "still here"})));
 }
 
 TEST(Chat, ChecksTheServicesAnswers) {
@@ -172,31 +173,31 @@ struct Told : ConversationNotifierCommon {
 
 TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   Told notifier;
-  std::vector<int64_t> heard;
-  const auto hearing = notifier.ChatMessageReceived.on(
-      [&](const ConversationMessageEventArgs& what) { heard.push_back(what.Message.MessageId); });
-  const auto told = [&](const char* type, int64_t id, int64_t time) {
+  std::vector<int64_t> received;
+  const auto subscription = notifier.ChatMessageReceived.on(
+      [&](const ConversationMessageEventArgs& event) { received.push_back(event.Message.MessageId); });
+  const auto receive = [&](const char* type, int64_t id, int64_t time) {
     notifier.ProcessConversationCommand(Value::map(
         {{"type", type}, {"conversationID", "room"}, {"actor", "5"}, {"messageID", id}, {"timestamp", time}}));
   };
-  told("message", 5, 100);
-  told("message", 5, 100);  // repeated after a lost connection
-  std::vector<int64_t> gone;
+  receive("message", 5, 100);
+  receive("message", 5, 100);  // repeated after a lost connection
+  std::vector<int64_t> deleted;
   const auto losing = notifier.MessageDeleted.on(
-      [&](const ConversationMessageEventArgs& what) { gone.push_back(what.Message.MessageId); });
-  told("deleteMessage", 5, 150);
-  EXPECT_EQ(gone, std::vector<int64_t>{5});
-  told("message", 1, 200);  // the services have lost the room
-  told("create", 0, 200);
-  told("message", 1, 200);
-  EXPECT_EQ(heard, (std::vector<int64_t>{5, 1, 1}));
-  const Value nobody = Value::map({{"type", "message"}, {"conversationID", "room"}, {"actor", Value()}});
-  EXPECT_THROW(notifier.ProcessConversationCommand(nobody), base::Error);
-  EXPECT_EQ(heard.size(), 3u);
+      [&](const ConversationMessageEventArgs& event) { deleted.push_back(event.Message.MessageId); });
+  receive("deleteMessage", 5, 150);
+  EXPECT_EQ(deleted, std::vector<int64_t>{5});
+  receive("message", 1, 200);  // the services have lost the room
+  receive("create", 0, 200);
+  receive("message", 1, 200);
+  EXPECT_EQ(received, (std::vector<int64_t>{5, 1, 1}));
+  const Value anonymous = Value::map({{"type", "message"}, {"conversationID", "room"}, {"actor", Value()}});
+  EXPECT_THROW(notifier.ProcessConversationCommand(anonymous), base::Error);
+  EXPECT_EQ(received.size(), 3u);
 
   std::vector<Pid> kicked;
   const auto kicking =
-      notifier.PlayersKicked.on([&](const PlayersKickedEventArgs& what) { kicked = what.KickedPlayers; });
+      notifier.PlayersKicked.on([&](const PlayersKickedEventArgs& event) { kicked = event.KickedPlayers; });
   notifier.ProcessConversationCommand(Value::map({{"type", "removedPlayersFromChat"},
                                                   {"conversationID", "room"},
                                                   {"actor", "5"},

@@ -20,10 +20,10 @@ TEST(Experiments, AreAssignedAndReported) {
   AbexService service(anna.connection.client);
   const auto assigned =
       anna.wait(service.Assignments({"roads", "", "unknown"}, {}, {}, AbexEnvironment::Production, false, ""));
-  const auto& all = assigned.SuccessValue();
-  ASSERT_EQ(all.size(), 2u);
-  EXPECT_EQ(all.at("unknown").ErrorValue(), AssignmentError::ExperimentDoesNotExist);
-  const AbexAssignment roads = all.at("roads").SuccessValue();
+  const auto& assignments = assigned.SuccessValue();
+  ASSERT_EQ(assignments.size(), 2u);
+  EXPECT_EQ(assignments.at("unknown").ErrorValue(), AssignmentError::ExperimentDoesNotExist);
+  const AbexAssignment roads = assignments.at("roads").SuccessValue();
   EXPECT_EQ(roads.Variables.at("price"), roads.Variant == "A" ? "7" : "8");
   EXPECT_EQ(roads.Experiment, "roads");
   base::OptText gameWide;

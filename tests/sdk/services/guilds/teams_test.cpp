@@ -61,8 +61,8 @@ TEST(Teams, AreLedByTheirMembers) {
   } removals[] = {{"a leader by a member", cleo, ben},
                   {"the founder by a member", cleo, ada},
                   {"the founder by a leader", ben, ada}};
-  for (const auto& [what, by, whom] : removals)
-    ASSERT_FALSE(by.wait(by.teams.MemberRemove(team, whom.pid)).IsSuccessful()) << what;
+  for (const auto& [description, by, whom] : removals)
+    ASSERT_FALSE(by.wait(by.teams.MemberRemove(team, whom.pid)).IsSuccessful()) << description;
 
   ben.wait(ben.teams.PlayerStart(ben.pid));  // also tells Ben that he leads
   const auto paid = ben.wait(ben.teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}, {"bricks", -9, {}}}));
@@ -91,22 +91,26 @@ TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
       ada.wait(ada.teams.GuildCreate(
                    {.CreatorPlayerId = ada.pid, .Name = "Garden", .InviteStatus = GuildInviteStatus::Closed}))
           .SuccessValue();
-  const auto isIn = [&](const Member& one) { return one.wait(one.teams.PlayerGuildId(one.pid)).IsSuccessful(); };
-  const auto asks = [&](const Member& one) { return one.wait(one.teams.PlayerRequestGuild(one.pid, team)); };
-  asks(ben);
-  EXPECT_EQ(asks(ben).ErrorValue(), GuildError::PlayerAlreadyRequested);
+  const auto isIn = [&](const Member& member) {
+    return member.wait(member.teams.PlayerGuildId(member.pid)).IsSuccessful();
+  };
+  const auto askToJoin = [&](const Member& member) {
+    return member.wait(member.teams.PlayerRequestGuild(member.pid, team));
+  };
+  askToJoin(ben);
+  EXPECT_EQ(askToJoin(ben).ErrorValue(), GuildError::PlayerAlreadyRequested);
   EXPECT_TRUE(ada.wait(ada.teams.GuildRequestRespond(team, ben.pid, false)).IsSuccessful());
   EXPECT_FALSE(isIn(ben)) << "refused";
   EXPECT_EQ(ada.wait(ada.teams.MemberGet(team, ben.pid)).ErrorValue(), GuildError::GuildMemberNotFound);
   EXPECT_EQ(ada.wait(ada.teams.MemberAdd(team, ben.pid)).ErrorValue(), GuildError::PlayerWasNotRequested);
-  asks(ben);
+  askToJoin(ben);
   EXPECT_EQ(ada.wait(ada.teams.MemberAdd(team, ben.pid)).SuccessValue().size(), 2u);
   ben.wait(ben.teams.MemberRemove(team, ben.pid));
 
   EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, ben.pid)).IsSuccessful());
   EXPECT_TRUE(ada.wait(ada.teams.MemberBan(team, ben.pid)).IsSuccessful());
   EXPECT_TRUE(ada.wait(ada.teams.MemberUnban(team, ben.pid)).IsSuccessful());
-  EXPECT_EQ(asks(ben).SuccessValue(), RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated)
+  EXPECT_EQ(askToJoin(ben).SuccessValue(), RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated)
       << "his invitation has ended";
   EXPECT_TRUE(ben.wait(ben.teams.PlayerRequestGuildCancel(ben.pid, team)).IsSuccessful());
   for (const bool accepts : {false, true}) {
@@ -119,7 +123,7 @@ TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
   EXPECT_EQ(ada.wait(ada.teams.GuildMembers(team, GuildRole::Owner)).SuccessValue().size(), 1u);
   EXPECT_TRUE(ben.wait(ben.teams.MemberBan(team, ada.pid)).IsSuccessful());
   EXPECT_FALSE(isIn(ada));
-  EXPECT_EQ(asks(ada).ErrorValue(), GuildError::PlayerWasBanned);
+  EXPECT_EQ(askToJoin(ada).ErrorValue(), GuildError::PlayerWasBanned);
 }
 
 TEST(Teams, TellTheirMembersWhatChanges) {
@@ -127,18 +131,18 @@ TEST(Teams, TellTheirMembersWhatChanges) {
   const kit::OnlinePlayer ada(backend, 20000000001), ben(backend, 20000000002);
   GuildsService ofAda(ada.connection.client), ofBen(ben.connection.client);
   TesselGuildsNotifier notifier(ben.channel->Client());
-  std::vector<std::string> heard;
-  base::Subscriptions hearing;
-  hearing += notifier.InvitationRecieved.on(
-      [&](const GuildEventArgs& what) { heard.push_back("invited: " + what.PlayerId.ToString()); });
-  hearing += notifier.PlayerJoined.on([&](const GuildEventArgsWithMemberView& what) {
-    heard.push_back("joined: " + what.MemberView->PlayerId.ToString());
+  std::vector<std::string> events;
+  base::Subscriptions subscriptions;
+  subscriptions += notifier.InvitationRecieved.on(
+      [&](const GuildEventArgs& event) { events.push_back("invited: " + event.PlayerId.ToString()); });
+  subscriptions += notifier.PlayerJoined.on([&](const GuildEventArgsWithMemberView& event) {
+    events.push_back("joined: " + event.MemberView->PlayerId.ToString());
   });
-  hearing += notifier.MetaPatchRequestReceived.on([&](const MetaPatchRequestReceivedEventArgs& what) {
-    heard.push_back("changed: " + what.MetaPatchRequests.at(0)->Path.value_or(""));
+  subscriptions += notifier.MetaPatchRequestReceived.on([&](const MetaPatchRequestReceivedEventArgs& event) {
+    events.push_back("changed: " + event.MetaPatchRequests.at(0)->Path.value_or(""));
   });
-  hearing += notifier.CurrencyTransactionReceived.on([&](const CurrencyTransactionReceivedEventArgs& what) {
-    heard.push_back("has " + JsonText(what.UpdatedCurrencies));
+  subscriptions += notifier.CurrencyTransactionReceived.on([&](const CurrencyTransactionReceivedEventArgs& event) {
+    events.push_back("has " + JsonText(event.UpdatedCurrencies));
   });
   const GuildId team = ada.wait(ofAda.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"})).SuccessValue();
   ada.wait(ofAda.GuildInvitePlayer(team, ben.pid));
@@ -147,9 +151,9 @@ TEST(Teams, TellTheirMembersWhatChanges) {
   EXPECT_EQ(ben.wait(ofBen.GuildMetaGet(std::vector{team})).SuccessValue().at(team)["topic"].asText(), "rain");
   ada.wait(ofAda.MemberCurrenciesUpdate(team, ada.pid, {{"medals", 3}}));  // her own, not the team's
   ada.wait(ofAda.GuildCurrenciesUpdate(team, {{"bricks", 5}}));
-  ben.until([&] { return !heard.empty() && heard.back().starts_with("has "); });
-  EXPECT_EQ(heard, (std::vector<std::string>{"invited: 20000000002", "joined: 20000000002", "changed: /topic",
-                                             R"(has {"bricks":5})"}));
+  ben.until([&] { return !events.empty() && events.back().starts_with("has "); });
+  EXPECT_EQ(events, (std::vector<std::string>{"invited: 20000000002", "joined: 20000000002", "changed: /topic",
+                                              R"(has {"bricks":5})"}));
 }
 
 TEST(Teams, ARefusedNameIsNotTaken) {
@@ -157,8 +161,8 @@ TEST(Teams, ARefusedNameIsNotTaken) {
   Member ada(backend, 20000000001), ben(backend, 20000000002);
   ada.wait(ada.teams.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"}));
   const GuildId team = ben.wait(ben.teams.GuildCreate({.CreatorPlayerId = ben.pid, .Name = "Forest"})).SuccessValue();
-  const GuildAttributesUpdateParameters taken{.Name = "Garden"};
-  EXPECT_EQ(ben.wait(ben.teams.GuildAttributesUpdate(team, taken)).ErrorValue(), GuildError::GuildNameInUse);
+  const GuildAttributesUpdateParameters takenName{.Name = "Garden"};
+  EXPECT_EQ(ben.wait(ben.teams.GuildAttributesUpdate(team, takenName)).ErrorValue(), GuildError::GuildNameInUse);
   const guilds::Names name{"name"};
   EXPECT_EQ(ben.wait(ben.teams.GuildAttributesGet(team, name)).SuccessValue()["name"].asText(), "Forest");
 }
@@ -168,11 +172,11 @@ TEST(Teams, AnEmptySetOfNamesReadsNothing) {
   backend::Backend backend({}, backend::allServices());
   Member ada(backend, 20000000001);
   const GuildId team = ada.wait(ada.teams.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"})).SuccessValue();
-  const guilds::Names none;
-  EXPECT_EQ(ada.wait(ada.teams.GuildAttributesGet(team, none)).SuccessValue(), base::Value::map());
-  EXPECT_EQ(ada.wait(ada.teams.GuildMetaGet(team, none)).SuccessValue(), base::Value::map());
-  EXPECT_TRUE(ada.wait(ada.teams.MemberCurrenciesGet(team, ada.pid, none)).IsSuccessful());
-  EXPECT_EQ(ada.wait(ada.teams.GuildAttributesGet(GuildId(7), none)).ErrorValue(), GuildError::GuildNotFound);
+  const guilds::Names noNames;
+  EXPECT_EQ(ada.wait(ada.teams.GuildAttributesGet(team, noNames)).SuccessValue(), base::Value::map());
+  EXPECT_EQ(ada.wait(ada.teams.GuildMetaGet(team, noNames)).SuccessValue(), base::Value::map());
+  EXPECT_TRUE(ada.wait(ada.teams.MemberCurrenciesGet(team, ada.pid, noNames)).IsSuccessful());
+  EXPECT_EQ(ada.wait(ada.teams.GuildAttributesGet(GuildId(7), noNames)).ErrorValue(), GuildError::GuildNotFound);
 }
 
 }  // namespace

@@ -36,27 +36,27 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
       {R"({"http_code":400,"error_data":{"category":"v6.account.extLogin.attached.to.other.account","message":"m",
            "detail":{"game_account_id":"20000000002"},"trace":"x"}})",
        Category::ExtLoginAttachedToDifferentAccount, "m"}};
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.answer);
-    server.on("qis/v2/app/7/account/recover", {200, one.answer});
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.answer);
+    server.on("qis/v2/app/7/account/recover", {200, test.answer});
     const auto recovered = connection.wait(identity.Recover({.Login = login}));
     ASSERT_FALSE(recovered.IsSuccessful());
     const IdentityServiceError& error = recovered.ErrorInfo()->Error;
-    EXPECT_EQ(error.Category, one.category);
-    EXPECT_EQ(error.Message, one.message);
-    EXPECT_NE(recovered.ErrorInfo()->ToString().find(one.message), std::string::npos);
-    const bool conflict = one.category == Category::ExtLoginAttachedToDifferentAccount;
+    EXPECT_EQ(error.Category, test.category);
+    EXPECT_EQ(error.Message, test.message);
+    EXPECT_NE(recovered.ErrorInfo()->ToString().find(test.message), std::string::npos);
+    const bool conflict = test.category == Category::ExtLoginAttachedToDifferentAccount;
     EXPECT_EQ(conflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
   }
-  const size_t asked = server.count();
+  const size_t requestCount = server.count();
   EXPECT_EQ(connection.wait(identity.Recover({})).ErrorInfo()->Error.Category, Category::PreconditionFailure);
   EXPECT_EQ(connection.wait(identity.Attach({}, {.Login = login})).ErrorInfo()->Error.Category,
             Category::PreconditionFailure);
-  EXPECT_EQ(server.count(), asked);  // not logged in
+  EXPECT_EQ(server.count(), requestCount);  // not logged in
 }
 
 TEST_F(IdentityAnswers, SayNothingWithoutData) {
-  const auto each = [&](const char* answer, bool good) {
+  const auto checkAll = [&](const char* answer, bool good) {
     SCOPED_TRACE(answer);
     for (const char* path :
          {"auth_code/request", "user_account/exists", "account/game_account/exists", "user_account/email/update"})
@@ -67,8 +67,8 @@ TEST_F(IdentityAnswers, SayNothingWithoutData) {
     EXPECT_EQ(connection.wait(identity.GameAccountExists(login)).IsSuccessful(), good);
     EXPECT_EQ(connection.wait(identity.UpdateEmail(login, {5, "secret"})).IsSuccessful(), good);
   };
-  each(R"({"http_code":200})", false);
-  each(R"({"http_code":200,"data":null})", true);
+  checkAll(R"({"http_code":200})", false);
+  checkAll(R"({"http_code":200,"data":null})", true);
 }
 
 TEST_F(IdentityAnswers, NeverLeaveTheDeviceInTheClear) {
@@ -95,8 +95,8 @@ TEST(IdentityRecords, KeepTheFormsThatTheServicesUse) {
   EXPECT_THROW(FromJsonText<FolioAccount>(R"({"qid":"123"})"), base::Error);
   EXPECT_EQ(FromJsonText<FolioAccount>(R"({"qid":123})")->Id, Qid(int64_t{123}));
   EXPECT_EQ(FromJsonText<LoginCredentials>(R"({"type":"XYZ"})")->Type, AuthenticationMethod::QorvaneSso);
-  const std::string shown = LoginCredentials{AuthenticationMethod::Facebook, {}, "token"}.ToString();
-  EXPECT_EQ(shown, R"({"type":"FB","id":null,"secret":"***"})");
+  const std::string text = LoginCredentials{AuthenticationMethod::Facebook, {}, "token"}.ToString();
+  EXPECT_EQ(text, R"({"type":"FB","id":null,"secret":"***"})");
 }
 
 }  // namespace

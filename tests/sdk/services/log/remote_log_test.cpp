@@ -102,15 +102,15 @@ TEST_F(RemoteLogs, SurviveAKill) {
 // A thread that logs holds the main thread's dispatcher for a moment, and may be its last owner.
 TEST_F(RemoteLogs, EndWhileWorkersLog) {
   kit::Stage stage;
-  std::atomic<bool> over = false;
+  std::atomic<bool> hasEnded = false;
   std::thread worker([&] {
-    while (!over) Log<Shop>::Error("in the middle");
+    while (!hasEnded) Log<Shop>::Error("in the middle");
   });
   for (int i = 0; i < 100; ++i) {
     const RemoteLog remote({.client = client, .mainThread = KilnThreadDispatcher::Make()});
     stage.frames(2);
   }
-  over = true;
+  hasEnded = true;
   worker.join();
   Config::ClearAppenders();
   stage.frame();

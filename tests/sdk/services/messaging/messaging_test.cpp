@@ -15,8 +15,8 @@ TEST(Messages, ReachPlayersOutsideOfTheGame) {
   PushNotificationParameters push;
   push.TemplateId = 7;
   EXPECT_TRUE(ada.wait(messages.SendPushNotification(ben.pid, push)).IsSuccessful());
-  const auto all = ada.wait(messages.SendBatchPushNotification({ben.pid, cleo.pid}, push));
-  EXPECT_EQ(all.SuccessValue().size(), 2u);
+  const auto result = ada.wait(messages.SendBatchPushNotification({ben.pid, cleo.pid}, push));
+  EXPECT_EQ(result.SuccessValue().size(), 2u);
   EXPECT_NE(testing::internal::GetCapturedStdout().find("for player \"20000000002\": template 7"), std::string::npos);
   EXPECT_EQ(
       ada.wait(messages.SavePushNotificationContact(PushNotificationPlatform::Unknown, "city", "t", "en")).ErrorValue(),

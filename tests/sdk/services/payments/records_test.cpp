@@ -118,11 +118,11 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
   tries = 0, good = 100;
   const Retry<Result<>> stopped(trying, attempt,
                                 {10, base::TimeSpan::exactSeconds(1), base::TimeSpan::exactSeconds(5)});
-  const auto ended = stopped.Run();
+  const auto stoppedRun = stopped.Run();
   queue->run();
   stopped.Stop();
   EXPECT_EQ(after(100), 2);
-  EXPECT_FALSE(ended.value().IsSuccessful());
+  EXPECT_FALSE(stoppedRun.value().IsSuccessful());
 
   tries = 0, good = 2;
   const auto frames = std::make_shared<ManualThreadDispatcher>(false);

@@ -34,9 +34,9 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
   NativeObjectPtr Create(const std::string&, const NativeArguments& arguments) override {
     ids_.clear();
     const auto ids = std::get<std::string>(arguments.back());
-    for (size_t at = 0, end; at <= ids.size(); at = end + 1) {
-      end = std::min(ids.find('|', at), ids.size());
-      ids_.push_back(ids.substr(at, end - at));
+    for (size_t start = 0, end; start <= ids.size(); start = end + 1) {
+      end = std::min(ids.find('|', start), ids.size());
+      ids_.push_back(ids.substr(start, end - start));
     }
     return shared_from_this();
   }
@@ -45,12 +45,12 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
     using base::Value;
     if (dead) return {};
     calls.push_back(method);
-    const Value wish = arguments.empty() ? Value() : Json::Deserialize(std::get<std::string>(arguments[0]));
+    const Value request = arguments.empty() ? Value() : Json::Deserialize(std::get<std::string>(arguments[0]));
     if (method == "startServiceConnection") {
       answer(0, Value::map({{"status", true}}));
     } else if (method == "getItemSkus") {
       Value products = Value::list();
-      for (const Value& id : wish.asList()) {
+      for (const Value& id : request.asList()) {
         products.asList().push_back(Value::map({{"productId", id},
                                                 {"title", "Pouch"},
                                                 {"description", "of gems"},
@@ -62,13 +62,13 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
     } else if (method == "purchase") {
       const std::string order = "order-" + std::to_string(paid.size() + 1);
       paid.push_back(order);
-      unused[order] = wish["product_id"].asText();
+      unused[order] = request["product_id"].asText();
       if (purchases != Answers::Never) reportPurchase(order);
       if (purchases == Answers::Twice) reportPurchase(order);
     } else if (method == "getPurchases") {
       for (const auto& [order, product] : unused) reportPurchase(order);
     } else if (method == "consumeAsync") {
-      const std::string token(wish["token"].asText());
+      const std::string token(request["token"].asText());
       const bool wasUnused = unused.erase(token.substr(0, token.find('/'))) > 0;
       answer(4, Value::map({{"status", wasUnused}, {"token", token}, {"errorCode", wasUnused ? "" : "8"}}));
     }

@@ -25,11 +25,11 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
   connection.login("mine", Pid::FromQid(account));
   EXPECT_EQ(connection.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId,
             Pid::FromQid(account));
-  const auto known =
+  const auto result =
       connection.wait(QidsService(connection.client).MapSnuidsToQids(Snid::Facebook, {Snuid(friendId), Snuid("x")}));
-  ASSERT_TRUE(known.IsSuccessful());
-  EXPECT_EQ(known.SuccessValue().size(), 1u);
-  EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
+  ASSERT_TRUE(result.IsSuccessful());
+  EXPECT_EQ(result.SuccessValue().size(), 1u);
+  EXPECT_EQ(result.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
 }
 
 TEST(PlayerIds, SayWhyNoPlayerWasFound) {
@@ -43,10 +43,10 @@ TEST(PlayerIds, SayWhyNoPlayerWasFound) {
   } cases[] = {{{500, ""}, TransportError::InternalError},
                {{200, "no JSON"}, TransportError::CouldNotDeserializeResponse},
                {{200, R"({"list":[null,{"playerIds":{}}]})"}, TransportError::CouldNotDeserializeResponse}};
-  for (const auto& one : cases) {
-    server.on("playerId/get", one.reply);
+  for (const auto& test : cases) {
+    server.on("playerId/get", test.reply);
     const auto found = connection.wait(ids.GetPidsForPrimaryQids({Qid(int64_t{20000000001})}));
-    EXPECT_EQ(found.ErrorValue(), one.error) << one.reply.body;
+    EXPECT_EQ(found.ErrorValue(), test.error) << test.reply.body;
   }
 }
 

@@ -48,10 +48,10 @@ struct RealtimeClient : testing::Test {
     client.MonitorNetworkStatus();
   }
   static TesselSettingsPtr settings() {
-    TesselSettings all;
-    all.JitterRandom = [](void* bytes, size_t count) { std::fill_n(static_cast<char*>(bytes), count, '\0'); };
-    all.JitterStrategy = JitterStrategy::Equal;  // with these draws: half the delay
-    return all.Build();
+    TesselSettings options;
+    options.JitterRandom = [](void* bytes, size_t count) { std::fill_n(static_cast<char*>(bytes), count, '\0'); };
+    options.JitterStrategy = JitterStrategy::Equal;  // with these draws: half the delay
+    return options.Build();
   }
 
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
@@ -65,9 +65,9 @@ TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
                                                                std::make_shared<const NetSettings>(),
                                                                std::make_shared<FrameThreadDispatcher>());
   TesselNetStatus status(std::shared_ptr<TesselClientBase>(&client, [](auto*) {}), offline);
-  std::string told;
-  const base::Subscription on = status.WentOnline.on([&] { told += "online "; }),
-                           off = status.WentOffline.on([&] { told += "offline "; });
+  std::string events;
+  const base::Subscription on = status.WentOnline.on([&] { events += "online "; }),
+                           off = status.WentOffline.on([&] { events += "offline "; });
   client.EstablishSession("secret");
   EXPECT_FALSE(status.IsOnline()) << "the channel is connected, but nobody is logged in";
   for (int i = 0; i < 2; ++i) transport->say("session gid:7 uid:20000000001");
@@ -76,7 +76,7 @@ TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
   EXPECT_FALSE(status.IsOnline());
   pass(0);
   EXPECT_TRUE(status.IsOnline()) << "it has connected again";
-  EXPECT_EQ(told, "online offline online ");
+  EXPECT_EQ(events, "online offline online ");
 }
 
 TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
@@ -131,16 +131,16 @@ TEST_F(RealtimeClient, IgnoresTheLateEndOfAnEarlierConnection) {
 
 TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-  std::vector<std::string> heard;
+  std::vector<std::string> messages;
   client.SetHandler("chat", [&](const std::string& text) {
-    heard.push_back(text);
+    messages.push_back(text);
     throw base::BadFormat("a handler's own trouble");
   });
   int failed = 0;
-  std::string why;
+  std::string reason;
   const auto counting = client.EstablishingSessionFailed.on([&](const TesselError& error) {
     ++failed;
-    why = error.ToString();
+    reason = error.ToString();
   });
   client.EstablishSession("secret");
   transport->say("ipub type:chat msg:{\"a\":\"b c\"}");
@@ -148,7 +148,7 @@ TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
   transport->say("nonsense");
   transport->say("session gid:none uid:1");
   transport->say("isys close:0 error:no object");
-  EXPECT_EQ(heard, std::vector<std::string>{"{\"a\":\"b c\"}"});
+  EXPECT_EQ(messages, std::vector<std::string>{"{\"a\":\"b c\"}"});
   EXPECT_TRUE(client.IsConnected());
 
   const auto refuse = [&](int close, int code) {
@@ -160,7 +160,7 @@ TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
   EXPECT_EQ(transport->sent.size(), 10u) << "a rejected token must not be sent forever";
   EXPECT_EQ(failed, 90);
   refuse(0, 1001);
-  EXPECT_TRUE(why.starts_with("code=SessionBadRequestMissingAccessToken ")) << why;
+  EXPECT_TRUE(reason.starts_with("code=SessionBadRequestMissingAccessToken ")) << reason;
   refuse(1, 401);
   EXPECT_FALSE(client.IsConnected());
   pass(100);

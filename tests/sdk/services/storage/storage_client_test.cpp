@@ -36,8 +36,8 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   EXPECT_EQ(wait(storage->SaveBlob(id, "three", first, false, {}, true)).ErrorValue(), StorageError::CasMismatch);
   EXPECT_EQ(wait(storage->CreateBlob(id, BlobType::Regular, "four", {})).ErrorValue(), StorageError::CasMismatch);
   EXPECT_EQ(wait(storage->GetBlobCas(id, BlobType::Regular)).SuccessValue(), second);
-  const BlobData same = wait(storage->GetBlob(id, BlobType::Regular, second)).SuccessValue();
-  EXPECT_FALSE(same.IsBlobChanged);
+  const BlobData unchanged = wait(storage->GetBlob(id, BlobType::Regular, second)).SuccessValue();
+  EXPECT_FALSE(unchanged.IsBlobChanged);
   EXPECT_EQ(wait(storage->GetBlob(id, BlobType::Regular, first)).SuccessValue().Blob, "two");
 
   const MultiBlobDataResult read = wait(storage->GetBlobs({id, {other, "notes"}}, false, false));
@@ -98,12 +98,12 @@ TEST_F(StorageClient, TellsWhatIsWrongWithAnAnswer) {
                {500, entry(R"({"status_code":"0.0","error_data":{"reason":"No data."}})"), StorageError::DoesNotExist,
                 "No data."},
                {200, entry(R"({"status_code":"0.0","error_data":{"reason":"odd"}})"), StorageError::Unknown, "odd"}};
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.answer);
-    server.on(path, {one.status, one.answer});
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.answer);
+    server.on(path, {test.status, test.answer});
     const BlobDataResult read = wait(storage->GetBlob(id, BlobType::Regular, {}));
-    EXPECT_EQ(read.ErrorValue(), one.error);
-    EXPECT_EQ(read.ErrorInfo()->Message, one.message);
+    EXPECT_EQ(read.ErrorValue(), test.error);
+    EXPECT_EQ(read.ErrorInfo()->Message, test.message);
   }
   server.on("storage/v1/app/7/blobs/users/get", {200, entry(R"({"status_code":"0.0"})")});
   EXPECT_EQ(wait(storage->GetBlobs({id, {me, "b"}}, false, false)).ErrorInfo()->Message,

@@ -71,12 +71,12 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
       {connection.client, [] { return true; }, connection.dispatcher->GenerateHeartBeat(), connection.dispatcher},
       preferences, {});
   forms::BatchedTrackService service(package);
-  const auto why = [&](const auto& call) {
+  const auto dropCause = [&](const auto& call) {
     const Result<> answer = connection.wait(service.Log(call));
     return answer.IsSuccessful() ? "" : base::nameOf(*answer.ErrorValue().template as<DropCause>());
   };
-  EXPECT_EQ(why(Count{.Counter = "tap"}), "");
-  EXPECT_EQ(why(Count{}), "PreconditionFailed");
+  EXPECT_EQ(dropCause(Count{.Counter = "tap"}), "");
+  EXPECT_EQ(dropCause(Count{}), "PreconditionFailed");
   const auto message = service.Log(Message{.Channel = "feed"});
   EXPECT_FALSE(message.ended());
   connection.login("mine", Pid(20000000001));
@@ -101,17 +101,17 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
       {"a changed key", [&] { return connection.wait(service.RebuildSendKey({.SendKeyOld = "old"})).IsSuccessful(); }},
       {"the flow", [&] { return connection.wait(service.GetAnalyticsFlow("7")).IsSuccessful(); }},
       {"both", [&] { return connection.wait(service.GetSandboxAndAnalyticsFlow("7")).IsSuccessful(); }}};
-  for (const auto& [what, ask] : asked) EXPECT_TRUE(ask()) << what;
+  for (const auto& [name, ask] : asked) EXPECT_TRUE(ask()) << name;
   EXPECT_FALSE(connection.wait(service.LogEvent(nullptr)).IsSuccessful());
   // For an account without a player, the message itself must name the sender.
   const auto account = std::make_shared<ServiceSession>(std::nullopt, Qid(3), Snid::Email, Snuid("3"));
   connection.client->SetSession(account);
   account->SetToken("mine", base::Date::fromUnixSeconds(4e9));
-  EXPECT_EQ(why(Message{.Channel = "feed"}), "PreconditionFailed");
-  EXPECT_EQ(why(Message{.Channel = "feed", .FromPlayerId = Pid(int64_t{5})}), "");
+  EXPECT_EQ(dropCause(Message{.Channel = "feed"}), "PreconditionFailed");
+  EXPECT_EQ(dropCause(Message{.Channel = "feed", .FromPlayerId = Pid(int64_t{5})}), "");
   package.Dispose();
-  for (const auto& [what, ask] : asked) EXPECT_FALSE(ask()) << what;
-  EXPECT_EQ(why(Count{.Counter = "tap"}), "ServiceDisposed");
+  for (const auto& [name, ask] : asked) EXPECT_FALSE(ask()) << name;
+  EXPECT_EQ(dropCause(Count{.Counter = "tap"}), "ServiceDisposed");
   EXPECT_FALSE(service.AppLoadId() || service.GetTrackCallFactory());
   EXPECT_FALSE(connection.wait(service.LogEvents(taps)).IsSuccessful());
   EXPECT_EQ(StringToGender("FEMALE"), Gender::Female);

@@ -45,41 +45,42 @@ TEST_F(TrackedDirectly, EachKindOfCallNamesThePlayerInItsOwnFields) {
   EXPECT_EQ(std::exchange(calls, 0), 1) << "the call must be sent all the same";
   connection.login("mine", Pid(20000000001));
   const std::string standard = " overrideSnid qid primarySn primaryQid clientId";
-  const auto told = [&](const auto& call) {
+  const auto sentFields = [&](const auto& call) {
     return connection.wait(direct.Log(call)).IsSuccessful() ? said() : "refused";
   };
-  EXPECT_EQ(told(Count{.Counter = "tap"}), "counter clientDeviceTs value" + standard + " playerId appLoadId operation");
-  EXPECT_EQ(told(Level{.Reached = 4}), "level clientDeviceTs" + standard + " appLoadId operation");
+  EXPECT_EQ(sentFields(Count{.Counter = "tap"}),
+            "counter clientDeviceTs value" + standard + " playerId appLoadId operation");
+  EXPECT_EQ(sentFields(Level{.Reached = 4}), "level clientDeviceTs" + standard + " appLoadId operation");
   EXPECT_EQ(
-      told(Associate{.Attribute = "a", .OverrideSnid = Snid::Email}),
+      sentFields(Associate{.Attribute = "a", .OverrideSnid = Snid::Email}),
       "attribute value1 clientDeviceTs overrideSnid qid primarySn primaryQid clientId playerId appLoadId operation");
-  EXPECT_EQ(told(Auth{.AuthFlow = "f"}), "refused");
-  EXPECT_EQ(told(Auth{.AuthFlow = "f", .SessionId = "s"}),
+  EXPECT_EQ(sentFields(Auth{.AuthFlow = "f"}), "refused");
+  EXPECT_EQ(sentFields(Auth{.AuthFlow = "f", .SessionId = "s"}),
             "clientDeviceTs authFlow sessionId qid clientId playerId appLoadId operation");
-  EXPECT_EQ(told(SocialNetworkTransition{Snid::Email, Qid(3)}),
+  EXPECT_EQ(sentFields(SocialNetworkTransition{Snid::Email, Qid(3)}),
             "clientDeviceTs value2 value3 playerId appLoadId qid clientId primarySn primaryQid operation");
   EXPECT_EQ(
-      told(Message{.Channel = "feed"}),
+      sentFields(Message{.Channel = "feed"}),
       "channel clientDeviceTs fromPlayerId qid clientId overrideSnid fromPrimarySn fromPrimaryQid appLoadId operation");
-  EXPECT_EQ(told(MessageSendKey{.SendKey = "k"}),
+  EXPECT_EQ(sentFields(MessageSendKey{.SendKey = "k"}),
             "sendKey status clientDeviceTs clientId fromPrimarySn fromPrimaryQid overrideSnid appLoadId operation");
-  EXPECT_EQ(told(MessageClickSendKey{.SendKey = "k"}),
+  EXPECT_EQ(sentFields(MessageClickSendKey{.SendKey = "k"}),
             "sendKey clientDeviceTs" + standard + " targetPrimarySn targetPrimaryQid appLoadId operation");
   EXPECT_EQ(
-      told(MessageClick{}),
+      sentFields(MessageClick{}),
       "clientDeviceTs targetPlayerId overrideSnid qid clientId targetPrimarySn targetPrimaryQid appLoadId operation");
-  EXPECT_EQ(told(Count{}), "refused");
+  EXPECT_EQ(sentFields(Count{}), "refused");
 }
 
 TEST_F(TrackedDirectly, EachRunNamesTheOneBeforeAndANewVersionItsMemory) {
   std::optional<int64_t> before;
   for (const bool isNew : {true, false, true}) {
     AppLoadIds run{preferences, connection.client, hooks, isNew && before ? "1.3" : "1.2", false};
-    std::string told;
-    run.LogEvent = [&](const EventPtr& event) { return told += event->Data, true; };
+    std::string eventData;
+    run.LogEvent = [&](const EventPtr& event) { return eventData += event->Data, true; };
     const std::optional<int64_t> id = run.Initialize("start", true);
-    EXPECT_NE(told.find(std::to_string(before.value_or(*id))), std::string::npos);
-    EXPECT_EQ(told.find("device_memory_capacity_bytes") != std::string::npos, isNew);
+    EXPECT_NE(eventData.find(std::to_string(before.value_or(*id))), std::string::npos);
+    EXPECT_EQ(eventData.find("device_memory_capacity_bytes") != std::string::npos, isNew);
     before = id;
   }
 }
@@ -118,18 +119,18 @@ TEST_F(TrackedDirectly, AFlowThatCannotBeReadIsAnError) {
     bool isSandbox = false;
   };
   kit::WebServer server;
-  kit::Connection there(server.url());
-  there.login("mine", Pid(20000000001));
-  AppLoadIds loads{preferences, there.client, hooks, "1.2", false};
-  DirectCalls asks(there.client, loads, hooks);
-  for (const Case& one : {Case{"x", nullptr}, Case{"[]", nullptr}, Case{"", nullptr}, Case{"{}", ""},
-                          Case{R"({"data":{"analyticsFlow":"short","isSandbox":"true"}})", "short", true}}) {
-    server.on("track/getAnalyticsFlow", backend::Response{.body = one.answer});
-    const auto asked = there.wait(asks.GetAnalyticsFlow("7"));
-    ASSERT_EQ(asked.IsSuccessful(), one.flow != nullptr) << one.answer;
-    if (!one.flow) continue;
-    EXPECT_EQ(asked.SuccessValue().Flow.value_or(""), one.flow);
-    EXPECT_EQ(asked.SuccessValue().IsSandbox, one.isSandbox);
+  kit::Connection serverConnection(server.url());
+  serverConnection.login("mine", Pid(20000000001));
+  AppLoadIds loads{preferences, serverConnection.client, hooks, "1.2", false};
+  DirectCalls directCalls(serverConnection.client, loads, hooks);
+  for (const Case& test : {Case{"x", nullptr}, Case{"[]", nullptr}, Case{"", nullptr}, Case{"{}", ""},
+                           Case{R"({"data":{"analyticsFlow":"short","isSandbox":"true"}})", "short", true}}) {
+    server.on("track/getAnalyticsFlow", backend::Response{.body = test.answer});
+    const auto result = serverConnection.wait(directCalls.GetAnalyticsFlow("7"));
+    ASSERT_EQ(result.IsSuccessful(), test.flow != nullptr) << test.answer;
+    if (!test.flow) continue;
+    EXPECT_EQ(result.SuccessValue().Flow.value_or(""), test.flow);
+    EXPECT_EQ(result.SuccessValue().IsSandbox, test.isSandbox);
   }
 }
 
@@ -144,9 +145,9 @@ TEST(TrackedCalls, AreNamedInTheLog) {
       {std::make_shared<Event>(), "Log called."},
       {makeEvent(TermsOfServiceAction{"accept"}),
        "LogEvent called with eventName: count.terms_of_service, eventVersion: 1.0.0"}};
-  for (const auto& [call, wanted] : calls) {
+  for (const auto& [call, expected] : calls) {
     trace(*call);
-    EXPECT_EQ(log.take(), std::vector{"TRACE " + std::string(wanted)});
+    EXPECT_EQ(log.take(), std::vector{"TRACE " + std::string(expected)});
   }
 }
 
@@ -165,14 +166,14 @@ TEST(TrackingAnswer, SaysWhereItCannotBeRead) {
        calls + batches + calls + records + calls + "batch record response json. Null content"},
       {batch + R"(}]})", false, ""},
       {batch + R"(}]})", true, calls + batches + "A batch was answered without its records: b"}};
-  for (const auto& [answer, ofCalls, wanted] : answers) {
-    std::string said;
+  for (const auto& [answer, ofCalls, expected] : answers) {
+    std::string message;
     try {
       ServerResponse::ParseOrThrow(Json::Deserialize(answer), ofCalls);
     } catch (const base::BadFormat& error) {
-      said = error.message();
+      message = error.message();
     }
-    EXPECT_EQ(said, wanted) << answer;
+    EXPECT_EQ(message, expected) << answer;
   }
 }
 

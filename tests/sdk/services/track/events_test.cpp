@@ -13,8 +13,8 @@ const base::Date at = base::Date::fromUnixSeconds(5);
 
 std::string textOf(const EventPtr& event) { return event ? event->FullName() + " " + event->Data : "none"; }
 template <Trackable T>
-std::string textOf(const T& what) {
-  return textOf(makeEvent(what, at));
+std::string textOf(const T& event) {
+  return textOf(makeEvent(event, at));
 }
 
 TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
@@ -71,7 +71,7 @@ TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
        R"("phylum":"SYSTEM:3","attribute":null,)" +
            time},
   };
-  for (const auto& one : cases) EXPECT_EQ(one.event, one.expected);
+  for (const auto& test : cases) EXPECT_EQ(test.event, test.expected);
 }
 
 TEST(TrackEvents, ComeBackFromTheDeviceAsTheyWere) {
@@ -83,9 +83,9 @@ TEST(TrackEvents, ComeBackFromTheDeviceAsTheyWere) {
   const EventPtr call = makeEvent(Session{.StartTs = at, .EndTs = at}, at);
   call->IsHeartbeat = true;
   for (const EventPtr& event : {typed, call}) {
-    const EventPtr back = read(form.Serialize(event));
-    EXPECT_EQ(textOf(back), textOf(event));
-    EXPECT_EQ(std::tuple(back->HighPriority, back->IsHeartbeat, back->BatchUuid, back->BatchIndex),
+    const EventPtr parsed = read(form.Serialize(event));
+    EXPECT_EQ(textOf(parsed), textOf(event));
+    EXPECT_EQ(std::tuple(parsed->HighPriority, parsed->IsHeartbeat, parsed->BatchUuid, parsed->BatchIndex),
               std::tuple(event->HighPriority, event->IsHeartbeat, event->BatchUuid, event->BatchIndex));
   }
   // Lines of earlier versions.
@@ -103,15 +103,15 @@ TEST(TrackEvents, ComeBackFromTheDeviceAsTheyWere) {
 // Each was sent on its own, without an answer.
 TEST(TrackEvents, StayOnTheDeviceHoweverManyFilesTheyFill) {
   const base::TempFolder folder;
-  StoredEvents stored(std::make_shared<ManualThreadDispatcher>(false), folder.path(), BatcherSettings());
-  stored.Load();
+  StoredEvents storedEvents(std::make_shared<ManualThreadDispatcher>(false), folder.path(), BatcherSettings());
+  storedEvents.Load();
   constexpr size_t count = 1100;
   for (size_t i = 0; i < count; ++i) {
     const EventPtr event = makeEvent(Count{.Counter = "tap"}, at);
-    stored.Keep(event);
-    stored.CloseFileOf({event});
+    storedEvents.Keep(event);
+    storedEvents.CloseFileOf({event});
   }
-  stored.Dispose();
+  storedEvents.Dispose();
   size_t lines = 0;
   const std::string files = folder.file("trackCalls");
   for (const std::string& name : base::listFiles(files))

@@ -89,9 +89,9 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
     EXPECT_TRUE(backend.received("tracking").empty());
   }
   settings.StoragePath = left.path();
-  ProgramRun again(backend.url(), preferences, settings);
-  again.login();
-  again.run([&] { return received("count").size() == 60 && received("level").size() == 1; });
+  ProgramRun nextRun(backend.url(), preferences, settings);
+  nextRun.login();
+  nextRun.run([&] { return received("count").size() == 60 && received("level").size() == 1; });
   const auto taps = received("count");
   for (int i = 0; i < 60; ++i) {
     EXPECT_EQ(taps[i]["counter"].asText(), "tap" + std::to_string(i));
@@ -99,14 +99,14 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
     EXPECT_EQ(taps[i]["index"].asInt(), (i + 19) % 50);
     EXPECT_EQ(taps[i]["appLoadId"].asText(), taps[0]["appLoadId"].asText());
   }
-  again.run([&] { return received("count.cold_app_load_counter.1.0.0").size() == 2; });
+  nextRun.run([&] { return received("count.cold_app_load_counter.1.0.0").size() == 2; });
   const auto cold = received("count.cold_app_load_id.1.0.0");
   EXPECT_EQ(cold[0]["value"].asInt(), cold[1]["value"].asInt()) << "both must report the first run's id";
-  again.run([&] {  // nothing is left on the device
-    const auto high = base::listFiles(left.file("trackCallsHigh/trackCalls"));
-    std::error_code gone;  // another thread renames and removes them
-    return !high.empty() &&
-           std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + high.front()), gone) == 0 &&
+  nextRun.run([&] {  // nothing is left on the device
+    const auto highFiles = base::listFiles(left.file("trackCallsHigh/trackCalls"));
+    std::error_code error;  // another thread renames and removes them
+    return !highFiles.empty() &&
+           std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + highFiles.front()), error) == 0 &&
            base::listFiles(left.file("trackCallsNormal/trackCalls")).size() == 1;
   });
 }
@@ -120,9 +120,9 @@ TEST_F(Tracking, KeepsEventsWithoutAFolder) {
     run.service().Log(Level{.Reached = 4});
   }
   settings.StandardPropsStrategy = writeQis;
-  ProgramRun again(backend.url(), preferences, settings);
-  again.login();
-  again.run([&] { return received("count").size() == 1 && received("level").size() == 1; });
+  ProgramRun nextRun(backend.url(), preferences, settings);
+  nextRun.login();
+  nextRun.run([&] { return received("count").size() == 1 && received("level").size() == 1; });
 }
 
 TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
@@ -139,9 +139,9 @@ TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
         kill(getpid(), SIGKILL);
       },
       testing::KilledBySignal(SIGKILL), "");
-  ProgramRun again(backend.url(), preferences, settings);
-  again.login();
-  again.run([&] { return received("count").size() >= taps; });
+  ProgramRun nextRun(backend.url(), preferences, settings);
+  nextRun.login();
+  nextRun.run([&] { return received("count").size() >= taps; });
   const auto found = received("count");
   ASSERT_EQ(found.size(), taps);
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
@@ -204,18 +204,18 @@ TEST_F(Tracking, ContinuesWhenTheDiskIsFull) {
   run.online = false;
   run.run([&] { return base::freeSpace(disk.place.path()) > 0; });  // a file that is being read would keep its space
   run.service().Log(Count{.Counter = "after"});
-  const auto kept = [&] {
-    std::string all;
+  const auto storedText = [&] {
+    std::string text;
     const std::string files = disk.place.file("trackCallsNormal/trackCalls");
     for (const std::string& name : base::listFiles(files)) {
       try {
-        all += base::readFile(base::joinPath(files, name));
+        text += base::readFile(base::joinPath(files, name));
       } catch (const base::IoError&) {  // sent and deleted just now
       }
     }
-    return all;
+    return text;
   };
-  run.run([&] { return kept().find("after") != std::string::npos; });
+  run.run([&] { return storedText().find("after") != std::string::npos; });
 }
 
 TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
@@ -224,7 +224,7 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
   run.service().InitializeAppLoadId("OnAppStarted", true);
   run.run([&] { return received("demographic.player_demographics.1.0.0").size() == 1; });
   std::vector<DropCause> dropped;
-  const base::Subscription heard =
+  const base::Subscription subscription =
       run.service().EventDropped.on([&](const Service::Dropped& drop) { dropped.push_back(drop.Cause); });
   // The high queue tries again; the other one waits for the next start.
   backend.fault("tracking", "503", -1);
@@ -241,9 +241,9 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
   EXPECT_EQ(received("level").size(), 1u);
   EXPECT_EQ(received("count").size(), 0u);
   run.package.reset();
-  ProgramRun again(backend.url(), preferences, settings);
-  again.login();
-  again.run([&] { return received("count").size() == 1; });
+  ProgramRun nextRun(backend.url(), preferences, settings);
+  nextRun.login();
+  nextRun.run([&] { return received("count").size() == 1; });
 }
 
 TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
@@ -293,10 +293,10 @@ TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {
   }
   settings.Normal.MaxQueuedJobs = 2000;
   for (int later = 0; later < 2; ++later) {  // sent only once
-    ProgramRun again(backend.url(), preferences, settings);
-    again.login();
-    again.service().Log(Count{.Counter = "end"});
-    again.run([&] { return again.service().IsIdle(); });
+    ProgramRun nextRun(backend.url(), preferences, settings);
+    nextRun.login();
+    nextRun.service().Log(Count{.Counter = "end"});
+    nextRun.run([&] { return nextRun.service().IsIdle(); });
     std::vector<int64_t> counts;
     for (const base::Value& count : received("count")) {
       if (count["counter"].asText() == "track_dropped") counts.push_back(count["value"].asInt());
@@ -327,7 +327,7 @@ TEST_F(Tracking, SendsNothingUntilThePlayerAgrees) {
   run.service().SetAgreed(false);
   run.login();
   int batches = 0;
-  const auto sending = run.service().BeforeSend.on([&](const auto&, bool) { ++batches; });
+  const auto subscription = run.service().BeforeSend.on([&](const auto&, bool) { ++batches; });
   run.service().Log(Count{.Counter = "tap"});
   for (int frame = 0; frame < 3; ++frame) run.connection.step();
   EXPECT_EQ(batches, 0);

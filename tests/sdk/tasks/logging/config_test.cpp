@@ -82,8 +82,8 @@ TEST(LogRules, LoadFromFilesAndRefuseDoubles) {
 TEST(LogRules, BrokenRuleInSafeModeMatchesNothing) {
   testing::internal::CaptureStderr();
   const Config::LogConfig rule(true, LogLevel::Info, "(", {"console"}, std::nullopt, true);
-  const std::string said = testing::internal::GetCapturedStderr();
-  EXPECT_TRUE(said.starts_with("Error while creating LogConfig instance: ")) << said;
+  const std::string output = testing::internal::GetCapturedStderr();
+  EXPECT_TRUE(output.starts_with("Error while creating LogConfig instance: ")) << output;
   EXPECT_FALSE(rule.Enable);
   EXPECT_FALSE(rule.Pattern.isFoundIn("anything"));
   EXPECT_THROW(Config::LogConfig(true, LogLevel::Info, "(", {"console"}), base::BadFormat);

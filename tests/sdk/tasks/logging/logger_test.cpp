@@ -106,10 +106,10 @@ TEST(Logger, DropsWhatAnAppenderLogsAndOutlivesItsFailures) {
 TEST(Logger, DisabledLevelRendersNothing) {
   LogRecorder log(LogLevel::Info);
   int rendered = 0;
-  const auto late = [&] { return std::to_string(++rendered); };
-  Log<Bank>::Debug("{0}", late);
-  Log<Bank>::LogLevel(static_cast<LogLevel>(7), "{0}", late);
-  Log<Bank>::Info("no place", late);
+  const auto render = [&] { return std::to_string(++rendered); };
+  Log<Bank>::Debug("{0}", render);
+  Log<Bank>::LogLevel(static_cast<LogLevel>(7), "{0}", render);
+  Log<Bank>::Info("no place", render);
   EXPECT_EQ(rendered, 0);
   EXPECT_FALSE(Log<Bank>::Instance().IsEnabled(LogLevel::Debug));
   EXPECT_FALSE(Log<Bank>::Instance().IsEnabled(static_cast<LogLevel>(7)));
@@ -118,7 +118,7 @@ TEST(Logger, DisabledLevelRendersNothing) {
 TEST(Logger, LosesNoErrorWhileRulesChange) {
   LogRecorder log;
   std::atomic<bool> stop{false};
-  std::thread changing([&] {
+  std::thread changer([&] {
     for (int i = 0; !stop; ++i) Config::SetPlayerId(std::to_string(i));
   });
   std::vector<std::thread> writing;
@@ -130,7 +130,7 @@ TEST(Logger, LosesNoErrorWhileRulesChange) {
   }
   for (auto& thread : writing) thread.join();
   stop = true;
-  changing.join();
+  changer.join();
   EXPECT_EQ(log.take().size(), 600u);
   Config::SetPlayerId({});
 }

@@ -34,9 +34,9 @@ TEST(Secrets, InTheAddressOfTheServicesAreHiddenOnTheConsole) {
   testing::internal::CaptureStdout();
   ConsoleAppender().WriteMessage(LogLevel::Warn, "Line", "Disconnecting from ws" + address,
                                  std::make_exception_ptr(base::Error("http" + address + ": no answer")));
-  const std::string shown = testing::internal::GetCapturedStdout();
-  EXPECT_NE(shown.find("no answer"), std::string::npos);
-  EXPECT_EQ(shown.find(secret), std::string::npos) << shown;
+  const std::string output = testing::internal::GetCapturedStdout();
+  EXPECT_NE(output.find("no answer"), std::string::npos);
+  EXPECT_EQ(output.find(secret), std::string::npos) << output;
 }
 
 }  // namespace

@@ -111,11 +111,12 @@ TEST_F(RemoteLog, SendsHeldEntriesAfterTheNextStartWhenTheNetworkFailedAtLogin) 
   auto package = start();
   package->Service()->Log("info", {{"m", "1"}});
   beat();
-  const auto good = std::exchange(client_->answer, [](const Value&) { return base::finished(Client::Response{}); });
+  const auto goodAnswer =
+      std::exchange(client_->answer, [](const Value&) { return base::finished(Client::Response{}); });
   client_->login();
   EXPECT_EQ(client_->take().size(), 1u);
   package.reset();
-  client_->answer = good;
+  client_->answer = goodAnswer;
   package = start();
   beat();
   EXPECT_EQ(client_->take(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"1","level":"info"}]})"});
@@ -127,7 +128,7 @@ TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   client_->loggedIn = true;
   const auto package = start();
   std::vector<TaskSource<Client::Response>> waiting;
-  const auto good = client_->answer;
+  const auto goodAnswer = client_->answer;
   client_->answer = [&](const Value&) { return waiting.emplace_back().task(); };
   package->Service()->Log(LogEntries(2500, {"info", {{"m", "1"}}}), {});
   beat();
@@ -135,7 +136,7 @@ TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   const auto arrive = [&](size_t send, size_t entries) {
     Value body = Value::map({{"data", Value::list()}});
     for (size_t i = 0; i < entries; ++i) body["data"].asList().push_back(Value());
-    waiting[send].tryDone(good(body).value());
+    waiting[send].tryDone(goodAnswer(body).value());
   };
   arrive(0, 2000);
   EXPECT_EQ(logCalls_[0].size(), 2500u);
@@ -167,9 +168,9 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   client_->loggedIn = true;
   const auto package = start();
   std::vector<LogEntryDroppedCause> dropped;
-  const auto on = package->Service()->OnCallDropped.on(
+  const auto subscription = package->Service()->OnCallDropped.on(
       [&](const LogEntryDroppedEventArgs& args) { dropped.push_back(args.Cause); });
-  const auto good = client_->answer;
+  const auto goodAnswer = client_->answer;
   client_->answer = [](const Value&) { return base::finished(Client::Response{}); };
   package->Service()->Log("info", {{"m", "1"}});
   for (int i = 0; i < 6; ++i) beat();
@@ -190,7 +191,7 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   client_->answer = [](const Value&) { return base::faulted<Client::Response>(base::BadOperation("broken")); };
   package->Service()->Log("info", {{"m", "3"}});
   beat();
-  client_->answer = good;
+  client_->answer = goodAnswer;
   package->Service()->Log("info", {{"m", "4"}});
   beat();
   EXPECT_EQ(client_->take().size(), 3u);  // the failed batch is neither repeated nor stored
@@ -201,7 +202,7 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
 // Whatever else is sent in the meantime.
 TEST_F(RemoteLog, SendsWhatWasRefusedOrGivenUpAfterTheNextStart) {
   client_->loggedIn = true;
-  const auto good = client_->answer;
+  const auto goodAnswer = client_->answer;
   const auto refuse = [](const Value&) {
     return base::finished(Client::Response{true, Json::Deserialize(R"({"data":[{"status_code":7}]})"), nullptr});
   };
@@ -211,7 +212,7 @@ TEST_F(RemoteLog, SendsWhatWasRefusedOrGivenUpAfterTheNextStart) {
     client_->answer = bad;
     package->Service()->Log("info", {{"m", "waits"}});
     for (int i = 0; i < 6; ++i) beat();
-    client_->answer = good;
+    client_->answer = goodAnswer;
     for (int i = 0; i < 3; ++i) {
       package->Service()->Log("info", {{"m", "goes"}});
       beat();
@@ -234,7 +235,7 @@ TEST_F(RemoteLog, SingleSendsReadTheirErrors) {
   EXPECT_TRUE(service.Log("info", {{"m", "1"}}).value().IsSuccessful());
   EXPECT_FALSE(service.Log("info", {{"m", "1"}}).value().IsSuccessful());
   size_t received = 0;
-  const auto on =
+  const auto subscription =
       service.QueuedLogResultsReceived.on([&](const LogBatchResult& result) { received = result.EntryResults.size(); });
   client_->login();
   EXPECT_EQ(received, 256u);
@@ -276,9 +277,9 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   EXPECT_EQ(package->Service()->IsDisposed(), false);
   main->ProcessQueue();
   beat();
-  const Lines sent = client_->take();
-  ASSERT_EQ(sent.size(), 1u);
-  const Value body = Json::Deserialize(std::string_view(sent[0]).substr(sent[0].find(' ') + 1));
+  const Lines lines = client_->take();
+  ASSERT_EQ(lines.size(), 1u);
+  const Value body = Json::Deserialize(std::string_view(lines[0]).substr(lines[0].find(' ') + 1));
   ASSERT_EQ(body["data"].size(), 3u);
   const Value& first = body["data"].asList()[0];
   const auto field = [&](std::string_view key) { return std::string(first[key].asText()); };
@@ -289,8 +290,8 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   EXPECT_EQ(field("exceptionMessage"), "no \"sessionToken\":***");
   EXPECT_EQ(field("PackageName") + field("PackageVersion"), "Maker.Shop1.2");
   EXPECT_EQ(body["modifiers"]["DeviceClientId"], Value("AndroidPhone"));
-  EXPECT_EQ(sent[0].find("hunter2"), std::string::npos);
-  EXPECT_EQ(sent[0].find("abc123"), std::string::npos);
+  EXPECT_EQ(lines[0].find("hunter2"), std::string::npos);
+  EXPECT_EQ(lines[0].find("abc123"), std::string::npos);
 
   // The service belongs to a thread that takes no more work, and no other thread may use it.
   main->Dispose();

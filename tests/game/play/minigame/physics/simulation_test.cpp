@@ -7,13 +7,13 @@ namespace {
 
 constexpr float kFrame = 1.0f / 60;
 
-Sphere& addBall(Simulation& sim, const glm::vec3& place, const glm::vec3& velocity) {
+Sphere& addBall(Simulation& sim, const glm::vec3& position, const glm::vec3& velocity) {
   Sphere& ball = sim.points.emplace_back();
   ball.radius = 21;
   ball.I = ball.radius * ball.radius * 0.4f;
   ball.elastic = 0.5f;
   ball.friction = 0.2f;
-  ball.position = place;
+  ball.position = position;
   ball.velocity = ball.previousVelocity = velocity;
   ball.maxSpeed = 700;
   ball.maxAvel = 18;
@@ -25,13 +25,13 @@ TEST(Simulation, ABallBouncesByTheMeanElasticityAndIsNotPushedWhileItLeaves) {
   struct Case {
     float elastic, before, after;
   };
-  for (const Case& one : {Case{1.3f, -100, 90}, Case{0, -100, 25}, Case{1.3f, 100, 100}}) {
+  for (const Case& test : {Case{1.3f, -100, 90}, Case{0, -100, 25}, Case{1.3f, 100, 100}}) {
     Simulation sim;
-    sim.worldPlanes.emplace_back().elastic = one.elastic;
-    Sphere& ball = addBall(sim, {0, 20.5f, 0}, {0, one.before, 0});
+    sim.worldPlanes.emplace_back().elastic = test.elastic;
+    Sphere& ball = addBall(sim, {0, 20.5f, 0}, {0, test.before, 0});
     ball.friction = 0;
     sim.Update(kFrame);
-    EXPECT_NEAR(ball.velocity.y, one.after, 0.01f) << one.elastic;
+    EXPECT_NEAR(ball.velocity.y, test.after, 0.01f) << test.elastic;
   }
 }
 

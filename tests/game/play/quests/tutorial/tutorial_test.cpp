@@ -37,13 +37,13 @@ struct Tutorial : testing::Test {
     lesson.id = "ftue_rate_tip", lesson.startState = ProtoFTUEStartState::Any;
     next.id = "ftue_daily_tip", next.startState = ProtoFTUEStartState::Any, next.spawnsFrom = lesson.id;
   }
-  void step(ProtoFTUE& of, const char* type, float seconds = 0) {
+  void step(ProtoFTUE& ftue, const char* type, float seconds = 0) {
     ProtoAction action;
     action.actionType = type, action.durationSeconds = seconds;
     action.locator = "Coins", action.body = "TipRate";
-    of.actions.push_back(action);
+    ftue.actions.push_back(action);
   }
-  bool until(const std::function<bool()>& there) { return city.until(there); }
+  bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
   bool runs() const { return ToDoList::OuterInstance().Controller() != nullptr; }
 };
 
@@ -97,16 +97,16 @@ TEST_F(Tutorial, MovingTheCityDelaysALesson) {
   system.TryStart(lesson);
   city.stage.frames(6);
   kit::Fingers fingers(city.stage);
-  const glm::vec2 place = glm::vec2(engine::screenSize()) * 0.5f;
-  fingers.down(place);
+  const glm::vec2 position = glm::vec2(engine::screenSize()) * 0.5f;
+  fingers.down(position);
   for (int i = 1; i < 60; ++i) {
-    fingers.move(place + glm::vec2(4 * i, 0));
+    fingers.move(position + glm::vec2(4 * i, 0));
     city.stage.frame();
   }
-  fingers.up(place);
+  fingers.up(position);
   EXPECT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id));
-  fingers.tap(place);
+  fingers.tap(position);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
 }
 
@@ -119,12 +119,12 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   const engine::Box box = city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>()->box();
   const glm::vec3 middle = city.find("HUD/Safe/TopBar/Settings")->transform().toWorld({(box.low + box.high) / 2.0f, 0});
-  const glm::vec2 place = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
+  const glm::vec2 position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
   kit::Fingers fingers(city.stage);
-  fingers.down(place);
+  fingers.down(position);
   city.stage.frames(3);
-  fingers.move(place + glm::vec2(2));  // a finger is never quite still
-  fingers.up(place + glm::vec2(2));
+  fingers.move(position + glm::vec2(2));  // a finger is never quite still
+  fingers.up(position + glm::vec2(2));
   EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
 }
@@ -219,8 +219,9 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
 
 // Steps that no lesson of the game uses yet.
 TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
-  std::vector<std::string> heard;
-  const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
+  std::vector<std::string> soundIds;
+  const base::Subscription sounds =
+      AudioRaised().on([&](const AudioRequest& sound) { soundIds.emplace_back(sound.id); });
   for (const char* type :
        {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "HideDialog", "ShowDialog", "LimitInteraction"})
     step(lesson, type);
@@ -230,7 +231,7 @@ TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
   system.TryStart(lesson);
   const auto dialogs = [&] { return city.find("Dialogs")->all<FtueSkipButton>().size(); };
   city.run([&] { return counted.size() == 5; });
-  EXPECT_EQ(heard.front(), "Flip");
+  EXPECT_EQ(soundIds.front(), "Flip");
   EXPECT_EQ(dialogs(), 1u) << "the first dialog must be closed";
   const GameController& running = *ToDoList::OuterInstance().Controller();
   city.stage.frames(2);
@@ -273,10 +274,10 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
   next.startState = ProtoFTUEStartState::Any;
   EXPECT_FALSE(system.CheckCriteriaAndBucket(next));
-  auto& done = *kit::editable<ProtoFTUE>(*city.root->ProtoDB, lesson.id);
-  done.feature = next.feature = ProtoFTUEFeature(7);
+  auto& completed = *kit::editable<ProtoFTUE>(*city.root->ProtoDB, lesson.id);
+  completed.feature = next.feature = ProtoFTUEFeature(7);
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one lesson per feature is enough";
-  done.feature = ProtoFTUEFeature::None;
+  completed.feature = ProtoFTUEFeature::None;
 }
 
 TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
@@ -296,11 +297,11 @@ TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
 TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
-  const double shown = engine::frameTime().now + 7;
-  city.root->GameboardCameraSystem->PresentingUntil = shown;
+  const double presentationEnd = engine::frameTime().now + 7;
+  city.root->GameboardCameraSystem->PresentingUntil = presentationEnd;
   system.TryLater(lesson);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
-  EXPECT_GE(engine::frameTime().now, shown);
+  EXPECT_GE(engine::frameTime().now, presentationEnd);
 }
 
 // Hundreds of points take days; for a single one the player looks at once.
@@ -343,12 +344,12 @@ TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   const base::Subscription broken = CountTracked().on([](const CountStat& stat) {
     if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
   });
-  std::string told;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  std::string faults;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   system.TryStart(lesson);
   city.stage.frames(60);
   engine::sendFaultsTo({});
-  EXPECT_NE(told.find(lesson.id), std::string::npos) << told;
+  EXPECT_NE(faults.find(lesson.id), std::string::npos) << faults;
   EXPECT_FALSE(runs());
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);

@@ -36,8 +36,8 @@ std::string catalogue() {
 // A third-party store that has already sold whatever it is asked for.
 struct StandIn final : StoreBase {
   using StoreBase::StoreBase;
-  Task<Result<>> hear(const std::string& wish) {
-    heard.insert(wish);
+  Task<Result<>> hear(const std::string& request) {
+    heard.insert(request);
     return base::finished(Result<>::Success());
   }
   Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
@@ -70,7 +70,7 @@ class Purchases : public testing::Test {
    public:
     Game(Purchases& test, const base::TempFolder& folder, const std::string& token, Pid player, Ledger& ledger,
          int stepsToLive = 1000000)
-        : shop_(*test.shop_), connection_(test.backend_.url()), left_(stepsToLive) {
+        : shop_(*test.shop_), connection_(test.backend_.url()), stepsLeft_(stepsToLive) {
       connection_.login(token, player);
       shop_.game = callbacks_.get();
       shop_.dead = false;
@@ -84,17 +84,17 @@ class Purchases : public testing::Test {
                                 .Count =
                                     [this](const PurchaseCount& count) {
                                       counted.push_back(count);
-                                      if (--left_ <= 0) shop_.dead = true;
+                                      if (--stepsLeft_ <= 0) shop_.dead = true;
                                     },
                                 .Callbacks = [this] { return callbacks_; },
                                 .FindResource = [](const std::string&) { return catalogue(); }});
-      listening_ += purchaser_->PurchaseCompleted.on([this, &ledger](const PurchaseEventArgs& bought) {
+      subscriptions_ += purchaser_->PurchaseCompleted.on([this, &ledger](const PurchaseEventArgs& bought) {
         if (shop_.dead) return;
         ledger[bought.Transaction.TransactionId()] = 1;  // the server grants a transaction once
         if (bought.Request) boughtFrom = bought.Request->Metadata["from"].asText();
         purchaser_->FinishTransaction(bought.Transaction.TransactionId());
       });
-      listening_ += purchaser_->PurchaseFailed.on(
+      subscriptions_ += purchaser_->PurchaseFailed.on(
           [this](const PurchaseEventArgs& failed) { failures.push_back(failed.Transaction.Failed->Error); });
     }
 
@@ -123,9 +123,9 @@ class Purchases : public testing::Test {
     Shop& shop_;
     const std::shared_ptr<PluginCallbacks> callbacks_ = std::make_shared<PluginCallbacks>();
     kit::Connection connection_;
-    int left_;
+    int stepsLeft_;
     std::unique_ptr<InAppPurchaser> purchaser_;
-    base::Subscriptions listening_;
+    base::Subscriptions subscriptions_;
   };
 
   Purchases() {
@@ -155,19 +155,19 @@ TEST_F(Purchases, AreGivenOnceWhereverTheGameIsKilled) {
   bool killed = true;
   for (int steps = 1; killed; ++steps) {
     const base::TempFolder folder;
-    Ledger given;
+    Ledger ledger;
     const size_t before = shop_->paid.size();
     {
-      Game game(*this, folder, "anna", anna_, given, steps);
+      Game game(*this, folder, "anna", anna_, ledger, steps);
       game.play([&] { return game.started(); });
       if (!shop_->dead) game.buy();
       game.play([&] { return shop_->paid.size() > before && game.settled(); });
       killed = shop_->dead;
     }
-    Game again(*this, folder, "anna", anna_, given);
-    again.play([&] { return again.settled(); });
-    ASSERT_EQ(given.size(), shop_->paid.size() - before) << "killed at step " << steps;
-    ASSERT_TRUE(killed || given.size() == 1);
+    Game nextGame(*this, folder, "anna", anna_, ledger);
+    nextGame.play([&] { return nextGame.settled(); });
+    ASSERT_EQ(ledger.size(), shop_->paid.size() - before) << "killed at step " << steps;
+    ASSERT_TRUE(killed || ledger.size() == 1);
     ASSERT_LT(steps, 100);
   }
 }
@@ -186,22 +186,22 @@ TEST_F(Purchases, ArriveHoweverTheStoreAndTheServiceAnswer) {
   for (const Mood& mood : moods) {
     SCOPED_TRACE(mood.name);
     const base::TempFolder folder;
-    Ledger given;
+    Ledger ledger;
     shop_->purchases = mood.answers;
     const size_t before = shop_->paid.size();
-    std::optional<Game> game(std::in_place, *this, folder, "anna", anna_, given);
+    std::optional<Game> game(std::in_place, *this, folder, "anna", anna_, ledger);
     game->play([&] { return game->started(); });
     if (mood.fault) backend_.fault("payments", mood.fault, 2, mood.detail);
     game->buy();
     game->play([&] { return shop_->paid.size() > before; });
     if (mood.answers == Shop::Answers::Never) {
       for (int i = 0; i < 200; ++i) game->step();
-      EXPECT_TRUE(given.empty());
+      EXPECT_TRUE(ledger.empty());
       game.reset();
-      game.emplace(*this, folder, "anna", anna_, given);
+      game.emplace(*this, folder, "anna", anna_, ledger);
     }
     game->play([&] { return game->settled(); });
-    EXPECT_EQ(given.size(), 1u);
+    EXPECT_EQ(ledger.size(), 1u);
     EXPECT_TRUE(game->failures.empty());
     EXPECT_EQ(game->boughtFrom, "shop") << "what the game asked for";
   }
@@ -233,9 +233,10 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   EXPECT_TRUE(bens.empty());
   PaymentsValidationService lookup(game.connection().client);
   EXPECT_EQ(game.connection().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
-  const TransactionEntry stored = game.connection().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0);
-  EXPECT_EQ(stored.Status, "refunded");
-  EXPECT_EQ(stored.TransactionDate, "2023-11-14T22:13:20Z");
+  const TransactionEntry transaction =
+      game.connection().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0);
+  EXPECT_EQ(transaction.Status, "refunded");
+  EXPECT_EQ(transaction.TransactionDate, "2023-11-14T22:13:20Z");
   EXPECT_EQ(game.connection().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
   EXPECT_TRUE(game.connection().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
 }
@@ -258,13 +259,13 @@ TEST_F(Purchases, AreGoneOnceTheBuyersAccountIsDeleted) {
 
 TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
   const base::TempFolder folder;
-  Ledger none;
+  Ledger ledger;
   const auto priceIn = [&](Game& game) { return game->ItemByProductCode("pack1")->DisplayPrice; };
-  Game game(*this, folder, "anna", anna_, none);
+  Game game(*this, folder, "anna", anna_, ledger);
   EXPECT_EQ(priceIn(game), "$1.99");
   game.play([&] { return priceIn(game) == "2,50 €"; });
   EXPECT_EQ(game->ItemByProductCode("pack1")->PriceAmount, base::Decimal::fromDouble(2.5));
-  Game offline(*this, folder, "nobody", anna_, none);
+  Game offline(*this, folder, "nobody", anna_, ledger);
   EXPECT_EQ(priceIn(offline), "2,50 €");
 }
 
@@ -286,14 +287,14 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
   const base::Hold usesClock = base::useClock(clock);
   kit::Connection connection("http://127.0.0.1:1");
   settings_.ThreadDispatcher = connection.dispatcher;
-  for (const auto& [end, why] : ends) {
+  for (const auto& [end, reason] : ends) {
     const base::TempFolder folder;
     const auto web = std::make_shared<Broken>();
     web->end = end;
     settings_.Folder = folder.path();
     settings_.StoreOverride = Store::Simulator;
-    int told = 0;
-    const auto count = [&, &why = why](const PurchaseCount& one) { told += one.class_ == why; };
+    int matches = 0;
+    const auto count = [&, &reason = reason](const PurchaseCount& event) { matches += event.class_ == reason; };
     const InAppPurchaser purchaser({.Client = connection.client,
                                     .Web = web,
                                     .Settings = settings_.Build(),
@@ -305,16 +306,16 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
         connection.step();
       }
     }
-    EXPECT_EQ(web->asked, 4) << why;
-    EXPECT_EQ(told, 4) << why;
+    EXPECT_EQ(web->asked, 4) << reason;
+    EXPECT_EQ(matches, 4) << reason;
     EXPECT_EQ(purchaser.PurchasableItems().size(), 1u) << "the previous products must be kept";
   }
 }
 
 TEST_F(Purchases, NeverReachTheStoreIfTheServiceRejectsThem) {
   const base::TempFolder folder;
-  Ledger none;
-  Game game(*this, folder, "anna", anna_, none);
+  Ledger ledger;
+  Game game(*this, folder, "anna", anna_, ledger);
   game.play([&] { return game.started(); });
   backend_.fault("payments", "risk");
   game.buy();
@@ -357,7 +358,7 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
   kit::Connection connection(services.url());
   connection.login("anna", anna_);
   settings_.StoreOverride = Store::Simulator;
-  for (const auto& [answer, refused, logged] : screenings) {
+  for (const auto& [answer, expected, logged] : screenings) {
     services.on("iap/v3/transactions/initialize", answer);
     LogRecorder log;
     const base::TempFolder folder;
@@ -368,24 +369,24 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
         {.Client = connection.client,
          .Web = connection.web,
          .Settings = settings_.Build(),
-         .Count = [&](const PurchaseCount& one) { sold |= one.phylum == "store_purchase_started"; }});
+         .Count = [&](const PurchaseCount& event) { sold |= event.phylum == "store_purchase_started"; }});
     const auto failing =
-        purchaser.PurchaseFailed.on([&](const PurchaseEventArgs& one) { failed = one.Transaction.Failed->Error; });
+        purchaser.PurchaseFailed.on([&](const PurchaseEventArgs& event) { failed = event.Transaction.Failed->Error; });
     LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
     kit::waitUntil([&] { return sold || failed; }, [&] { connection.step(); });
-    EXPECT_EQ(failed, refused) << logged;
+    EXPECT_EQ(failed, expected) << logged;
     const auto lines = log.take();
-    EXPECT_TRUE(std::ranges::any_of(lines, [&logged = logged](const std::string& one) {
-      return one.starts_with(logged);
+    EXPECT_TRUE(std::ranges::any_of(lines, [&logged = logged](const std::string& line) {
+      return line.starts_with(logged);
     })) << logged;
   }
 }
 
 TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
   const base::TempFolder folder;
-  Ledger given;
+  Ledger ledger;
   {
-    Game game(*this, folder, "anna", anna_, given);
+    Game game(*this, folder, "anna", anna_, ledger);
     const auto other = std::make_shared<StandIn>(
         StoreNeeds{*game.operator->(), nullptr, settings_.Build(), nullptr, [](const PurchaseCount&) {}, {}});
     other->Saver().ValidatedElsewhere = true;
@@ -408,13 +409,13 @@ TEST_F(Purchases, FromABrowserShopNeedNoValidation) {
   const base::TempFolder folder;
   StandIn* page = nullptr;
   OptionalStores()["Qorvane.Payments.IAP.Impl.StripeStore"] = [&](const StoreNeeds& needs) {
-    auto made = std::make_unique<StandIn>(needs);
-    page = made.get();
-    return made;
+    auto store = std::make_unique<StandIn>(needs);
+    page = store.get();
+    return store;
   };
   settings_.StoreOverride = Store::Stripe;
-  Ledger given;
-  Game game(*this, folder, "anna", anna_, given);
+  Ledger ledger;
+  Game game(*this, folder, "anna", anna_, ledger);
   OptionalStores().clear();
   game.play([&] { return game.started(); });
   PurchaseRequest request(kGems);
@@ -446,21 +447,21 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
   engine::deviceFacts().contentFolder.clear();
   EXPECT_TRUE(purchaser.ItemByProductId(kGems)) << "the catalogue was packed with the game";
 
-  int told = 0;
-  base::Subscriptions hearing;
-  hearing += purchaser.PurchasePending.on([&](const PurchaseEventArgs&) { ++told; });
-  hearing += purchaser.PurchasePendingApprovalOccurred.on([&](const PurchaseEventArgs&) { ++told; });
+  int eventCount = 0;
+  base::Subscriptions subscriptions;
+  subscriptions += purchaser.PurchasePending.on([&](const PurchaseEventArgs&) { ++eventCount; });
+  subscriptions += purchaser.PurchasePendingApprovalOccurred.on([&](const PurchaseEventArgs&) { ++eventCount; });
   TransactionData sold{.ProductId = kGems, .State = TransactionState::Pending};
   for (const int expected : {0, 2}) {
     IPurchaseOutcomes& store = purchaser;
     store.OnPurchasePending(sold, std::nullopt, true);
     store.OnPurchasePendingApproval(sold, std::nullopt);
-    EXPECT_EQ(told, expected);
+    EXPECT_EQ(eventCount, expected);
     sold.Purchase = TransactionData::PurchaseData();
   }
 
   // Disposes the shop as soon as the purchase is cancelled, while the store is still calling back.
-  hearing += purchaser.PurchaseCancelled.on([&](const PurchaseEventArgs&) { purchaser.Dispose(); });
+  subscriptions += purchaser.PurchaseCancelled.on([&](const PurchaseEventArgs&) { purchaser.Dispose(); });
   LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
   kit::waitUntil([&] { return purchaser.IsDisposed(); }, [&] { connection.step(); });
   const auto settings = settings_.Build();
@@ -535,17 +536,17 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   until([&] { return steps.contains("complete_queued"); });
   const base::TimeSpan patience = base::steadyNow() + base::TimeSpan::exactSeconds(0.1);
   until([&] { return base::steadyNow() > patience; });
-  int told = 0, finished = 0;
+  int completions = 0, finished = 0;
   TransactionData sold;
   const auto completed = purchaser->PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
     sold = bought.Transaction;
-    if (++told == 1) backend.fault("payments", "503");  // it stays unfinished, and is reported again
+    if (++completions == 1) backend.fault("payments", "503");  // it stays unfinished, and is reported again
     purchaser->FinishTransaction(bought.Transaction.TransactionId());
   });
   const auto end = purchaser->PurchaseFinished.on([&](const PurchaseEventArgs&) { ++finished; });
   until([&] { return finished > 0; });
   static_cast<IPurchaseOutcomes&>(*purchaser).OnPurchaseCompleted(sold, std::nullopt);  // some stores repeat it
-  EXPECT_EQ(told, 2);
+  EXPECT_EQ(completions, 2);
   const auto open = connection.wait(InAppPurchaseService(connection.client, settings_.Build()).FetchUnconsumed());
   EXPECT_TRUE(open.SuccessValue().empty());
 }

@@ -51,16 +51,18 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   const std::string& SessionId() const override { return session; }
   PurchasableItemPtr ItemByProductId(const std::string&) const override { return nullptr; }
   void GetSubscriptionIntroductoryPricingEligibility() override {}
-  void OnPurchaseWarning(const TransactionData&, const Passthrough&, const std::string& what) override {
-    warned = what;
+  void OnPurchaseWarning(const TransactionData&, const Passthrough&, const std::string& warning) override {
+    warned = warning;
   }
-  void OnPurchaseCompleted(const TransactionData& one, const Passthrough&) override {
-    last = one;
+  void OnPurchaseCompleted(const TransactionData& transaction, const Passthrough&) override {
+    last = transaction;
     if (fails) throw base::Error("the disk is full");
   }
-  void OnPurchaseCancelled(const TransactionData& one, const Passthrough&) override { last = one; }
-  void OnPurchaseFailed(const TransactionData& one, const Passthrough&) override { last = one; }
-  void OnPurchasePendingApproval(const TransactionData& one, const Passthrough&) override { last = one; }
+  void OnPurchaseCancelled(const TransactionData& transaction, const Passthrough&) override { last = transaction; }
+  void OnPurchaseFailed(const TransactionData& transaction, const Passthrough&) override { last = transaction; }
+  void OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough&) override {
+    last = transaction;
+  }
   void OnPurchasePending(const TransactionData&, const Passthrough&, bool) override {}
   void OnPurchaseRestored(bool restored) override { restores.push_back(restored); }
 
@@ -120,9 +122,9 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
       {R"("RESULT_CODE":5,"INAPP_DATA_SIGNATURE":"0123456789")",
        R"(Purchase failed due to invalid result code. ResultCode=5, response={"status":false,"RESULT_CODE":5,)"
        R"("INAPP_DATA_SIGNATURE":"***","errorCode":3})"}};
-  for (const auto& [answer, why] : answers) {
+  for (const auto& [answer, message] : answers) {
     this->answer(3, R"({"status":false,)" + std::string(answer) + "}");
-    EXPECT_EQ(last->Failed->ErrorMessage, why);
+    EXPECT_EQ(last->Failed->ErrorMessage, message);
   }
   EXPECT_EQ(last->Error(), TransactionError::PurchaseError);
 }
@@ -201,8 +203,8 @@ TEST_F(Stores, SaveWhatTheServiceHasJudged) {
     kit::waitUntil([&] { return saver.Saving() == 0; }, [&] { connection.step(); });
     EXPECT_EQ(warned, verdict.warned);
     EXPECT_EQ(last->State, verdict.told.empty() ? TransactionState::Completed : TransactionState::Failed);
-    const std::string told = last->Failed ? last->Failed->ErrorMessage : "";
-    EXPECT_EQ(told.substr(0, verdict.told.size()), verdict.told);
+    const std::string message = last->Failed ? last->Failed->ErrorMessage : "";
+    EXPECT_EQ(message.substr(0, verdict.told.size()), verdict.told);
   }
 }
 
@@ -215,10 +217,10 @@ TEST_F(Stores, TellTheLogWhatWentWrong) {
   const auto check = [&](const Line& line) {
     LogRecorder log;
     answer(line.callback, line.answer);
-    std::string all;
-    for (const std::string& one : log.take()) all += one + "\n";
-    EXPECT_NE(all.find(line.logged), std::string::npos) << line.logged << " is missing from:\n" << all;
-    EXPECT_EQ(all.find("secret"), std::string::npos) << all;
+    std::string text;
+    for (const std::string& entry : log.take()) text += entry + "\n";
+    EXPECT_NE(text.find(line.logged), std::string::npos) << line.logged << " is missing from:\n" << text;
+    EXPECT_EQ(text.find("secret"), std::string::npos) << text;
   };
   {
     GooglePlayStore google(needs());
@@ -253,10 +255,10 @@ TEST_F(Stores, KnowWhichSubscriptionsRun) {
   kit::Connection connection(services.url());
   connection.login("mine", Pid(int64_t{20000000001}));
   const InAppPurchaseService service(connection.client, InAppPurchaseSettings().Build());
-  const auto known = connection.wait(service.GetUserSubscriptionsInformation(true)).SuccessValue();
-  ASSERT_EQ(known.size(), 2u);
-  EXPECT_EQ(known.at("running").CancelledAt.ticks, 0);
-  EXPECT_GT(known.at("ended").CancelledAt.ticks, 0);
+  const auto subscriptions = connection.wait(service.GetUserSubscriptionsInformation(true)).SuccessValue();
+  ASSERT_EQ(subscriptions.size(), 2u);
+  EXPECT_EQ(subscriptions.at("running").CancelledAt.ticks, 0);
+  EXPECT_GT(subscriptions.at("ended").CancelledAt.ticks, 0);
 }
 
 TEST_F(Stores, CountTheStartAndTheEndOfEachAnswer) {
@@ -296,8 +298,8 @@ TEST_F(Stores, AppleReportsAPurchase) {
   requests->Add(PassthroughData(PurchaseRequest("coins")));
   requests->Add(PassthroughData(PurchaseRequest("gems")));
   store.PruneNonInflightPassthroughData();
-  const RequestRepository stored(std::make_shared<FileStorage>(folder.path()), "kept");
-  EXPECT_EQ(stored.Open([](const PassthroughData&) { return true; }).size(), 1u);
+  const RequestRepository repository(std::make_shared<FileStorage>(folder.path()), "kept");
+  EXPECT_EQ(repository.Open([](const PassthroughData&) { return true; }).size(), 1u);
 }
 
 TEST_F(Stores, AmazonListsProductsInPieces) {
@@ -305,9 +307,9 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   std::vector<std::string> many(248, "p");
   many.insert(many.end(), {"a", "b"});
   const auto listing = store.FetchProducts(many);
-  const auto asked = std::count_if(plugin->calls.begin(), plugin->calls.end(),
-                                   [](const auto& call) { return call.first == "getItemSkus"; });
-  ASSERT_EQ(asked, 3);
+  const auto callCount = std::count_if(plugin->calls.begin(), plugin->calls.end(),
+                                       [](const auto& call) { return call.first == "getItemSkus"; });
+  ASSERT_EQ(callCount, 3);
   for (const char* id : {"a", "b", "a"}) {
     EXPECT_FALSE(listing.ended());
     answer(2, R"({"status":true,"products":[{"product_id":")" + std::string(id) +
