@@ -2,7 +2,7 @@
 //
 //   build/release/tests/test_game_city tests/game/city/board tests/game/city/land/land_subdivision_system_test.cpp
 //
-// A folder means the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
+// A folder means the files directly in it. Instead, options of the test library such as --gtest_filter=Board.* work.
 #include <gtest/gtest.h>
 #include <sys/mman.h>
 #include <unistd.h>

@@ -21,10 +21,10 @@ Rect* Rect::above() const {
 }
 
 void Rect::ensureSize() const {
-  if (!isSizeKnown_ && !object().isTemplate()) const_cast<Rect*>(this)->refresh(true);
+  if (!isSizeKnown_ && !object().isTemplate()) const_cast<Rect*>(this)->refresh();
 }
 
-void Rect::refresh(bool moves) {
+void Rect::refresh(Keep keep) {
   const Rect* outer = above();
   const Box area = outer ? outer->box() : Box{};
   const glm::vec2 size = area.size() * (anchorMax_ - anchorMin_) + sizeDelta_;
@@ -33,7 +33,8 @@ void Rect::refresh(bool moves) {
   isSizeKnown_ = true;
   size_ = size;
   // The transform may also be moved directly, so only the change caused by the anchors is added.
-  if (moves) transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
+  if (keep == Keep::Local)
+    transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
   reference_ = reference;
   if (isResized) updateDependents();
 }
@@ -44,13 +45,13 @@ void Rect::updateDependents() {
   }
   for (size_t i = 0; i < object().children().size(); ++i) {
     Rect* inner = object().children()[i]->get<Rect>();
-    if (inner && inner->isSizeKnown_) inner->refresh(true);
+    if (inner && inner->isSizeKnown_) inner->refresh();
   }
 }
 
 void Rect::onCreated() { ensureSize(); }
 void Rect::onParentChanged(Keep keep) {
-  if (isSizeKnown_) refresh(keep == Keep::Local);
+  if (isSizeKnown_) refresh(keep);
 }
 void Rect::onPlaceReset() { setAnchored(glm::vec3(0)); }
 
@@ -59,26 +60,26 @@ void Rect::setAnchored(const glm::vec3& position) { transform().setLocalPosition
 
 void Rect::setAnchorMin(const glm::vec2& anchor) {
   anchorMin_ = anchor;
-  if (isSizeKnown_) refresh(true);
+  if (isSizeKnown_) refresh();
 }
 
 void Rect::setAnchorMax(const glm::vec2& anchor) {
   anchorMax_ = anchor;
-  if (isSizeKnown_) refresh(true);
+  if (isSizeKnown_) refresh();
 }
 
 void Rect::setPivot(const glm::vec2& pivot) {
   if (pivot == pivot_) return;
   pivot_ = pivot;
   if (!isSizeKnown_) return;
-  refresh(true);
+  refresh();
   updateDependents();
 }
 
 void Rect::setSizeDelta(const glm::vec2& size) {
   if (size == sizeDelta_) return;
   sizeDelta_ = size;
-  if (isSizeKnown_) refresh(true);
+  if (isSizeKnown_) refresh();
 }
 
 void Rect::setOffsets(const glm::vec2& min, const glm::vec2& max) {
@@ -116,7 +117,7 @@ void Rect::setSlot(int axis, float from, float size) {
     anchorMin_ = min;
     anchorMax_ = max;
     sizeDelta_ = delta;
-    refresh(true);
+    refresh();
   } else {
     setSizeDelta(delta);
   }
@@ -159,7 +160,7 @@ void Rect::setAnchors(const std::string& words) {
   anchorMax_ = max;
   pivot_ = (min + max) * 0.5f;
   sizeDelta_ = {0, 0};
-  if (isSizeKnown_) refresh(true);
+  if (isSizeKnown_) refresh();
 }
 
 void Rect::setInset(const glm::vec4& inset) {

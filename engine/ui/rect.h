@@ -67,8 +67,9 @@ class Rect final : public Component {
   void setAuthoredPivot(const glm::vec2& pivot) {
     setPivot(interfaceMirrored() ? glm::vec2(1 - pivot.x, pivot.y) : pivot);
   }
-  void ensureSize() const;   // computes the size before its first use
-  void refresh(bool moves);  // after a change here or above
+  void ensureSize() const;  // computes the size before its first use
+  // After a change here or above. With Keep::World, the object stays where it is on the screen.
+  void refresh(Keep keep = Keep::Local);
   void updateDependents();
 
   glm::vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, sizeDelta_{100};

@@ -29,9 +29,11 @@ std::string_view StringValue(Plural value);
 
 class LocStringAttributes {
  public:
-  static constexpr int32_t genderMask = 7, articleMask = 24, caseMask = 480, pluralMask = 3584, nameMask = 4096,
-                           possessiveMask = 8192, indexMask = 4177920, objectMask = 4194304, silentMask = 8388608;
   static constexpr int genderShift = 0, articleShift = 3, caseShift = 5, pluralShift = 9, indexShift = 14;
+  static constexpr int32_t genderMask = 0b111 << genderShift, articleMask = 0b11 << articleShift,
+                           caseMask = 0b1111 << caseShift, pluralMask = 0b111 << pluralShift, nameMask = 1 << 12,
+                           possessiveMask = 1 << 13, indexMask = 0xff << indexShift, objectMask = 1 << 22,
+                           silentMask = 1 << 23;
 
   constexpr LocStringAttributes() = default;
   constexpr explicit LocStringAttributes(int32_t attributes) : value_(attributes) {}

@@ -133,7 +133,7 @@ base::OrderedMap<std::string, std::string> LocaleFormatter::parseReltimeDefiniti
 }
 
 std::string LocaleFormatter::formatRelativeTime(int seconds, std::string_view characters) const {
-  static constexpr std::string_view knownFlags = "-+.smhdwMy$#%";  // in order of their bits
+  static constexpr std::string_view knownFlags = "-+.smhdwMy$#%";  // in order of the RELTIME_ bits
   int flags = 0;
   for (const char c : characters) {
     const size_t bit = knownFlags.find(c);
@@ -149,7 +149,8 @@ std::string LocaleFormatter::formatRelativeTimeRaw(int seconds, int flags) const
   }
   const LocalePtr locale = selector_->CurrentLocale();
   const std::string language = locale->Code.substr(0, 2);
-  const std::string direction = (flags & 3) == RELTIME_IN ? "IN" : (flags & 3) == RELTIME_AGO ? "AGO" : "BLANK";
+  const int when = flags & (RELTIME_AGO | RELTIME_IN);
+  const std::string direction = when == RELTIME_IN ? "IN" : when == RELTIME_AGO ? "AGO" : "BLANK";
   const std::string style = flags & RELTIME_MEDIUM ? "MEDIUM" : flags & RELTIME_SHORT ? "SHORT" : direction;
 
   std::vector<std::string> texts;

@@ -39,12 +39,13 @@ bool isColoured(const Face& face) { return !FT_IS_SCALABLE(face.outlines()) && F
 
 ColourLetter colourLetter(const Face& face, uint32_t glyph) {
   FT_Face file = face.outlines();
+  // The smallest picture that is sharp enough, or else the largest.
   int best = -1;
   for (int i = 0; i < file->num_fixed_sizes; ++i) {
-    const auto height = [&](int size) { return file->available_sizes[size].y_ppem; };
-    if (best < 0 || (height(i) >= kEnoughPixels * 64 ? height(best) < kEnoughPixels * 64 || height(i) < height(best)
-                                                     : height(i) > height(best)))
-      best = i;
+    const FT_Pos height = file->available_sizes[i].y_ppem,
+                 bestHeight = best < 0 ? 0 : file->available_sizes[best].y_ppem;
+    const bool isSharp = height >= kEnoughPixels * 64, isBestSharp = bestHeight >= kEnoughPixels * 64;
+    if (isSharp && isBestSharp ? height < bestHeight : height > bestHeight) best = i;
   }
   if (best < 0 || FT_Select_Size(file, best) || FT_Load_Glyph(file, glyph, FT_LOAD_COLOR)) return {};
   const FT_GlyphSlot slot = file->glyph;

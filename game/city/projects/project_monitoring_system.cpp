@@ -229,9 +229,9 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
       const ProjectState* state = projects_.find(id);
       if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
       const double left = delay - secondsSince(newSince);
-      if (left == 0 || left >= least) continue;
+      if (left >= least) continue;
       next = id, least = left;
-      if (left < 0) break;
+      if (left <= 0) break;
     }
     if (next.empty()) break;
     if (least > 0) co_yield engine::Seconds{least + 1};

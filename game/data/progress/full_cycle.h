@@ -1,5 +1,8 @@
 // Draws from 0 to `maxValue` - 1, in which every run of `maxValue` draws contains each value once. The state is only
 // the seed and the number of draws, so the device and the server draw the same.
+//
+// Each draw steps ahead by the same number, back at the start after the end. A prime that doesn't divide `maxValue`
+// meets every value before it repeats one; another prime in the next run gives another order.
 #pragma once
 
 #include <cstdint>

@@ -1,17 +1,4 @@
-// Most screens are a template, a view model and a call that shows them:
-//
-//   class OutOfCurrencyViewModel final : public ScreenModel {
-//    public:
-//     int32_t missing = 0;
-//   };
-//   BINDABLE(OutOfCurrencyViewModel, ScreenModel, missing);
-//
-//   void ShowOutOfCurrency(int32_t missing) {
-//     ShowScreen<OutOfCurrencyViewModel>({"OutOfCurrencyDialog", GameController::HIGH},
-//                                        [=](auto& model) { model.missing = missing; });
-//   }
-//
-// README.md explains all the steps.
+// Most screens are a template, a view model and a call of `ShowScreen`. game/ui/README.md shows one, step by step.
 #pragma once
 
 #include "game/ui/binding/view_model.h"
