@@ -58,7 +58,9 @@ TEST_F(Windows, KnowTheKeysOfForeignKeyboardsAndPhones) {
         Case{0x441, SDL_SCANCODE_C, Key::C},                  // Cyrillic
         Case{0x3C7, SDL_SCANCODE_X, Key::X},                  // Greek
         Case{SDLK_AC_BACK, SDL_SCANCODE_AC_BACK, Key::Back},  // on a phone
-        Case{0xE4, SDL_SCANCODE_APOSTROPHE, Key::Other}, Case{SDLK_LEFT, SDL_SCANCODE_LEFT, Key::Left}}) {
+        Case{SDLK_KP_ENTER, SDL_SCANCODE_KP_ENTER, Key::Enter}, Case{SDLK_KP_PLUS, SDL_SCANCODE_KP_PLUS, Key::Plus},
+        Case{SDLK_KP_MINUS, SDL_SCANCODE_KP_MINUS, Key::Minus}, Case{0xE4, SDL_SCANCODE_APOSTROPHE, Key::Other},
+        Case{SDLK_LEFT, SDL_SCANCODE_LEFT, Key::Left}}) {
     SDL_Event event{};
     event.type = SDL_KEYDOWN;
     event.key.keysym.sym = c.letter;

@@ -525,6 +525,7 @@ TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   const engine::Ref<engine::SceneObject> picture(&bubble.object());
   const engine::Ref<engine::SceneObject> face(bubble.Content);
   const float fullSize = picture->transform().localScale().x;
+  const glm::vec3 position = picture->transform().position();
   GuitarPick::Kill(post);
   engine::destroy(engine::Ref<engine::SceneObject>(&post));
   stage.frames(3);
@@ -532,6 +533,7 @@ TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   ASSERT_TRUE(picture && face->active());
   EXPECT_GT(picture->transform().localScale().x, 0);
   EXPECT_LT(picture->transform().localScale().x, fullSize);
+  EXPECT_LT(glm::distance(picture->transform().position(), position), 1) << "it shrinks where it was";
   stage.frames(12);
   EXPECT_FALSE(picture);
 }

@@ -1154,6 +1154,15 @@ TEST_F(Merging, TheTipDescribesThePlan) {
   EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot cleared");
 }
 
+TEST_F(Merging, ADemolitionCanBeUndone) {
+  ShowBuildTools();
+  stage.frames(60);
+  const auto* undo = find("Tools")->find("Undo")->get<engine::Graphic>();
+  EXPECT_FALSE(undo->touchTarget) << "nothing is planned";
+  root->BuildModeModel->Erase({-5, 2}, true);
+  EXPECT_TRUE(undo->touchTarget);
+}
+
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   skipLessons();
   constexpr TileCoordinates kFree(-5, 0);
