@@ -22,8 +22,8 @@ namespace {
 
 enum Exit { kEnded = 0, kFailed = 1, kRestart = 10 };
 
-int playUntilRestart(app::Options options, const std::string& content, const app::ScriptPlayer::Setup& setup,
-                     const std::vector<app::Step>& script, app::ScriptPlayer::RehearsalState& state) {
+int playUntilRestart(app::Options options, const std::string& content, const app::RehearsalSetup& setup,
+                     const std::vector<app::Step>& script, app::RehearsalState& state) {
   try {
     if (state.phone > 0) {
       options.services = base::joinPath(options.dataFolder, "services");
@@ -65,7 +65,7 @@ bool isError(std::string_view line, bool isOffline) {
 // Frames can be slow on a busy machine, but never that slow.
 class Watch {
  public:
-  Watch(pid_t game, const app::ScriptPlayer::RehearsalState& state, const std::vector<app::Step>& script)
+  Watch(pid_t game, const app::RehearsalState& state, const std::vector<app::Step>& script)
       : game_(game), state_(state), script_(script) {}
 
   void checkProgress() {
@@ -89,7 +89,7 @@ class Watch {
   static constexpr std::chrono::minutes kMaxFrozenTime{10};
 #endif
   const pid_t game_;
-  const app::ScriptPlayer::RehearsalState& state_;
+  const app::RehearsalState& state_;
   const std::vector<app::Step>& script_;
   uint64_t frames_ = 0;
   bool hasWarned_ = false;
@@ -124,7 +124,7 @@ int relayOutput(int from, bool isOffline, Watch watch) {
 std::string clockFile(const app::Options& options) { return base::joinPath(options.dataFolder, "rehearsed"); }
 
 struct Rehearsal {
-  app::ScriptPlayer::Setup setup;
+  app::RehearsalSetup setup;
   std::vector<app::Step> script;
   app::Options options;
   std::string content;
@@ -132,7 +132,7 @@ struct Rehearsal {
 
 // `freshFolder` is for the player's data, unless the command line names another.
 Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
-  app::ScriptPlayer::Setup setup;
+  app::RehearsalSetup setup;
   std::string file;
   std::vector<char*> gameArguments;
   for (int i = 1; i < count; ++i) {
@@ -159,7 +159,7 @@ Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
 }
 
 // Plays until the script leaves or kills the game, in a process of its own. Errors that the game logs make it fail.
-int playOneStart(const Rehearsal& rehearsal, app::ScriptPlayer::RehearsalState& state) {
+int playOneStart(const Rehearsal& rehearsal, app::RehearsalState& state) {
   int pipes[2];
   if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
   std::cout.flush();
@@ -197,10 +197,9 @@ int main(int count, char** words) try {
   const base::TempFolder tempFolder;
   const Rehearsal rehearsal = readCommandLine(count, words, tempFolder.path());
   if (!rehearsal.setup.pictures.empty()) base::makeFolder(rehearsal.setup.pictures);
-  void* shared = mmap(nullptr, sizeof(app::ScriptPlayer::RehearsalState), PROT_READ | PROT_WRITE,
-                      MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  void* shared = mmap(nullptr, sizeof(app::RehearsalState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
-  auto& state = *new (shared) app::ScriptPlayer::RehearsalState;
+  auto& state = *new (shared) app::RehearsalState;
   const std::string clock = clockFile(rehearsal.options);
   if (base::fileExists(clock)) state.clock = std::stoll(base::readFile(clock));
   const int64_t began = state.clock;

@@ -8,9 +8,9 @@
 
 namespace app {
 
-const std::string& Step::text(size_t index) const {
+const Step::Word& Step::word(size_t index) const {
   if (index >= words.size()) throw base::BadFormat("\"" + verb + "\" needs more arguments");
-  return words[index].text;
+  return words[index];
 }
 
 std::string Step::description() const {

@@ -15,8 +15,9 @@ struct Step {
     bool quoted = false;  // a text on the screen, not a name
   };
   std::vector<Word> words;
-  const std::string& text(size_t index) const;  // a required word; throws BadFormat if it is missing
-  std::string description() const;              // "line 7, tap Build"
+  const Word& word(size_t index) const;  // throws BadFormat if it is missing
+  const std::string& text(size_t index) const { return word(index).text; }
+  std::string description() const;  // "line 7, tap Build"
 };
 
 Step readStep(const std::string& line, const std::string& location = "a step");  // an empty line gives no verb

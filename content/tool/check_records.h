@@ -17,10 +17,10 @@ void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faul
 void checkQuests(const game::ProtoDatabase& db, Faults& faults);
 
 // Everything that the steps of quests and lessons name must exist, and every flag must be both set and read.
-// `readByGame`: flags that the game itself reads. `pieces`: the names of the objects in templates, see pieces.h.
+// `readByGame`: flags that the game itself reads. `objectPaths`: see template_objects.h.
 void checkSteps(const game::ProtoDatabase& db, Faults& faults);
 void checkFlags(const game::ProtoDatabase& db, const std::set<std::string>& readByGame, Faults& faults);
-void checkPlaces(const game::ProtoDatabase& db, const std::set<std::string>& pieces, Faults& faults);
+void checkObjectPaths(const game::ProtoDatabase& db, const std::set<std::string>& objectPaths, Faults& faults);
 
 // The paths of templates and effects that records lead to.
 std::set<std::string> resourcePaths(const game::ProtoDatabase& db);

@@ -1,8 +1,8 @@
-// What the steps of quests and lessons name: places, gifts, texts and pieces of the interface.
+// What the steps of quests and lessons name: places, gifts, texts and objects of the interface.
 #include <algorithm>
 
 #include "content/tool/check_records.h"
-#include "content/tool/pieces.h"
+#include "content/tool/template_objects.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
@@ -98,10 +98,10 @@ void checkFlags(const ProtoDatabase& db, const std::set<std::string>& readByGame
   }
 }
 
-void checkPlaces(const ProtoDatabase& db, const std::set<std::string>& pieces, Faults& faults) {
+void checkObjectPaths(const ProtoDatabase& db, const std::set<std::string>& objectPaths, Faults& faults) {
   const auto check = [&](const std::string& id, const char* field, const std::string& path) {
-    if (!path.empty() && !hasPiece(pieces, path))
-      faults.add(id, field, "no piece of the interface is called \"" + path + "\"");
+    if (!path.empty() && !hasObject(objectPaths, path))
+      faults.add(id, field, "no object of the interface is called \"" + path + "\"");
   };
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>())
     for (const ProtoQuestHint& hint : quest.Hints) check(quest.id, "Hints", hint.GameObjectName);

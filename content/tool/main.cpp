@@ -9,8 +9,8 @@
 #include "base/io/files.h"
 #include "content/tool/check_records.h"
 #include "content/tool/complete_buildings.h"
-#include "content/tool/pieces.h"
 #include "content/tool/records.h"
+#include "content/tool/template_objects.h"
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/register_records.h"
 #include "game/data/wire/generated_serializer.h"
@@ -82,7 +82,7 @@ int compile(const std::string& out, const std::string& content) {
     for (const base::Value& flag : neededRecords["flags"].asList()) flags.insert(std::string(flag.asText()));
     content::checkRecords(db, neededRecords, faults);
     content::checkFlags(db, flags, faults);
-    content::checkPlaces(db, content::piecesIn(pathTo("templates")), faults);
+    content::checkObjectPaths(db, content::objectPathsIn(pathTo("templates")), faults);
     content::checkTexts(db, readSource(pathTo("text/en_US.json")), faults);
     content::checkPictures(db, namesIn(pathTo("stickers")), faults);
     nameMissingTemplates(db, pathTo("templates"));

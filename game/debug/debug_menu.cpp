@@ -9,7 +9,6 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/core/qorvane_util.h"
 
 namespace game {
 
@@ -28,17 +27,6 @@ void DebugMenu::Add(DebugMenuCallable command) {
 
 void DebugMenu::OnDebugButtonClick() { DebugMenuController::Show(); }
 
-bool DebugMenu::Taps::CompletedBy(glm::vec2 point, const ModelRoot& root) {
-  const glm::vec2 share = point / glm::vec2(engine::screenSize());
-  if (share.x <= from.x || share.x >= to.x || share.y <= from.y || share.y >= to.y) return times.clear(), false;
-  times.push_back(sdk::QorvaneUtil::CurrentUnix());
-  if (std::cmp_less(times.size(), root.ProtoDB->SettingAsInt("taptoggle_debug_numpresses"))) return false;
-  const auto longest = static_cast<double>(root.ProtoDB->SettingAsFloat("taptoggle_debug_time"));
-  if (static_cast<double>(times.back() - times.front()) > longest) return times.erase(times.begin()), false;
-  times.clear();
-  return true;
-}
-
 JXDebugMenu* DebugMenu::GetJXDebugMenu() {
   const ModelRoot* root = ModelRoot::Current();
   engine::Camera* camera = root && root->UIContext ? root->UIContext->UICamera.get() : nullptr;
@@ -53,8 +41,8 @@ void DebugMenu::HandleKeyInput() {
   }
   const auto touches = keys.touches();
   if (touches.size() != 1 || touches[0].phase != engine::TouchPhase::Ended) return;
-  if (hideTaps_.CompletedBy(touches[0].position, *root_)) toggleInterface();
-  if (openTaps_.CompletedBy(touches[0].position, *root_)) DebugMenuController::Show();
+  if (hideTaps_.TestPosition(touches[0].position, 0, 0.1f, 0.9f, 1, root_->ProtoDB)) toggleInterface();
+  if (openTaps_.TestPosition(touches[0].position, 0.4f, 0.6f, 0.9f, 1, root_->ProtoDB)) DebugMenuController::Show();
 }
 
 // Hides the interface for pictures of the city.

@@ -14,6 +14,7 @@
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
 #include "game/data/observable/observable.h"
+#include "game/debug/multi_tap.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -50,17 +51,11 @@ class DebugMenu {
   static JXDebugMenu* GetJXDebugMenu();  // null until the interface exists
 
  private:
-  // Detects several quick taps into one part of the screen.
-  struct Taps {
-    glm::vec2 from, to;  // fractions of the screen
-    std::vector<int64_t> times = {};
-    bool CompletedBy(glm::vec2 point, const ModelRoot& root);
-  };
   void toggleInterface();
 
   ModelRoot* root_ = nullptr;
   std::vector<DebugMenuCallable> commands_;
-  Taps hideTaps_{{0, 0.9f}, {0.1f, 1}}, openTaps_{{0.4f, 0.9f}, {0.6f, 1}};
+  MultiTapHelper hideTaps_, openTaps_;
   std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // by camera, to restore them
 };
 

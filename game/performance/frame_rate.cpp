@@ -1,23 +1,11 @@
 #include "game/performance/frame_rate.h"
 
-#include <cmath>
-
-#include "base/text/format.h"
 #include "engine/device/facts.h"
-#include "engine/device/input.h"
-#include "engine/device/preferences.h"
-#include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/object.h"
-#include "engine/scene/safely.h"
-#include "game/shell/model_root.h"
-#include "game/shell/player_prefs.h"
-#include "sdk/core/qorvane_util.h"
 
 namespace game {
 
 static constexpr int32_t kStartingFrames = 300;  // frames before dropped frames are counted
-static constexpr float kAcceptableFrameRate = 55, kTargetFrameRate = 60;
 
 FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold)
     : interval_(calibrationInterval),
@@ -63,9 +51,7 @@ void FrameRateCounter::countDropped(float seconds) {
   HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, droppedInRow_);
 }
 
-FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
-  settingsChanged_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
-}
+FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : FrameRateDisplay(db), db_(db) {}
 
 FrameRateCounter FrameRateSystem::newCounter(float calibrationInterval) const {
   return {calibrationInterval, db_.SettingAsInt("performance_tiers_dropped_frame_threshold")};
@@ -95,66 +81,7 @@ void FrameRateSystem::Update(bool tracking, bool interactive) {
       CalibrationRefreshed.raise(*rate);
   }
   current_ = next_;
-  const auto touches = engine::input().touches();
-  if (touches.size() == 1 && touches[0].phase == engine::TouchPhase::Ended) TestPosition(touches[0].position);
-  show(seconds);
-}
-
-void FrameRateSystem::TestPosition(const glm::vec2& touch) {
-  const glm::vec2 corner = glm::vec2(engine::screenSize()) * 0.95f;
-  if (touch.x <= corner.x || touch.y <= corner.y) return;
-  taps_.push_back(sdk::QorvaneUtil::CurrentUnix());
-  if (std::cmp_less(taps_.size(), db_.SettingAsInt("taptoggle_debug_numpresses"))) return;
-  const auto maxTapSeconds = static_cast<double>(db_.SettingAsFloat("taptoggle_debug_time"));
-  if (static_cast<double>(taps_.back() - taps_.front()) > maxTapSeconds) return void(taps_.erase(taps_.begin()));
-  ToggleDisplayMode();
-  taps_.clear();
-}
-
-void FrameRateSystem::ToggleDisplayMode() {
-  if (!mayShow_) return;
-  display_ = display_ == DisplayMode::Full ? DisplayMode::Off : DisplayMode(static_cast<int32_t>(display_) + 1);
-  engine::preferences().set("FpsSetting", static_cast<int32_t>(display_));
-  PlayerPrefsUtils::Save("FrameRateSystem");
-}
-
-void FrameRateSystem::ResetMaxValues() {
-  mostBogged_ = 0;
-  lowestRate_ = kTargetFrameRate;
-}
-
-void FrameRateText::onCreated() {
-  const ModelRoot* root = ModelRoot::Current();
-  if (root && root->FrameRateSystem) root->FrameRateSystem->FrameRateLabel = object().get<engine::Label>();
-}
-
-float FrameRateSystem::GetAverageFPSForDisplay() const { return std::min(1 / mean_, kTargetFrameRate); }
-float FrameRateSystem::GetInstantaneousFPSForDisplay() const { return std::min(1 / last_, kTargetFrameRate); }
-engine::Color FrameRateSystem::GetFpsColor(float fps) {
-  return fps >= kAcceptableFrameRate ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color{1, 0, 0, 1};
-}
-
-void FrameRateSystem::show(float seconds) {
-  const bool shown = display_ == DisplayMode::FpsOnly;
-  if (FrameRateLabel && FrameRateLabel->object().activeSelf() != shown) FrameRateLabel->object().setActive(shown);
-  if (!shown) return;
-  const bool isFocused = engine::deviceFacts().focused;
-  if (seconds > 0.001f && isFocused) {
-    float& oldest = times_[shownFrames_++ % std::size(times_)];
-    mean_ += seconds / std::size(times_) - std::exchange(oldest, seconds / std::size(times_));
-    last_ = seconds;
-  }
-  const float rate = GetAverageFPSForDisplay();
-  if (!FrameRateLabel) return;
-  if (isFocused) {
-    const float targetRate = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
-    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(targetRate / GetInstantaneousFPSForDisplay()) - 1);
-    lowestRate_ = std::min(lowestRate_, rate);
-  }
-  FrameRateLabel->setText(base::format("{0} , {1} , {2}", mostBogged_,
-                                       static_cast<int32_t>(std::nearbyint(lowestRate_)),
-                                       static_cast<int32_t>(std::nearbyint(rate))));
-  FrameRateLabel->setColor(GetFpsColor(rate));
+  updateDisplay(seconds);
 }
 
 }  // namespace game

@@ -1,5 +1,5 @@
 // Measures the frame rate. Each mode of play has a counter of its own, which regularly reports the average rate of the
-// last frames; the performance system subscribes and adapts. Players can have the rate shown in a corner.
+// last frames; the performance system subscribes and adapts.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/ui/label.h"
-#include "game/data/records/i_proto_database.h"
-#include "game/shell/bindable.h"
+#include "game/performance/frame_rate_display.h"
 
 namespace game {
 
@@ -49,10 +47,8 @@ class FrameRateCounter {
   bool hasDroppedLast_ = false;
 };
 
-class FrameRateSystem {
+class FrameRateSystem : public FrameRateDisplay {
  public:
-  enum class DisplayMode : int32_t { Off, FpsOnly, Full };
-
   explicit FrameRateSystem(const IProtoDatabase& db);
   base::Event<float> CalibrationRefreshed;  // average rate of the finished interval
 
@@ -65,38 +61,13 @@ class FrameRateSystem {
   bool EnableCollection = true;                         // off during loading screens
   void IgnoreThisFrame() { ignoresNextFrame_ = true; }  // call after the game was suspended
 
-  // ---- the display in the corner ----
-  engine::Ref<engine::Label> FrameRateLabel;
-  void TestPosition(const glm::vec2& touch);  // in pixels; quick taps in the upper right corner switch the display
-  void ToggleDisplayMode();
-  void ResetMaxValues();
-  float GetAverageFPSForDisplay() const;  // average of about the last second; both are capped at 60
-  float GetInstantaneousFPSForDisplay() const;
-  static engine::Color GetFpsColor(float fps);
-
  private:
   FrameRateCounter newCounter(float calibrationInterval) const;
-  void show(float seconds);
+
   const IProtoDatabase& db_;
-  base::Subscription settingsChanged_;
   std::map<std::string, FrameRateCounter, std::less<>> counters_;
   std::string current_ = "Loading", next_ = "Loading";
   bool ignoresNextFrame_ = false;
-
-  DisplayMode display_ = DisplayMode::Off;
-  bool mayShow_ = false;
-  std::vector<int64_t> taps_;
-  float times_[60] = {}, mean_ = 0, last_ = 0, lowestRate_ = 60;
-  uint32_t shownFrames_ = 0;
-  int32_t mostBogged_ = 0;
-};
-
-// Marks the label that shows the rate.
-class FrameRateText final : public engine::Component {
- public:
-  void onCreated() override;
 };
 
 }  // namespace game
-
-AUTHORED(FrameRateText);

@@ -1,13 +1,13 @@
 #include "game/performance/performance_system.h"
 
-#include "game/debug/debug_menu.h"
-#include "game/shell/engine_notices.h"
-
 #include "engine/device/platform.h"
 #include "engine/device/screen.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
 #include "engine/scene/safely.h"
+#include "game/debug/debug_menu.h"
+#include "game/performance/device_log.h"
+#include "game/shell/engine_notices.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
@@ -85,8 +85,8 @@ void PerformanceSystem::Initialize() {
   if (settings_ == settings) return;
   const bool isFirstCall = !settings_;
   settings_ = std::move(settings);
-  if (settings_->enabled) {
-    deviceRecord_ = nullptr;  // the device table is not used with tiers
+  const ProtoDevicePerformance* record = nullptr;
+  if (settings_->enabled) {  // the device table is not used with tiers
     detectedId_ = "NotFound";
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
@@ -98,11 +98,11 @@ void PerformanceSystem::Initialize() {
     if (isFirstCall) chooseResolution();
   } else {
     defaultTier_ = currentTier_ = std::nullopt;
-    deviceRecord_ = scanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
+    record = scanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
     SetDevicePerformanceLevel(tableLevel_);
   }
   InitQualitySettings();
-  logDevice();
+  LogDevice(db_, record, fullResolution_);
   if (!isFirstCall) return;
   OnMainMenuState();
   forgetMaxima();

@@ -11,7 +11,6 @@
 #include "game/data/records/device.h"
 #include "game/performance/frame_rate.h"
 #include "game/performance/tiers.h"
-#include "game/reports/debug_log.h"
 #include "game/shell/graveyard.h"
 
 namespace game {
@@ -128,8 +127,6 @@ class PerformanceSystem {
   void report();
   void reportMode(const FrameRateCounter& counter) const;
   void reportLevel() const;
-  void logDevice() const;
-  JXDebugLog::Fields deviceFields() const;
 
   const IProtoDatabase& db_;
   FrameRateSystem& frames_;
@@ -147,7 +144,6 @@ class PerformanceSystem {
   DevicePerformanceLevel debugLevel_ = DevicePerformanceLevel::DPL_UnAssigned,
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";
-  const ProtoDevicePerformance* deviceRecord_ = nullptr;
   bool holdsLevel_ = false;  // the level stays fixed even if frames are late
 
   DeviceClass device_;

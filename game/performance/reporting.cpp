@@ -1,16 +1,12 @@
-// Reports facts about the device, and how the game ran in each mode when that ends.
+// Reports how the game ran in each mode when that ends, and the settings of a new level.
 #include <cmath>
 
-#include "base/data/random.h"
 #include "engine/device/facts.h"
 #include "engine/device/platform.h"
 #include "engine/device/screen.h"
-#include "engine/draw/coarse_world.h"
 #include "game/performance/performance_system.h"
-#include "game/reports/debug_log.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
-#include "game/ui/widgets/screen_metrics.h"
 #include "sdk/core/device_info.h"
 
 namespace game {
@@ -103,67 +99,6 @@ bool PerformanceSystem::HasAutoDetectedNotch() {
   const engine::Screen& screen = engine::screen();
   const glm::vec4 safe = screen.safeArea();
   return safe.z + 4 < static_cast<float>(screen.size().x) || safe.w + 4 < static_cast<float>(screen.size().y);
-}
-
-// Reports details of the device, for a sample of devices only.
-void PerformanceSystem::logDevice() const {
-  if (!JXDebugLog::GetSplunkQRTSample(db_, "SplunkPerfInfoSampleRate", 0)) return;
-  try {
-    JXDebugLog::SplunkLog("DevicePerfInfo.v01", "", "", JXDebugLog::LogLevel::DEBUG, deviceFields());
-  } catch (const std::exception& error) {
-    JXDebugLog::SplunkLog("LogPerfInfoToSplunkException", error.what(), "", JXDebugLog::LogLevel::DEBUG);
-  }
-}
-
-JXDebugLog::Fields PerformanceSystem::deviceFields() const {
-  const engine::DeviceFacts& device = engine::deviceFacts();
-  const engine::Screen& screen = engine::screen();
-  const glm::vec4 safe = screen.safeArea();
-  const auto text = [](const auto& value) { return base::Any(value).text(); };
-  JXDebugLog::Fields facts{{"deviceUID", device.uniqueId},
-                           {"deviceNameSys", sdk::DeviceInfo::DeviceModel()},
-                           {"os", device.system},
-                           {"sysMem", text(device.memoryMb)},
-                           {"cpuCount", text(device.processors)},
-                           {"cpuType", device.processor},
-                           {"cpuFreq", text(device.processorMhz)},
-                           {"gpuName", device.graphics},
-                           {"gpuMem", text(device.graphicsMemoryMb)},
-                           {"gpuType", device.graphicsKind},
-                           {"gpuVersion", device.graphicsVersion},
-                           {"gpuVendor", device.graphicsVendor},
-                           {"gpuShaderLevel", text(device.shaderLevel)},
-                           {"gpuMT", text(false)},
-                           {"gpuMaxTSize", text(device.largestTexture)},
-                           {"texFormats", GetSupportedTexFormatsAsString()},
-                           {"nativeWidth", text(screen.native().x)},
-                           {"nativeHeight", text(screen.native().y)},
-                           {"nativeSafeWidth", text(safe.z)},
-                           {"nativeSafeHeight", text(safe.w)},
-                           {"pmInitialWidth", text(fullResolution_.x)},
-                           {"pmInitialHeight", text(fullResolution_.y)},
-                           {"currentWidth", text(screen.size().x)},
-                           {"currentHeight", text(screen.size().y)},
-                           {"autoNotch", text(HasAutoDetectedNotch())},
-                           {"nativeDpi", text(screen.dpi())},
-                           {"screenUtilDpi", text(GetScreenDPI())},
-                           {"rtResolutionScale", text(engine::worldScale(screen.size()))},
-                           {"qcDeviceMem", text(device.memoryMb)},
-                           {"qcDpi", text(screen.dpi())},
-                           {"qlocLocale", device.locale},
-                           {"cultureLocale", device.locale},
-                           {"dbMatched", text(deviceRecord_ != nullptr)}};
-  if (deviceRecord_) {
-    facts.set("dbId", deviceRecord_->id);
-    facts.set("dbModel", deviceRecord_->model);
-    facts.set("dbDpiCap", text(deviceRecord_->DPICap));
-    facts.set("dbNoShadow", text(deviceRecord_->forceNoShadow));
-    facts.set("dbHasNotch", text(deviceRecord_->hasNotch));
-    facts.set("dbRTT", text(deviceRecord_->renderToTexture));
-    facts.set("dbDeviceDpl", text(deviceRecord_->devicePerformanceLevel));
-    facts.set("dbReducedAudio", text(deviceRecord_->useReducedAudio));
-  }
-  return facts;
 }
 
 }  // namespace game

@@ -7,7 +7,7 @@
 #include "content/tool/check_records.h"
 #include "content/tool/complete_buildings.h"
 #include "content/tool/expression_text.h"
-#include "content/tool/pieces.h"
+#include "content/tool/template_objects.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/daily_task.h"
@@ -273,7 +273,7 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
   });
   checkSteps(db, faults);
   checkFlags(db, {"cars", "dreams"}, faults);
-  checkPlaces(db, {"/HUD/Tools/Road", "/HUD/Coins/Rate"}, faults);
+  checkObjectPaths(db, {"/HUD/Tools/Road", "/HUD/Coins/Rate"}, faults);
   EXPECT_EQ(faults.lines(),
             (Lines{"a.json: bad.Intro: there is no ProtoNamedCoordinate \"hil\"",
                    "a.json: bad.Outro: there is no ProtoBuff \"gift\"",
@@ -281,11 +281,11 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
                    "a.json: lesson.actions: there is no step \"ShowTip\"",
                    "a.json: lesson.actions: there is no ProtoPrefab \"hill\"",
                    "a.json: bad.Rewards: nothing waits for the flag \"crs\"", "no quest sets the flag \"dreams\"",
-                   "a.json: bad.Hints: no piece of the interface is called \"Tools/Raod\"",
-                   "a.json: part.actions: no piece of the interface is called \"Tools/Rate\""}));
+                   "a.json: bad.Hints: no object of the interface is called \"Tools/Raod\"",
+                   "a.json: part.actions: no object of the interface is called \"Tools/Rate\""}));
 }
 
-TEST(Pieces, AreFoundInTheTemplatesThatAScreenIsMadeOf) {
+TEST(TemplateObjects, AreFoundInTheTemplatesThatAScreenIsMadeOf) {
   const base::TempFolder folder;
   const auto write = [&](const char* name, const char* text) {
     base::replaceFile(base::joinPath(folder.path(), name), text);
@@ -293,11 +293,11 @@ TEST(Pieces, AreFoundInTheTemplatesThatAScreenIsMadeOf) {
   write("panel.json", R"({"name": "Panel", "children": [{"name": "Row"}]})");
   write("screen.json", R"({"use": "panel", "children": [{"name": "Tools", "use": "panel",
     "children": [{"at": "Row", "children": [{"name": "Road"}]}]}]})");
-  const std::set<std::string> pieces = content::piecesIn(folder.path());
+  const std::set<std::string> paths = content::objectPathsIn(folder.path());
   for (const char* path : {"Road", "Tools/Row/Road", "Panel/Row", "Panel/Tools/Row"})
-    EXPECT_TRUE(content::hasPiece(pieces, path)) << path;
+    EXPECT_TRUE(content::hasObject(paths, path)) << path;
   for (const char* wrong : {"Tools/Road", "Panel/Road", "Panel/Row/Road", "oad"})
-    EXPECT_FALSE(content::hasPiece(pieces, wrong)) << wrong;
+    EXPECT_FALSE(content::hasObject(paths, wrong)) << wrong;
 }
 
 }  // namespace
