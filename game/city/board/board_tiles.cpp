@@ -51,6 +51,23 @@ bool BoardTiles::AnyBuildings() const {
   return city_ && empty.size() + roads.size() < static_cast<size_t>(city_->TileDict.Count());
 }
 
+std::optional<TileCoordinates> BoardTiles::TryFindBuilding(std::string_view id) const {
+  if (!city_) return std::nullopt;
+  for (const auto& [index, tile] : city_->TileDict) {
+    if (tile->Id == id) return GetOriginTile(TileCoordinates(index));
+  }
+  return std::nullopt;
+}
+
+std::optional<TileCoordinates> BoardTiles::TryFindBuildingByZoneType(int32_t zoneBits) const {
+  if (!city_) return std::nullopt;
+  for (const auto& [index, tile] : city_->TileDict) {
+    if (!tile->IsEmptyPlot() && ((1 << static_cast<int32_t>(tile->ZoneType(db_))) & zoneBits) != 0)
+      return GetOriginTile(TileCoordinates(index));
+  }
+  return std::nullopt;
+}
+
 int32_t BoardTiles::GetExactZoneCount(std::string_view id) const {
   const TileSet* tiles = GetTilesById(id);
   return tiles ? static_cast<int32_t>(tiles->size()) : 0;
@@ -115,7 +132,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   outingTargetsList_.reset(), outingSourcesList_.reset();
   // Clear the values of tiles that this city does not have.
   scoreByTile_.clear(), peopleByTile_.clear();
-  scoreTotal_ = peopleTotal_ = 0;
+  scoreTotal_ = people_ = 0;
 
   city_ = std::move(city);
   tilesSubscription_ =
@@ -216,7 +233,7 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
 void BoardTiles::countPeople(int32_t index, const TileData* tile) {
   const int32_t now = tile && IsBuilt(*tile) ? tile->Population : 0;
   const auto found = peopleByTile_.find(index);
-  peopleTotal_ += now - (found == peopleByTile_.end() ? 0 : found->second);
+  people_ += now - (found == peopleByTile_.end() ? 0 : found->second);
   if (now != 0)
     peopleByTile_[index] = now;
   else if (found != peopleByTile_.end())

@@ -41,11 +41,15 @@ class BoardTiles : public ITileGetter {
   bool AnyConstructing() const { return !constructing.empty(); }
   bool AnyBuildings() const;
 
+  // The first tile of a building of that kind; null if there is none.
+  std::optional<TileCoordinates> TryFindBuilding(std::string_view id) const;
+  std::optional<TileCoordinates> TryFindBuildingByZoneType(int32_t zoneBits) const;
   const TileSet* GetTilesById(std::string_view id) const { return tilesById_.find(id); }  // their first tiles
   int32_t GetExactZoneCount(std::string_view id) const;
   int32_t GetZoneCount(ZoneType type) const;
   TileSet GetTilesByType(ZoneType type) const;
   int32_t GetBuildingCount() const { return buildings_; }
+  int32_t People() const { return people_; }  // in finished buildings
   TileSet GetDeliveryTargets(int32_t targetTags) const;
   static std::string GetDeliveryTargetName(int32_t targetTags);  // a text key
 
@@ -73,9 +77,6 @@ class BoardTiles : public ITileGetter {
   void unfollow();
   virtual void reportScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
 
-  const IProtoDatabase& db_;
-  int32_t peopleTotal_ = 0;
-
  private:
   static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);
   void onTileChanged(const Tiles::ModifiedEventArgs& change);
@@ -92,8 +93,9 @@ class BoardTiles : public ITileGetter {
     return slot < zones_.size() ? zones_[slot] : kNoTile;
   }
 
+  const IProtoDatabase& db_;
   std::vector<uint8_t> zones_ = std::vector<uint8_t>(kTiles, kNoTile);  // by packed index
-  int32_t buildings_ = 0;
+  int32_t buildings_ = 0, people_ = 0;
   std::shared_ptr<CityData> city_;
   base::Subscription tilesSubscription_;
   base::OrderedMap<std::string, TileSet> tilesById_;

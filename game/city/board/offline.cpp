@@ -1,6 +1,7 @@
 // Earnings while the game was closed, and likes and reactions that other players have left.
 #include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/visit_text.h"
@@ -30,7 +31,7 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
   const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = base::offsetNow();
   const bool wasAway = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
   if (!wasAway || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
-  if (flag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
+  if (blob_->Flags.Items().valueOr("offlinecollect", 0) > 0 && !OfflineEarningsFound.empty()) {
     areOfflineEarningsWaiting_ = true;
     OfflineEarningsFound.raise(cityId);
     co_return;

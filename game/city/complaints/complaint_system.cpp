@@ -73,7 +73,7 @@ void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happ
   remove(tile);
 }
 
-ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, GameboardModel& board, CitySimFast& rates,
+ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates,
                                          base::Event<int32_t>& trouble)
     : ComplaintSystem(session, false), rates_(rates) {
   following_ += trouble.on([this](int32_t tile) {
@@ -99,7 +99,7 @@ void ComplaintSystemCars::handleRefreshed() {
   for (const int32_t tile : satisfied) remove(tile);
 }
 
-ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates)
+ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTiles& board, CitySimFast& rates)
     : ComplaintSystem(session, true), board_(board) {
   following_ += rates.OnReport.on([this] { checkLandmarks(); });
   following_ +=
@@ -110,7 +110,7 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
 
 // The roads that touch the building, also at a corner, where cars and people can turn in. Null for a building that
 // needs no road, such as a park.
-static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const GameboardModel& board,
+static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const BoardTiles& board,
                                                                TileCoordinates tile) {
   const TileCoordinates origin = board.GetOriginTile(tile);
   const TilePtr currentTile = board.Get(origin);
@@ -128,12 +128,12 @@ static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatab
   return roads;
 }
 
-bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+bool IsCutOff(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile) {
   const auto roads = roadsBeside(db, board, tile);
   return roads && roads->empty();
 }
 
-bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile) {
   const auto roads = roadsBeside(db, board, tile);
   return roads && std::ranges::none_of(*roads, [&](TileCoordinates road) {
            return LeadToTown(board, FindConnectedRoads(board, db, road));

@@ -42,15 +42,14 @@ class ComplaintSystemHappiness final : public ComplaintSystem {
 
  private:
   void handleHappinessChanged(int32_t tile, int32_t happiness);
-  const GameboardModel& board_;
+  const BoardTiles& board_;
   const HappinessSystem& happiness_;
 };
 
 // Complaints of buildings that send cars: all targets full, or none reachable. They end when fewer cars are sent.
 class ComplaintSystemCars final : public ComplaintSystem {
  public:
-  ComplaintSystemCars(const CitySession& session, GameboardModel& board, CitySimFast& rates,
-                      base::Event<int32_t>& trouble);
+  ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates, base::Event<int32_t>& trouble);
 
  private:
   void handleRefreshed();
@@ -58,19 +57,19 @@ class ComplaintSystemCars final : public ComplaintSystem {
 };
 
 // True if no road touches the building at this tile and it depends on visitors or on sending cars.
-bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
+bool IsCutOff(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile);
 
 // True if the roads beside the building do not lead to the town.
-bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
+bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile);
 
 // Complaints of cut-off landmarks, which send no cars that could find out.
 class ComplaintSystemCutOff final : public ComplaintSystem {
  public:
-  ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates);
+  ComplaintSystemCutOff(const CitySession& session, BoardTiles& board, CitySimFast& rates);
 
  private:
   void checkLandmarks();
-  const GameboardModel& board_;
+  const BoardTiles& board_;
 };
 
 }  // namespace game

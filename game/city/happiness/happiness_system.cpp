@@ -1,29 +1,42 @@
 #include "game/city/happiness/happiness_system.h"
 
 #include "base/data/random.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/city/happiness/influences.h"
 
 namespace game {
+
+HappinessSystem::HappinessSystem(const CitySession& session, GameboardModel& board)
+    : session_(session), board_(board) {}
+
+HappinessSystem::~HappinessSystem() { flood_.stop(); }
 
 void HappinessSystem::Reset() {
   parksByTile_.clear(), factoriesByTile_.clear(), reportedHappiness_.clear();
   influences_.clear(), spreading_.clear();
   countedHappiness_.clear(), total_ = 0;
-  board.HappinessTotal.SetValue(0);
+  board_.HappinessTotal.SetValue(0);
 }
 
 void HappinessSystem::startInfluence(int32_t tile) {
-  const auto add = [&](auto influence) {
-    if (!influences_.contains(tile)) influences_.set(tile, std::move(influence));
-  };
-  if (board.blightSources.contains(tile)) add(std::make_unique<FactoryInfluence>(TileCoordinates(tile), *this));
-  if (board.happinessSources.contains(tile)) add(std::make_unique<ParkInfluence>(TileCoordinates(tile), *this));
+  const bool isFactory = board_.blightSources.contains(tile), isPark = board_.happinessSources.contains(tile);
+  if ((isFactory || isPark) && !influences_.contains(tile)) {
+    const auto report = [this, tile, &sources = isFactory ? factoriesByTile_ : parksByTile_](
+                            int32_t other, bool reached) { setReached(sources, tile, other, reached); };
+    const TileCoordinates source(tile);
+    std::unique_ptr<HappinessInfluence> influence;
+    if (isFactory)
+      influence = std::make_unique<FactoryInfluence>(source, session_.ProtoDB, board_, report);
+    else
+      influence = std::make_unique<ParkInfluence>(source, session_.ProtoDB, board_, report);
+    influences_.set(tile, std::move(influence));
+  }
   if (influences_.contains(tile)) spreading_.add(tile);
 }
 
 void HappinessSystem::FloodHappiness() {
-  for (const int32_t tile : board.blightSources.items()) startInfluence(tile);
-  for (const int32_t tile : board.happinessSources.items()) startInfluence(tile);
+  for (const int32_t tile : board_.blightSources.items()) startInfluence(tile);
+  for (const int32_t tile : board_.happinessSources.items()) startInfluence(tile);
   suppressesOutings_ = true;
   while (!spreading_.empty()) step();
   suppressesOutings_ = false;
@@ -41,8 +54,8 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
 }
 
 engine::Routine HappinessSystem::flood() {
-  const double delay = db.SettingAsFloat("happinessDelaySeconds");
-  const double tilesPerSecond = db.SettingAsFloat("happinessTilesPerSecond");
+  const double delay = session_.ProtoDB.SettingAsFloat("happinessDelaySeconds");
+  const double tilesPerSecond = session_.ProtoDB.SettingAsFloat("happinessTilesPerSecond");
   const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
   co_yield engine::Seconds{delay - pause};
   while (!spreading_.empty()) {
@@ -55,7 +68,7 @@ engine::Routine HappinessSystem::flood() {
 void HappinessSystem::step() {
   for (const int32_t tile : spreading_.items()) {  // a copy, as an influence may add others
     const auto* influence = influences_.find(tile);
-    if (influence && board.Has(tile) && (*influence)->Update()) continue;
+    if (influence && board_.Has(tile) && (*influence)->Update()) continue;
     spreading_.remove(tile);
     const auto* stopped = influences_.find(tile);
     if (!stopped || !(*stopped)->IsObsolete()) continue;
@@ -63,14 +76,23 @@ void HappinessSystem::step() {
     influences_.remove(tile);
     if (replaced) startInfluence(tile);  // start the influence of the new building
   }
-  board.HappinessTotal.SetValue(total_);
+  board_.HappinessTotal.SetValue(total_);
 }
 
 // Homes that are still being built do not count yet.
 void HappinessSystem::countHome(int32_t tile) {
-  const bool counts = board.happinessTargets.contains(tile) && !board.constructing.contains(tile);
+  const bool counts = board_.happinessTargets.contains(tile) && !board_.constructing.contains(tile);
   const int32_t now = counts ? GetHappiness(tile) : 0;
   total_ += now - std::exchange(countedHappiness_[tile], now);
+}
+
+void HappinessSystem::RecalculateTotalHappiness(const TileSet& homes) const {
+  int32_t total = 0;
+  for (const int32_t home : homes) {
+    const TilePtr tile = board_.Get(home);
+    if (tile && IsBuilt(*tile)) total += GetHappiness(home);
+  }
+  board_.HappinessTotal.SetValue(total);
 }
 
 int32_t HappinessSystem::GetHappiness(int32_t tile) const {
@@ -100,7 +122,7 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetCoords(TileCoordinates so
 base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
   base::OrderedMap<int32_t, int32_t> strongest;
   for (const auto& [source, influence] : influences_) {
-    if (!board.happinessSources.contains(source)) continue;
+    if (!board_.happinessSources.contains(source)) continue;
     for (const auto& [tile, strength] : influence->GetCoords()) {
       if (strength > strongest.valueOr(tile, 0)) strongest.set(tile, strength);
     }
@@ -120,24 +142,22 @@ int32_t HappinessSystem::computeHappiness(int32_t tile, const TileSet& without) 
     if (!remains(source)) continue;
     const auto* influence = influences_.find(source);
     const auto* park = influence ? dynamic_cast<const ParkInfluence*>(influence->get()) : nullptr;
-    parks.add((park ? park->Park() : board.GetOriginTile(TileCoordinates(source))).index);
+    parks.add((park ? park->Park() : board_.GetOriginTile(TileCoordinates(source))).index);
   }
   return static_cast<int32_t>(parks.size());
 }
 
-void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t tile, std::optional<bool> happy,
-                                              std::optional<bool> blighted) {
-  const auto mark = [&](std::unordered_map<int32_t, TileSet>& marks, bool on) {
-    if (on) {
-      marks[tile].add(source.index);
-    } else if (const auto found = marks.find(tile); found != marks.end()) {
-      found->second.remove(source.index);
-      if (found->second.empty()) marks.erase(found);
-    }
-  };
-  if (happy) mark(parksByTile_, *happy);
-  if (blighted) mark(factoriesByTile_, *blighted);
+void HappinessSystem::setReached(SourcesByTile& sources, int32_t source, int32_t tile, bool isReached) {
+  if (isReached) {
+    sources[tile].add(source);
+  } else if (const auto found = sources.find(tile); found != sources.end()) {
+    found->second.remove(source);
+    if (found->second.empty()) sources.erase(found);
+  }
+  updateHappiness(tile);
+}
 
+void HappinessSystem::updateHappiness(int32_t tile) {
   const int32_t now = computeHappiness(tile);
   const bool first = !reportedHappiness_.contains(tile);
   const int32_t change = now - GetHappiness(tile);
@@ -150,14 +170,14 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
   }
   reportedHappiness_[tile] = now;
   countHome(tile);
-  if (!board.happinessTargets.contains(tile)) return;
+  if (!board_.happinessTargets.contains(tile)) return;
   OnHappinessChanged.raise(tile, now);
   HeartBlip.raise(tile, change > 0);
   if (change < 0 || suppressesOutings_) return;
   // In young cities, happy residents sometimes set out on an outing.
-  if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
-  if (base::random().unit() <= db.SettingAsFloat("happinessTriggerOutingChance"))
-    board.TryTriggerOuting(TileCoordinates(tile));
+  if (board_.CityScore.Value() >= session_.ProtoDB.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
+  if (base::random().unit() <= session_.ProtoDB.SettingAsFloat("happinessTriggerOutingChance"))
+    board_.TryTriggerOuting(TileCoordinates(tile));
 }
 
 }  // namespace game

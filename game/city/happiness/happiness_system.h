@@ -3,40 +3,23 @@
 // roads.
 #pragma once
 
+#include <memory>
 #include <unordered_map>
 
-#include "game/city/board/gameboard_model.h"
+#include "base/data/event.h"
+#include "engine/scene/routine.h"
+#include "game/city/board/tile_getter.h"
 
 namespace game {
 
-class HappinessSystem;
-
-// The effect of one source tile on others.
-class HappinessInfluence {
- public:
-  HappinessInfluence(TileCoordinates source, HappinessSystem& system) : source(source), system(system) {}
-  virtual ~HappinessInfluence() = default;
-
-  virtual bool Update() = 0;                              // runs one step; false if nothing has changed
-  virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
-  virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
-  virtual bool SourceExists() const = 0;                                       // true while the source exists
-  virtual int32_t Reach() const = 0;                                           // tiles to each side
-  // If true, remove the influence after the next `Update` that changes nothing.
-  bool IsObsolete() const { return isObsolete; }
-
-  const TileCoordinates source;
-
- protected:
-  HappinessSystem& system;
-  bool isObsolete = false;
-};
+class GameboardModel;
+class HappinessInfluence;
+struct CitySession;
 
 class HappinessSystem {
  public:
-  HappinessSystem(const CitySession& session, GameboardModel& board)
-      : db(session.ProtoDB), board(board), session_(session) {}
-  ~HappinessSystem() { flood_.stop(); }
+  HappinessSystem(const CitySession& session, GameboardModel& board);
+  ~HappinessSystem();
 
   void Reset();
   // Recomputes the effect of all sources at once.
@@ -52,27 +35,28 @@ class HappinessSystem {
   const TileSet* GetHappinessSet(int32_t tile) const;  // park tiles that reach it; null if there are none
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
   base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // highest strength of any park by tile
+  // For external callers: shows the sum over these homes as the city's happiness.
+  void RecalculateTotalHappiness(const TileSet& homes) const;
 
   // Only for buildings affected by happiness. OnHappinessChanged: tile, new happiness. HeartBlip: tile, true for an
   // increase.
   base::Event<int32_t, int32_t> OnHappinessChanged;
   base::Event<int32_t, bool> HeartBlip;
 
-  // ---- for the influences ----
-  void UpdateReportedHappiness(TileCoordinates source, int32_t tile, std::optional<bool> happy,
-                               std::optional<bool> blighted);
-  const IProtoDatabase& db;
-  GameboardModel& board;
-
  private:
+  using SourcesByTile = std::unordered_map<int32_t, TileSet>;
+
   engine::Routine flood();
   void startInfluence(int32_t tile);
+  void setReached(SourcesByTile& sources, int32_t source, int32_t tile, bool isReached);
+  void updateHappiness(int32_t tile);
   void step();
   void countHome(int32_t tile);
   int32_t computeHappiness(int32_t tile, const TileSet& without = {}) const;
 
   const CitySession& session_;
-  std::unordered_map<int32_t, TileSet> parksByTile_, factoriesByTile_;  // sources by tile
+  GameboardModel& board_;
+  SourcesByTile parksByTile_, factoriesByTile_;
   std::unordered_map<int32_t, int32_t> reportedHappiness_;
   base::OrderedMap<int32_t, std::unique_ptr<HappinessInfluence>> influences_;
   TileSet spreading_;

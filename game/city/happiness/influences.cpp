@@ -7,20 +7,20 @@ namespace game {
 
 namespace {
 int32_t weaker(int32_t strength) { return strength < 0 ? strength + 1 : strength - 1; }
-
-int32_t rangeAt(const HappinessSystem& system, TileCoordinates source) {
-  const TilePtr tile = system.board.Get(source);
-  return tile ? ProtoBuilding::Find(system.db, tile->Id.value_or("")).HappinessRange : 0;
-}
 }  // namespace
 
-bool ParkInfluence::SourceExists() const { return system.board.happinessSources.contains(source.index); }
-bool FactoryInfluence::SourceExists() const { return system.board.blightSources.contains(source.index); }
+int32_t HappinessInfluence::rangeOfBuilding() const {
+  const TilePtr tile = board_.Get(source);
+  return tile ? ProtoBuilding::Find(db_, tile->Id.value_or("")).HappinessRange : 0;
+}
+
+bool ParkInfluence::SourceExists() const { return board_.happinessSources.contains(source.index); }
+bool FactoryInfluence::SourceExists() const { return board_.blightSources.contains(source.index); }
 
 bool ParkInfluence::Update() {
-  if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
+  if (const int32_t range = rangeOfBuilding(); range > 0) range_ = range;
   if (range_ == 0) {  // it has never been a park
-    isObsolete = true;
+    isObsolete_ = true;
     return false;
   }
   const bool growing = SourceExists();
@@ -29,8 +29,8 @@ bool ParkInfluence::Update() {
   const Wave before = wave_;
   Wave next;
   next.set(source.index, atSource);
-  isObsolete = !growing;  // keep a park that no home is near yet, for homes that are built later
-  const TileCoordinates origin = system.board.GetOriginTile(source);
+  isObsolete_ = !growing;  // keep a park that no home is near yet, for homes that are built later
+  const TileCoordinates origin = board_.GetOriginTile(source);
   if (growing) park_ = origin;
   for (const auto& [tile, strength] : wave_) spread(tile, strength, atSource, origin, growing, next);
   wave_ = std::move(next);
@@ -41,22 +41,21 @@ bool ParkInfluence::Update() {
 // its neighbours. When the park is demolished, a negative wave follows the same way and removes it again.
 void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
                            Wave& next) {
-  const GameboardModel& board = system.board;
   const TileCoordinates from(tile);
-  const ZoneType fromZone = board.Has(tile) ? board.ZoneAt(tile) : ZoneType::EMPTY;
+  const ZoneType fromZone = board_.Has(tile) ? board_.ZoneAt(tile) : ZoneType::EMPTY;
   for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
     const TileCoordinates to = from + step;
-    if (!board.Has(to.index)) continue;
-    const ZoneType zone = board.ZoneAt(to.index);
+    if (!board_.Has(to.index)) continue;
+    const ZoneType zone = board_.ZoneAt(to.index);
     // A diagonal step is only possible between a road and a tile beside it.
     if (step.x && step.y && (fromZone == ZoneType::ROAD) == (zone == ZoneType::ROAD)) continue;
-    const bool isThisPark = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
+    const bool isThisPark = zone > ZoneType::ROAD && board_.GetOriginTile(to) == origin;
     const int32_t arriving = isThisPark ? atSource
                              : !growing ? weaker(strength)
                                         : strengthAfterStep(strength, fromZone, from, to, zone);
     if (arriving == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(arriving)) continue;
     next.set(to.index, arriving);
-    if (arriving > 0) isObsolete = false;
+    if (arriving > 0) isObsolete_ = false;
   }
 }
 
@@ -64,12 +63,12 @@ int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType fromZone, Ti
                                          ZoneType toZone) const {
   if (toZone == ZoneType::EMPTY) return 0;
   if (toZone != ZoneType::ROAD)  // strength 1 at most, so that a home does not pass it on to its neighbours
-    return system.board.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
+    return board_.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
   if (fromZone == ZoneType::ROAD) {
     int32_t direction = 0;
     while (direction < 4 && !(from + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
       ++direction;
-    if (IsFacing(RoadMask(system.board, from.index), direction, RoadMask(system.board, to.index))) return 0;
+    if (IsFacing(RoadMask(board_, from.index), direction, RoadMask(board_, to.index))) return 0;
   }
   return weaker(strength);
 }
@@ -77,25 +76,22 @@ int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType fromZone, Ti
 // Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
 bool ParkInfluence::reportChanges(const Wave& before) const {
   bool changed = false;
-  const auto reportTile = [&](int32_t tile, bool happy) {
-    system.UpdateReportedHappiness(source, tile, happy, std::nullopt);
-  };
   for (const auto& [tile, old] : before) {
     const int32_t now = wave_.valueOr(tile, 0);
     changed |= now != old;
-    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) reportTile(tile, now > 0);
+    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) report_(tile, now > 0);
   }
   for (const auto& [tile, now] : wave_) {
     if (before.contains(tile)) continue;
     changed = true;
-    reportTile(tile, now > 0);
+    report_(tile, now > 0);
   }
   return changed;
 }
 
 int32_t ParkInfluence::GetEffectiveness() const {
   int32_t homes = 0;
-  for (const auto& [tile, strength] : wave_) homes += strength > 0 && system.board.happinessTargets.contains(tile);
+  for (const auto& [tile, strength] : wave_) homes += strength > 0 && board_.happinessTargets.contains(tile);
   return homes;
 }
 
@@ -109,16 +105,16 @@ base::OrderedMap<int32_t, int32_t> ParkInfluence::GetCoords() const {
 
 bool FactoryInfluence::Update() {
   const int32_t before = range_;
-  if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
+  if (const int32_t range = -rangeOfBuilding(); range > 0) range_ = range;
   const int32_t reach = std::max(before, range_);  // an upgrade may have reduced the range
   const bool standing = SourceExists();
-  isObsolete = !standing;
-  const TilePtr tile = system.board.Get(source);
+  isObsolete_ = !standing;
+  const TilePtr tile = board_.Get(source);
   const bool blighted = standing && tile && IsBuilt(*tile);
   for (int32_t x = -reach; x <= reach && reach > 0; ++x) {
     for (int32_t y = -reach; y <= reach; ++y) {
       const bool inside = std::max(std::abs(x), std::abs(y)) <= range_;
-      system.UpdateReportedHappiness(source, (source + TileCoordinates(x, y)).index, std::nullopt, blighted && inside);
+      report_((source + TileCoordinates(x, y)).index, blighted && inside);
     }
   }
   return false;

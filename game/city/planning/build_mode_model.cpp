@@ -179,9 +179,4 @@ void BuildModeModel::Restore(Changes changes) {
   TilesChanged.raise();
 }
 
-void BuildModeModel::SetDragSnappingRules(const SnapRules& rules) {
-  snapRules_ = rules;
-  OnSnapRulesChanged.raise();
-}
-
 }  // namespace game

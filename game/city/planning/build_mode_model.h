@@ -1,19 +1,17 @@
 // A plan over the city while the player edits it. This class shows the city as if the plan were carried out; nothing is
-// built before it is applied.
+// built before it is applied (applying.cpp).
 //
-// applying.cpp turns plans, merges and changes of single buildings into actions.
+// The tool in the player's hand, and changes that need no plan, are subjects of their own, in its base classes.
 #pragma once
 
-#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/building_changes.h"
+#include "game/city/planning/tool_selection.h"
 
 namespace game {
 
-enum class BuildModeType : int32_t { NONE, STORAGE, ROAD, ZONE, ERASE, UNDO, MERGE };
-
-class BuildModeModel final : public ITileGetter {
+class BuildModeModel final : public ITileGetter, public BuildingChanges, public ToolSelection {
  public:
-  BuildModeModel(const CitySession& session, GameboardModel& board)
-      : db_(session.ProtoDB), board_(board), session_(session) {}
+  using BuildingChanges::BuildingChanges;
 
   // ---- the city with the plan ----
   TilePtr GetInternal(int32_t index) const;  // the tile itself, even if it is not the building's first
@@ -43,7 +41,6 @@ class BuildModeModel final : public ITileGetter {
   void Restore(Changes changes);
 
   // ---- applying the plan ----
-  using Done = std::function<void()>;
   struct HowToApply {
     // When the buildings are finished. Each of these overrides the one below it; without any, construction takes time.
     bool preserveConstruction = false;  // as planned
@@ -54,51 +51,15 @@ class BuildModeModel final : public ITileGetter {
   // `callback` is called afterwards, or at once if the plan changes nothing.
   void ApplyPlanning(Done callback, const HowToApply& options);
   void ApplyPlanning(Done callback) { ApplyPlanning(std::move(callback), HowToApply()); }
-  void Merge(std::vector<int32_t> mergeTargets, Done callback);
-  void ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId);
-  void ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId);
-  void AddCritterXP(TileCoordinates tile, const std::string& critterId, bool updateCritterVisual);
-  void UpgradeBuildingLevel(TileCoordinates tile);
+  std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for new buildings
 
   // Follows what is planned, not what is erased or taken back: for that, ask `AnyPlanningChanges` at `TilesChanged`.
   Observable<bool> AnyPlanning;
-  Observable<bool> IsBuildPanel;
-  Observable<BuildModeType> BuildMode;
-  Observable<ZoneType> BuildZone{ZoneType::HOME};
-  // The tool that a button requests; the build panel then switches to it.
-  struct Target {
-    BuildModeType mode = BuildModeType::NONE;
-    ZoneType zone = ZoneType::EMPTY;
-    friend bool operator==(const Target&, const Target&) = default;
-  };
-  Observable<std::optional<Target>> BuildModeTarget;
-  // The building to hold next: one from the board, or a new one.
-  struct Focus {
-    TileCoordinates Coord;
-    TilePtr Data;             // null if on the board
-    std::string Effect = {};  // shown around it while it is held
-  };
-  std::optional<Focus> TargetBuilding;
-  std::string LastTargetBuildingId;
   std::optional<TileSet> EnabledTiles;  // limits the player to these tiles, for tutorials
 
-  // Where a dragged building snaps to the grid.
-  struct SnapRules {
-    bool MatchingBuildingCanAfford = true, MatchingBuildingCannotAfford = false, NonMatchingBuilding = false,
-         EmptyPlot = false;
-  };
-  const SnapRules& DragSnappingRules() const { return snapRules_; }
-  void SetDragSnappingRules(const SnapRules& rules);
-
   base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and its distance
-  base::Event<> TilesChanged, OnSnapRulesChanged;
-  base::Event<> OnBuildTap, OnBuildScribble;                      // a tap, or a stroke, has placed something
-  base::Event<TileCoordinates, const ProtoBuilding&> Discovered;  // the player's first building of this kind
-  base::Event<TileCoordinates> Upgraded;
+  base::Event<> TilesChanged;
   base::Event<TileCoordinates, bool> Demolish;  // the tile is cleared; true: the building was worth nothing
-  std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for new buildings
-  // True if the palette is the one that the building would have unpainted.
-  std::function<bool(TileCoordinates building, const std::string& palette)> IsDefaultPalette;
 
  private:
   struct Part {
@@ -116,18 +77,7 @@ class BuildModeModel final : public ITileGetter {
                       const base::OffsetDate& now, int32_t& siteCount, const HowToApply& options) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
-  const IProtoDatabase& db_;
-  GameboardModel& board_;
-  const CitySession& session_;
   Changes changes_;
-  SnapRules snapRules_;
 };
 
 }  // namespace game
-
-template <>
-struct base::Names<game::BuildModeType> {
-  using enum game::BuildModeType;
-  static constexpr EnumName list[] = {{"NONE", NONE},   {"STORAGE", STORAGE}, {"ROAD", ROAD},  {"ZONE", ZONE},
-                                      {"ERASE", ERASE}, {"UNDO", UNDO},       {"MERGE", MERGE}};
-};

@@ -4,7 +4,7 @@
 
 namespace game {
 
-int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const CitySimFast& rates,
+int32_t MergeGain(const IProtoDatabase& db, const ITileGetter& board, const CitySimFast& rates,
                   const std::vector<int32_t>& group) {
   const TilePtr first = group.empty() ? nullptr : board.Get(group.front());
   const ProtoBuilding* next = first ? ProtoBuilding::Find(db, first->Id.value_or("")).GetUpgradeTo(db) : nullptr;

@@ -9,7 +9,7 @@ namespace game {
 
 // Coins an hour that the city gains if these buildings merge; negative for a loss. The better ones take the places of
 // the first in the group, as in HeldBuilding::MergeTargets.
-int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const CitySimFast& rates,
+int32_t MergeGain(const IProtoDatabase& db, const ITileGetter& board, const CitySimFast& rates,
                   const std::vector<int32_t>& group);
 
 }  // namespace game

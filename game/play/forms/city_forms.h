@@ -126,7 +126,7 @@ struct ParkSpell {
 
 struct HappinessSystem {
   const game::HappinessSystem& happiness;
-  void RecalculateTotalHappiness(const TileSet& homes) const;  // adds up every tile of `homes` that is built
+  void RecalculateTotalHappiness(const TileSet& homes) const { happiness.RecalculateTotalHappiness(homes); }
 };
 
 struct ComplaintSystemHappiness {

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <map>
 
+#include "game/city/board/gameboard_model.h"
+
 namespace game {
 
 namespace {

@@ -65,10 +65,9 @@ TEST(CityForms, EarningsWaitUntilEveryPauseHasEnded) {
 }
 
 TEST(CityForms, HappinessAndParksAreReadUnderTheirOldNames) {
-  District city({"H#S"});
+  District city({"H#P"});
   const int32_t home = District::at(0, 0);
   const forms::HappinessSystem moods{city.happiness};
-  city.happiness.UpdateReportedHappiness({4, 2}, home, true, std::nullopt);
   city.board.HappinessTotal.SetValue(9);
   TileSet homes;
   homes.add(home);

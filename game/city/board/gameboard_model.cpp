@@ -1,7 +1,12 @@
-// Switches the board, and everything that depends on it, to a city.
+#include "game/city/board/gameboard_model.h"
+
+#include <algorithm>
+
 #include "base/tasks/clock.h"
 #include "engine/scene/object.h"
-#include "game/city/board/gameboard_model.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/save/player_blob.h"
 #include "game/data/save/subtractive_random.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -18,10 +23,13 @@ using Log = sdk::Log<GameboardModel>;
 engine::RoutineRef CitySession::StartRoutine(engine::Routine routine) const { return Host.start(std::move(routine)); }
 
 GameboardModel::GameboardModel(const CitySession& session)
-    : BoardTiles(session.ProtoDB), BoardWallet(session.ProtoDB), protoDB_(session.ProtoDB), session_(session) {
-  cityScoreBuildingTotal.Changed.add(base::handler<&GameboardModel::scoreChanged>(this));
-  cityScoreCitizensTotal.Changed.add(base::handler<&GameboardModel::scoreChanged>(this));
-}
+    : BoardTiles(session.ProtoDB),
+      BoardResidents(session.ProtoDB, session.LocalBlob, *this),
+      BoardWallet(session.ProtoDB),
+      BuildingPlaces(static_cast<const BoardTiles&>(*this)),
+      UnlockedFeatures(session.ProtoDB, session.LocalBlob),
+      protoDB_(session.ProtoDB),
+      session_(session) {}
 
 GameboardRandom GameboardModel::GetRNG(int32_t tile) const {
   const TilePtr currentTile = Get(tile);
@@ -89,6 +97,7 @@ void GameboardModel::EndVisit() {
 
 void GameboardModel::unbind() {
   cityEvents_.end();
+  BoardResidents::unfollow();
   BoardWallet::unfollow();
 }
 
@@ -97,6 +106,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   areOfflineEarningsWaiting_ = false;
   unbind();  // first, while the last save still exists: its changes must not reach the new city
   blob_ = std::move(blob);
+  UnlockedFeatures::follow(blob_);
   CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);
   if (const auto* record = protoDB_.GetDataByTypeAndId<ProtoCity>(CityProtoDataId))
     CityDimensions = record->GetDimensions();
@@ -108,8 +118,8 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   BoardTiles::follow(city);
   city_ = std::move(city);
   BoardWallet::follow(blob_, *city_);
-  Population.SetValue(peopleTotal_);  // not new people, so no goal is reached by this
   subscribe();
+  BoardResidents::follow(blob_);
 
   Bound.raise();
   OnGameboardInitialized.raise();
@@ -127,18 +137,6 @@ void GameboardModel::subscribe() {
   });
   cityEvents_ += blob_->LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
   CheckForNewContestRank.raise();
-
-  Citizens.Clear();
-  for (const auto& citizen : blob_->Citizens) Citizens.Add(citizen);
-  int32_t score = 0;
-  for (const auto& citizen : Citizens) score += scoreOf(*citizen);
-  cityScoreCitizensTotal.SetValue(score);
-  cityEvents_ += blob_->Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
-  CitizenActions.Clear();
-  for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
-  cityEvents_ +=
-      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { ApplyChange(CitizenActions, change); });
-
   cityEvents_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
     if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem.value_or(""));
     if (change.Modification != HashSetModification::AddRange) return;
@@ -160,6 +158,31 @@ void GameboardModel::afterBinding(bool wasVisiting, bool initialLoad) {
   }
   const auto centre = initialLoad ? FindNamedTile(protoDB_, kTownCentre) : std::nullopt;
   if (centre) LookAtRequested.raise(static_cast<float>(centre->x), static_cast<float>(centre->y));
+}
+
+void GameboardModel::reportScore(std::string phylum, std::string buildingClass, int32_t change) {
+  if (session_.Processor->IsRerunningActions()) return;  // a repeated action was counted when it first ran
+  CountRequested.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
+                        std::to_string(CityScore.Value()), change});
+}
+
+void GameboardModel::TriggerOutings() {
+  for (const int32_t tile : TileSet(outingSources)) OutingWanted.raise(TileCoordinates(tile));
+}
+
+void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
+  const TilePtr currentTile = Get(tile);
+  const int32_t away = ActiveCars ? ActiveCars(tile.index) : 0;
+  if (currentTile && away < ProtoBuilding::Find(protoDB_, currentTile->Id.value_or("")).NumCars)
+    OutingWanted.raise(tile);
+}
+
+void GameboardModel::ConstrainTapCoord(float& x, float& z) const {
+  const auto within = [](float value, int32_t from, int32_t to) {
+    return std::clamp(value, static_cast<float>(from) - 0.5f, static_cast<float>(to) + 0.5f);
+  };
+  x = within(x, CityDimensions.MinX, CityDimensions.MaxX);
+  z = within(z, CityDimensions.MinZ, CityDimensions.MaxZ);
 }
 
 }  // namespace game

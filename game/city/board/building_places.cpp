@@ -1,0 +1,47 @@
+#include "game/city/board/building_places.h"
+
+#include <cmath>
+
+#include "game/city/board/footprint.h"
+#include "game/city/board/open_area.h"
+
+namespace game {
+
+static int32_t squaredDistance(int32_t tile, TileCoordinates focus) {
+  const TileCoordinates away = TileCoordinates(tile) - focus;
+  return away.x * away.x + away.y * away.y;
+}
+
+std::optional<TileCoordinates> BuildingPlaces::FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
+                                                                            float focusY) const {
+  const TileCoordinates focus(static_cast<int32_t>(focusX), static_cast<int32_t>(focusY));
+  std::vector<int32_t> nearest = tiles_.roads.items();
+  std::ranges::stable_sort(nearest, {}, [&](int32_t road) { return squaredDistance(road, focus); });
+  const auto isOpen = [this](TileCoordinates tile) { return tiles_.empty.contains(tile.index) && isOwn(tile.index); };
+  const Footprint ground(building, 0);
+  for (const int32_t road : nearest) {
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
+      const auto found = FindOpenArea(isOpen, TileCoordinates(road) + step, step, ground.x, ground.z);
+      if (found) return found;
+    }
+  }
+  return std::nullopt;
+}
+
+TileCoordinates BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const {
+  if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY)) return *open;
+  const TileCoordinates focus(static_cast<int32_t>(std::floor(focusX)), static_cast<int32_t>(std::floor(focusY)));
+  std::optional<std::pair<int32_t, TileCoordinates>> nearest;
+  const auto consider = [&](int32_t tile) {
+    const int32_t distance = squaredDistance(tile, focus);
+    if ((!nearest || distance < nearest->first) && isOwn(tile)) nearest.emplace(distance, TileCoordinates(tile));
+  };
+  for (const int32_t tile : tiles_.empty) consider(tile);
+  if (!nearest && tiles_.AllTiles()) {
+    for (const auto& [tile, data] : *tiles_.AllTiles())
+      if (!tiles_.IsRoad(tile)) consider(tile);
+  }
+  return nearest ? nearest->second : focus;
+}
+
+}  // namespace game

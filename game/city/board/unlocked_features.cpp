@@ -1,0 +1,32 @@
+#include "game/city/board/unlocked_features.h"
+
+#include <algorithm>
+
+#include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+int32_t UnlockedFeatures::flag(std::string_view name) const {
+  return blob_ ? blob_->Flags.Items().valueOr(name, 0) : 0;
+}
+
+int32_t UnlockedFeatures::valueWithBuffs(BuffType type, BuffHelper::Zone zone) const {
+  return blob_ ? BuffHelper::Apply(db_, *blob_, type, 0, zone) : 0;
+}
+
+bool UnlockedFeatures::AreComplaintsEnabled() const { return localBlob_.Flags.Items().valueOr("complaints", 0) > 0; }
+
+bool UnlockedFeatures::IsAutoCollectEnabled(std::string_view currencyId) const {
+  const Currency* currency = FindCurrency(currencyId);
+  return !currency || valueWithBuffs(currency->autoCollectBuff) > 0;
+}
+
+int32_t UnlockedFeatures::GetZoneLimit(ZoneType type) const {
+  if (type == ZoneType::ROAD) return -1;
+  const int32_t base = valueWithBuffs(BuffType::ZONE_CAP, type);
+  const int64_t caps = localBlob_.Flags.Items().valueOr("MaxCaps", 0);
+  return caps < 1 ? base : static_cast<int32_t>(std::min<int64_t>(999, (caps + 1) * std::max<int64_t>(caps, base)));
+}
+
+}  // namespace game
