@@ -4,7 +4,6 @@
 #include "game/account/client_packages.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/reports/loading_report.h"
-#include "game/shell/model_root.h"
 #include "game/transactions/actions/new_player.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -21,9 +20,9 @@ constexpr base::TimeSpan kReadRetryLimit{5 * base::TimeSpan::kSecond};
 constexpr double kReadRetryPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
 }  // namespace
 
-Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
-                                 ClientTransactionProcessor& processor, Scheduler& scheduler)
-    : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
+Synchronisation::Synchronisation(PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
+                                 Scheduler& scheduler, LoadingReport* report)
+    : save_(save), packages_(packages), processor_(processor), scheduler_(scheduler), report_(report) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
   playerChanged_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
@@ -117,7 +116,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
     const auto creation = createSave(true);
     co_await base::within(life_, creation);
-    root_.IsFirstLoad = true;
+    SaveCreated.raise();
   }
   const auto showing = showCity();
   co_await base::within(life_, showing);
@@ -137,7 +136,7 @@ base::Task<> Synchronisation::onLoggedIn() {
   scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { scheduledSync(); }});
   PullResult pulled{PullResultType::Exception};
   try {
-    const LoadingStep step(root_.LoadReport, "TransactionProcessorPullAsync");
+    const LoadingStep step(report_, "TransactionProcessorPullAsync");
     const auto pull = processor_.PullAsync(!isConsistent_);
     pulled = co_await base::within(life_, pull);
   } catch (const base::Error& error) {

@@ -7,14 +7,14 @@
 namespace game {
 
 class ClientPackages;
+class LoadingReport;
 class Scheduler;
-struct ModelRoot;
 
 class Synchronisation {
  public:
-  // All arguments must outlive this.
-  Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
-                  Scheduler& scheduler);
+  // All arguments must outlive this. `report` times the first pull; it may be null.
+  Synchronisation(PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
+                  Scheduler& scheduler, LoadingReport* report);
   ~Synchronisation();
 
   // Loads the save, repairs it or creates a new one, and has its city shown. While the device cannot read it, or a
@@ -32,6 +32,7 @@ class Synchronisation {
   bool IsCatchingUp() const { return catchingUp_ && !catchingUp_.ended(); }
 
   base::Event<> NeedsUpgrade;  // the server's save is from a newer game; raised again every round
+  base::Event<> SaveCreated;   // for a new player; their city is not shown yet
   base::Event<> SaveMended;    // it was damaged; the last good one has replaced it
   base::Event<> SaveLost;      // damaged, and no copy exists: a new city begins
   base::Event<> AccountLost;   // the services do not know the city's account any more
@@ -50,11 +51,11 @@ class Synchronisation {
   void checkForMissingBlobsDeadlock(const SyncResult& result);
   void checkForVersionAndLoss(const SyncResult& result);
 
-  ModelRoot& root_;
   PlayerSave& save_;
   ClientPackages& packages_;
   ClientTransactionProcessor& processor_;
   Scheduler& scheduler_;
+  LoadingReport* const report_;
   base::Subscription loggedIn_, playerChanged_;
   base::Task<PullResult> catchingUp_;
   bool serverHasAnswered_ = false;  // since the start

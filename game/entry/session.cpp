@@ -43,6 +43,7 @@
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/save_dialogs.h"
@@ -111,6 +112,7 @@ struct Session::Parts {
   PlayerSummaryCache summaries;
   CitySystems city;
   MinigameSystem minigames;
+  Purse purse{player.Blob, *city.GameboardModel};
   GameboardCameraSystem camera;
   GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
   ScreenRequests screenRequests;
@@ -174,7 +176,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       screens(root, host, protoDB),
       sounds(host, protoDB),
       gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
-      synchronisation(root, save, packages, processor, realtimeScheduler),
+      synchronisation(save, packages, processor, realtimeScheduler, root.LoadReport),
       consent(player.Blob, protoDB, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
       compliance({.Client = packages.Client(),
                   .IsOnline = [&packages] { return packages.IsOnline(); },
@@ -206,6 +208,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   }));
   upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
+  saveNotices += synchronisation.SaveCreated.on([&root] { root.IsFirstLoad = true; });
   saveNotices += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
   saveNotices += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
     if (processor.Unsaved.Value()) return;  // the city's notices cover a lasting problem
@@ -263,6 +266,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.InventoryHelper = &city.GameboardModel->InventoryHelper;
+  Root.Purse = &parts_->purse;
   Root.BuildModeModel = city.BuildModeModel.get();
   Root.ToolBox = city.ToolBox.get();
   Root.CitySim = city.CitySim.get();
@@ -273,12 +277,16 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
   parts_->social.emplace(Root, packages, host);
   parts_->friends = Root.SocialManager;
-  parts_->accounts.emplace(Root);
-  Root.NotificationManager =
-      &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
-                                     [this] { return parts_->player.Pid.Value().Value(); });
+  Root.Accounts =
+      &parts_->accounts.emplace(packages, parts_->processor, *Root.SocialManager, parts_->screens.LoadingScreen);
+  Root.NotificationManager = &parts_->notifications.emplace(
+      [parts = parts_.get()](NotificationManager& manager) {
+        PlanReminders(manager, *parts->city.GameboardModel, parts->player.Blob, parts->minigames);
+      },
+      [this] { return parts_->player.Pid.Value().Value(); });
   SessionLog::Info("***** Getting Launch reason after game load");
-  parts_->messages.emplace(Root).CheckLaunchReason();
+  Root.PushMessages = &parts_->messages.emplace(packages, parts_->player, *Root.SocialManager);
+  Root.PushMessages->CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
   parts_->tutorialCompleted = parts_->story.emplace(Root, host).FirstTimeFlowCompleted.on(engine::safely([&packages] {
@@ -293,7 +301,11 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   }));
 }
 
-Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
+Session::~Session() {
+  Root.ClientPackages->ServerVersion = nullptr;
+  Root.Accounts = nullptr;  // screens that close with the session ask for them
+  Root.PushMessages = nullptr;
+}
 
 base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain) {
   return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },

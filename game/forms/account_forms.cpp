@@ -2,6 +2,7 @@
 
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/network/social_manager.h"
@@ -21,7 +22,7 @@ void ComplianceHelper::UpdateComplianceState(ComplianceCategoryKeys category, in
 }
 
 bool SocialLoginViewModel::HasFacebookChestToClaim() {
-  return IncentiveChest(ModelRoot::Instance(), "fb_connect_chest_id").IsWaiting();
+  return IncentiveChest(*ModelRoot::Instance().TransactionProcessor, "fb_connect_chest_id").IsWaiting();
 }
 bool SocialLoginViewModel::IsConnectedToEmailOrFacebook() {
   const ModelRoot* root = ModelRoot::Current();
@@ -96,6 +97,11 @@ void NotificationItem::SetupNotif(NotificationType kind, std::string id, std::st
   statCategory = std::move(category);
   statSubcategory = std::move(subcategory);
   richImageKey = std::move(imageKey);
+}
+
+void NotificationHelper::plan(const ModelRoot& root, game::NotificationManager& manager,
+                              const ReminderOptions& options) {
+  PlanReminders(manager, *root.GameboardModel, root.LocalPlayerInfo->Blob, *root.MinigameSystem, options);
 }
 
 void NotificationManager::RegisterDeviceForPushNotification(const std::function<void(bool)>& callback) {

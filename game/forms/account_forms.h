@@ -148,12 +148,12 @@ struct NotificationHelper {
                               *ProjectReadyKey = "local_notif_project_ready";
   static void QueueLocalNotifications(const ModelRoot& root, game::NotificationManager& manager,
                                       std::vector<game::NotificationItem>* planned = nullptr) {
-    PlanReminders(root, manager, {}, planned);
+    plan(root, manager, {.planned = planned});
   }
 #define PLAN(Kind, which)                                                                             \
   static void QueueLocalNotification##Kind(const ModelRoot& root, std::optional<double> seconds = {}, \
                                            std::vector<game::NotificationItem>* planned = nullptr) {  \
-    PlanReminders(root, *root.NotificationManager, seconds, planned, Reminders::which);               \
+    plan(root, *root.NotificationManager, {Reminders::which, seconds, planned});                      \
   }
   PLAN(Retention, Retention)
   PLAN(CoinWalletFull, Coins)
@@ -161,6 +161,9 @@ struct NotificationHelper {
   PLAN(ProjectReady, Projects)
 #undef PLAN
   static bool IsNotifExperimentGated(const std::string& uniqueId) { return game::IsNotifExperimentGated(uniqueId); }
+
+ private:
+  static void plan(const ModelRoot& root, game::NotificationManager& manager, const ReminderOptions& options);
 };
 
 using BFCallback = QorvaneKilnCallbacks::Callback;

@@ -3,8 +3,8 @@
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
-// Components made by templates, and functions that open a screen, ask here. Systems of the interface get the whole
-// list, as they use most of it; those of the city only what they need. game/entry/session.cpp fills it.
+// Components made by templates, and functions that open a screen, ask here. Systems get only what they need in their
+// constructor, or this list if they use most of it, such as `QuestStory`. game/entry/session.cpp fills it.
 #pragma once
 
 namespace game {
@@ -45,6 +45,7 @@ class PlayerSummaryCache;
 class ProjectMonitoringSystem;
 class ProtoDatabase;
 class ProtoExpressionBaseEvalContext;
+class Purse;
 class PushMessages;
 class QuestStory;
 class RoutingSystem;
@@ -78,6 +79,7 @@ struct ModelRoot {
   game::TransactionContext* TransactionContext = nullptr;
   ProtoExpressionBaseEvalContext* ExpressionEvalContext = nullptr;
   ModelRootInventoryHelper* InventoryHelper = nullptr;
+  game::Purse* Purse = nullptr;
   game::ClientPackages* ClientPackages = nullptr;
   GameTexts* Texts = nullptr;
 

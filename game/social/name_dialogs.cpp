@@ -67,11 +67,11 @@ class NameChangeViewModel final : public ScreenModel {
 
 namespace {
 
-void announceName(const ModelRoot& root) {
+void announceName(ChatManager& chats, PlayerNameCache& players, sdk::Pid player) {
   const std::string name = PlayerPrefsManager::PreferredName.Value();
   if (name.empty()) return;
-  root.PlayerNameCache->SetPlayerName(root.LocalPlayerInfo->Pid.Value().Value(), name);
-  ChatModel* notices = root.ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
+  players.SetPlayerName(player.Value(), name);
+  ChatModel* notices = chats.GetChat(ChatManager::kTempNameChangeConversationId);
   if (!notices) return;
   const base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Notification);
   about.asMap().set(ChatMessage::kMetadataKeyName, name);
@@ -96,7 +96,7 @@ class NameDialog final : public Screen<NameChangeViewModel> {
   // A first name is required.
   bool OnBackButton() override { return Name() != kFirstNameDialog && Screen::OnBackButton(); }
   void Exit() override {
-    announceName(root_);
+    announceName(*root_.ChatManager, *root_.PlayerNameCache, root_.LocalPlayerInfo->Pid.Value());
     Screen::Exit();
   }
 
@@ -109,11 +109,11 @@ class NameDialog final : public Screen<NameChangeViewModel> {
 void ShowNameChange(std::function<void()> closed) {
   ToDoList::Instance().Add(std::make_shared<NameDialog>(ModelRoot::Instance(), "NameChangeDialog", std::move(closed)));
 }
-void AnnounceMissedName(const ModelRoot& root) {
-  const ChatModel* notices = root.ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
+void AnnounceMissedName(ChatManager& chats, PlayerNameCache& players, sdk::Pid player) {
+  const ChatModel* notices = chats.GetChat(ChatManager::kTempNameChangeConversationId);
   if (notices && notices->LastFetchSucceeded.Value() &&
-      !isAnnounced(*notices, root.LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
-    announceName(root);
+      !isAnnounced(*notices, player, PlayerPrefsManager::PreferredName.Value()))
+    announceName(chats, players, player);
 }
 void ShowNameSet() {
   const ModelRoot& root = ModelRoot::Instance();

@@ -65,7 +65,7 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
 
  private:
   static game::IncentiveChest rewardChest() {
-    return {ModelRoot::Instance(), NewPlayer::Setting_PN_Soft_Prompt_Incentive_Chest_ID};
+    return {*ModelRoot::Instance().TransactionProcessor, NewPlayer::Setting_PN_Soft_Prompt_Incentive_Chest_ID};
   }
 };
 

@@ -5,10 +5,14 @@
 #include <functional>
 #include <string>
 
+#include "sdk/net/player_ids.h"
+
 namespace game {
 
+class ChatManager;
 class LocalPlayerInfo;
 class PlayerBlob;
+class PlayerNameCache;
 struct ModelRoot;
 
 bool TryPromptForMessages();  // whether the player is asked about push messages
@@ -22,7 +26,7 @@ void ShowNameSet();                                 // the player has to choose 
 bool IsNameMissing(const LocalPlayerInfo& player);  // the game ended before the player had chosen one
 bool IsAskingForName();                             // the dialog of `ShowNameChange` or `ShowNameSet` is open
 // Tells the neighbours, if the services could not be reached when it was chosen.
-void AnnounceMissedName(const ModelRoot& root);
+void AnnounceMissedName(ChatManager& chats, PlayerNameCache& players, sdk::Pid player);
 // `minigame`: what may be played there; empty: nothing. `isAsked`: the player wants to go there, and is told if the
 // city cannot be reached.
 void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame, bool isAsked = true);

@@ -13,7 +13,7 @@ namespace game {
 
 class SocialPanelController final : public PanelController {
  public:
-  explicit SocialPanelController(const ModelRoot& root) : PanelController("SocialPanel", MID), root_(root) {}
+  SocialPanelController() : PanelController("SocialPanel", MID) {}
 
   void Exit() override {
     if (roomHold_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
@@ -30,17 +30,15 @@ class SocialPanelController final : public PanelController {
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
-    panel->Open(root_);
+    panel->Open();
   }
-
- private:
-  const ModelRoot& root_;
 };
 
-void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>(ModelRoot::Instance())); }
+void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
 bool SocialPanelIsOpen() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
 
-void SocialPanelViewModel::Open(const ModelRoot& root) {
+void SocialPanelViewModel::Open() {
+  const ModelRoot& root = ModelRoot::Instance();
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();

@@ -119,7 +119,7 @@ class SocialPanelViewModel final : public ScreenModel {
   }
   void OnChatSubmit();
 
-  void Open(const ModelRoot& root);
+  void Open();
 
  private:
   void select(SocialPage page);

@@ -3,6 +3,8 @@
 
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/social/network/social_manager.h"
+#include "game/social/quiet_questions.h"
+#include "game/social/score_news.h"
 
 namespace game {
 
@@ -16,20 +18,15 @@ class SocialSystems {
   ~SocialSystems();
 
  private:
-  base::Task<> announceScore();
-  base::Task<bool> sendScore();
-  void askNextQuestion() const;
-  void askWhenQuiet(int calmSeconds, int patienceSeconds) const;
-
   ModelRoot& root_;
   ChatManager chats_;
   PlayerNameCache players_;
   GameFacebookWrapper network_;  // loads friends if the setting "fb_friends_onoff" is on
   JXSocialPictureCache pictures_;
   SocialManager friends_;
-  bool isAnnouncing_ = false;
+  ScoreNews scores_;
+  const QuietQuestions questions_;
   base::Subscriptions following_;
-  base::Life life_;
 };
 
 }  // namespace game

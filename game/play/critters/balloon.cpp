@@ -258,8 +258,8 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
-  std::string words = GiftTextKey(root, gold);  // before paying fills the purse
-  if (RoomInPurse(root) > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
+  std::string words = root.Purse->GiftTextKey(gold);  // before paying fills the purse
+  if (root.Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
   return words;

@@ -11,7 +11,6 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_root.h"
@@ -67,8 +66,8 @@ class CollectViewModel final : public ScreenModel {
     root_ = &root;
     mode_ = mode;
     creditWinnings_ = std::move(creditWinnings);
-    const int32_t room = RoomForGift(root), purse = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
-    hadSpent_ = room > purse / 4 * 3;
+    const int32_t room = root.Purse->RoomForGift();
+    hadSpent_ = room > root.Purse->Limit() / 4 * 3;
     keepWhatFits(winnings, room);
     // For offline earnings only the points that the next project page needs are shown; a game shows all, as the player
     // saw them counted.

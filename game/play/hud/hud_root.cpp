@@ -366,7 +366,7 @@ void UIRootViewModel::OnPopulationPressed() {
   if (isClaiming_) return;
   trackClick("population");
   if (!MeetsPopultationThreshold() || !isMilestoneInSave()) return ShowPopulationInfo();
-  if (TellIfPurseFull(*root_, milestones(root_).second->GoldReward)) return;
+  if (TellIfPurseFull(*root_->Purse, milestones(root_).second->GoldReward)) return;
   claimMilestone().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->isClaiming_ = false;  // on success or failure
   });

@@ -71,7 +71,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
   void sendIcons();
   void replaceAtNextEarnings();
-  void showSum(int32_t coins) { ShowEarned(object(), EarnedTextKey(*root_, kCoin), coins); }
+  void showSum(int32_t coins) { ShowEarned(object(), root_->Purse->EarnedTextKey(kCoin), coins); }
   void track() const {
     const GameboardModel& board = *root_->GameboardModel;
     const TilePtr tile = board.Get(TileCoordinates(tile_));
@@ -103,7 +103,7 @@ void BuildingCollectDataController::sendIcons() {
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*earned)->Items()) {
-    const int32_t arrives = id == kCoin ? std::min(amount, RoomInPurse(root)) : amount;
+    const int32_t arrives = id == kCoin ? std::min(amount, root.Purse->Room()) : amount;
     if (!isFirst(id) && arrives > 0) flying.set(id, arrives);
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);

@@ -38,7 +38,7 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
   missing = std::max(0, cost - coins);
   canAfford = missing == 0;
-  isBeyondPurse = cost - coins > RoomInPurse(root);
+  isBeyondPurse = cost - coins > root.Purse->Room();
 }
 
 std::string MergeOutlook::Text() const {
@@ -253,7 +253,7 @@ std::string BuildTipViewModel::GetText() const {
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && FindSeparatePlannedRoad(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::ERASE &&
-             -plan.GetPlanningCost() > std::max(0, RoomForGift(*root_))) {
+             -plan.GetPlanningCost() > std::max(0, root_->Purse->RoomForGift())) {
     key = "BuildModeTipPurseFull";  // the rest of what the panel promises would be lost
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet

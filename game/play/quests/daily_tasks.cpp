@@ -116,7 +116,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
-  if (TellIfPurseFull(*root_, coinsFor(*root_->ProtoDB, task_.get()))) return;
+  if (TellIfPurseFull(*root_->Purse, coinsFor(*root_->ProtoDB, task_.get()))) return;
   const ProtoDailyTaskReward* reward = taskText().Reward();
   std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
@@ -284,7 +284,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
-  if (dailyState_ == DailyTaskState::READY && !isChestRequested_ && !TellIfPurseFull(*root_, GetChestCoins()))
+  if (dailyState_ == DailyTaskState::READY && !isChestRequested_ && !TellIfPurseFull(*root_->Purse, GetChestCoins()))
     collectCrate();
 }
 

@@ -101,7 +101,7 @@ void TaskDay::StartNext(std::function<void()> onDone) {
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   const bool hasChest = isChestUncollected();
   for (const auto& [item, amount] : uncollectedPrizes()) {
-    const int32_t arrives = item == kCoin ? std::min(amount, RoomForGift(root_)) : amount;
+    const int32_t arrives = item == kCoin ? std::min(amount, root_.Purse->RoomForGift()) : amount;
     if (item == kCoin) KeepSurplusOnRoof(root_, amount);
     if (arrives > 0) UnshownPrizes.set(item, base::saturatingAdd(UnshownPrizes.valueOr(item, 0), arrives));
   }

@@ -5,56 +5,35 @@
 // A guest keeps their city: signing in adds a login to it or, if they agree, switches to the city of that login.
 #pragma once
 
-#include "base/data/event.h"
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
+#include "game/account/incentive_chest.h"
+#include "game/social/accounts/account_status.h"
+#include "game/social/accounts/current_login.h"
 #include "game/transactions/processor/sync_results.h"
 #include "sdk/services/authentication/flow_tracking.h"
 
-namespace sdk {
-class AuthenticationFlow;
-}
-
 namespace game {
 
-struct ModelRoot;
+class IProtoDatabase;
+class LoadingScreenSystem;
 
-class Accounts {
+class Accounts : public AccountStatus {
  public:
   static constexpr std::string_view FullName = "Tallmast.Social.Accounts";
-  enum class State : int32_t { None, Anonymous, QorvaneUserAccount };
-  enum class EmailState : int32_t { None, Unverified, Verified };
   enum class FacebookState : int32_t { NotInitialized, Connected, Disconnected };  // at the social network
-  enum class ErrorState : int32_t {
-    None,
-    ChannelFailedLoginFacebook,
-    ChannelFailedLoginEmail,
-    InvalidEmailAddress,
-    AuthMethodAlreadyAttachedFacebook,
-    AuthMethodAlreadyAttachedEmail,
-    LoginAttachedToDifferentUserAccountFacebook,
-    LoginAttachedToDifferentUserAccountEmail,
-    Unknown,
-    ChannelFailedLoginSso,
-    AddressUnproven,
-    AccountRests,
-    CaptchaFailed
-  };
-  using Source = sdk::TrackAuthenticationPromptSource;  // the screen where it was requested
+  using Source = sdk::TrackAuthenticationPromptSource;                             // the screen where it was requested
 
-  explicit Accounts(ModelRoot& root);  // after all other parts of the session
+  // All must outlive this. `cover` hides the city while another player takes over.
+  Accounts(ClientPackages& packages, ClientTransactionProcessor& processor, SocialManager& friends,
+           LoadingScreenSystem& cover);
   ~Accounts();
   static Accounts* Current();  // of the session
 
-  State GetState() const;
-  EmailState GetEmailState() const;
-  std::string GetEmailAddress() const;
   FacebookState GetFacebookState();  // the first call starts the network; `Changed` follows once it has answered
-  ErrorState Error() const { return error_; }
-  void OnScreenOpened();  // call when a screen that shows this opens; clears old errors
+  void OnScreenOpened();             // call when a screen that shows this opens; clears old errors
   void TrackView(Source source);
-  void TrackButtons(Source source);  // the screen offers the social network to a player without it
-  bool IsWorking() const;
+  void TrackButtons(Source source);   // the screen offers the social network to a player without it
   bool ShouldHideEmailLogin() const;  // from guests, if the definitions say so
 
   base::Task<> SignIn(Source source);  // for a guest; asks how
@@ -62,22 +41,19 @@ class Accounts {
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
   base::Task<> ToggleFacebook(Source source);  // connects, or disconnects after a question
   base::Task<> ChangeAddress();                // corrects or replaces it
-  // The player has closed the dialog while an answer of the services is pending: nothing more is asked for this change.
-  void GiveUp() { givenUp_ = IsWorking(); }
-  base::Event<> Changed;  // after any change above
   base::Event<> FacebookConnectedChanged;
   base::Event<> EmailConnectedChanged;  // after each attempt
 
   // The first connection to the social network is rewarded with gold.
-  bool IsRewardWaiting() const;
-  int32_t RewardToCome() const;
+  bool IsRewardWaiting() const { return rewardChest_.IsWaiting(); }
+  int32_t RewardToCome() const { return IsRewardWaiting() ? rewardChest_.Gold() : 0; }
   int32_t TakeReward() { return std::exchange(reward_, 0); }  // received since the last call, to be shown
 
  private:
   using Method = sdk::AuthenticationMethod;
   using Work = std::function<base::Task<>()>;
-  sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
+  const IProtoDatabase& definitions() const;
   base::Task<bool> tryBegin();
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
@@ -87,40 +63,21 @@ class Accounts {
   base::Task<> attach(Method method, Source source);
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
   void setLoginError(Method method, sdk::LoginError error, Source source);
-  void setError(ErrorState error);
-  void finishWithError(ErrorState error);
-  void finishAndShowError();
-  void setWorking(bool working);
   base::Task<base::OptText> askCaptcha(std::string question);
 
-  ModelRoot& root_;
-  ErrorState error_ = ErrorState::None;  // of the latest change or login
+  ClientTransactionProcessor& processor_;
+  LoadingScreenSystem& cover_;
+  CurrentLogin login_;
 
-  // ---- a change of the account ----
   enum class Phase : uint8_t {
     None,       // or the player is asked what to change
     LoggingIn,  // waits for the login of the current player, see `tryBegin`
     Changing    // `change` is running
   };
   Phase phase_ = Phase::None;
-  bool givenUp_ = false;   // the player has closed the dialog of this change: nothing more is asked
   bool declined_ = false;  // the player did not answer a question for the new guest, and stays
   struct Leaving;
   std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
-
-  // ---- the login of the current player (current_login.cpp) ----
-  base::Task<bool> logInFirst();
-  base::Task<bool> logInAsKnownPlayer();
-  base::Task<bool> connectAndLogIn();
-  base::Task<bool> logIn();
-  base::Task<bool> askToTryAgain(bool isKnown);
-  base::Task<bool> loggingIn_;          // the latest `logInFirst`
-  base::Task<base::OptText> question_;  // the latest of any login; ends when its dialog is gone
-  // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
-  // `postponed_` ends.
-  base::Task<std::optional<bool>> retryQuestion_;
-  std::optional<base::TaskSource<>> postponed_;
-  bool showsLostDialog_ = false;  // the dialog about a lost account is about to open
 
   // ---- the social network (network.cpp) ----
   base::Task<> startNetwork();
@@ -128,6 +85,7 @@ class Accounts {
   void grantReward();
   base::Task<base::OptText> askNetworkUser();
   bool startsNetwork_ = false;  // its start was requested; once is enough
+  const IncentiveChest rewardChest_;
   int32_t reward_ = 0;
   base::Hold inputLock_;  // no touches until the network asks for the login
 
@@ -142,22 +100,4 @@ struct base::Names<sdk::TrackAuthenticationPromptSource> {
   static constexpr EnumName list[] = {{"TitleScreen", TitleScreen},   {"SettingsPage", SettingsPage},
                                       {"FriendsList", FriendsList},   {"Inbox", Inbox},
                                       {"Interstitial", Interstitial}, {"LevelLeaderboard", LevelLeaderboard}};
-};
-template <>
-struct base::Names<game::Accounts::ErrorState> {
-  using enum game::Accounts::ErrorState;
-  static constexpr EnumName list[] = {
-      {"None", None},
-      {"ChannelFailedLoginFacebook", ChannelFailedLoginFacebook},
-      {"ChannelFailedLoginEmail", ChannelFailedLoginEmail},
-      {"InvalidEmailAddress", InvalidEmailAddress},
-      {"AuthMethodAlreadyAttachedFacebook", AuthMethodAlreadyAttachedFacebook},
-      {"AuthMethodAlreadyAttachedEmail", AuthMethodAlreadyAttachedEmail},
-      {"LoginAttachedToDifferentUserAccountFacebook", LoginAttachedToDifferentUserAccountFacebook},
-      {"LoginAttachedToDifferentUserAccountEmail", LoginAttachedToDifferentUserAccountEmail},
-      {"Unknown", Unknown},
-      {"ChannelFailedLoginSso", ChannelFailedLoginSso},
-      {"AddressUnproven", AddressUnproven},
-      {"AccountRests", AccountRests},
-      {"CaptchaFailed", CaptchaFailed}};
 };

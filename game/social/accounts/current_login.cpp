@@ -1,7 +1,7 @@
-// The login of the current player, for what needs one, and the questions that may come up on the way.
+#include "game/social/accounts/current_login.h"
+
 #include "game/account/client_packages.h"
-#include "game/shell/model_root.h"
-#include "game/social/accounts/accounts.h"
+#include "game/social/accounts/account_status.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/save_dialogs.h"
@@ -9,65 +9,58 @@
 
 namespace game {
 
-// Callers that need a login at the same time share one attempt.
-base::Task<bool> Accounts::logInFirst() {
+base::Task<bool> CurrentLogin::Ensure() {
   if (!loggingIn_ || loggingIn_.ended()) loggingIn_ = connectAndLogIn();
   return loggingIn_;
 }
 
-// For what only a player whom the services know can do.
-base::Task<bool> Accounts::logInAsKnownPlayer() {
-  const auto loggingIn = logInFirst();
+base::Task<bool> CurrentLogin::EnsureKnownPlayer() {
+  const auto loggingIn = Ensure();
   if (!co_await base::within(life_, loggingIn)) co_return false;
-  ClientPackages& packages = *root_.ClientPackages;
-  if (!packages.IsAccountLost()) co_return true;
+  if (!packages_.IsAccountLost()) co_return true;
   if (std::exchange(showsLostDialog_, true)) co_return false;
   const auto pause = base::delay(0.5);  // a double tap must not answer the question
   co_await base::within(life_, pause);
   showsLostDialog_ = false;
-  ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
+  ShowAccountLost([&packages = packages_] { packages.LogInWithNewAccount(); });
   co_return false;
 }
 
-// Without a connection or a login, tells the player.
-base::Task<bool> Accounts::connectAndLogIn() {
-  ClientPackages& packages = *root_.ClientPackages;
-  const auto connectTask = packages.TryToComeOnline();
+base::Task<bool> CurrentLogin::connectAndLogIn() {
+  const auto connectTask = packages_.TryToComeOnline();
   if (TellIfOffline(co_await base::within(life_, connectTask))) co_return false;
-  if (packages.LoggedIn.Value() || packages.IsAccountLost()) co_return true;
-  if (IsWorking()) co_return false;  // another player is logging in
+  if (packages_.LoggedIn.Value() || packages_.IsAccountLost()) co_return true;
+  if (status_.IsWorking()) co_return false;  // another player is logging in
   const auto loggingIn = logIn();
   co_return co_await base::within(life_, loggingIn);
 }
 
-// The game started without a connection, the session has expired, or the player has put off a question of the login.
-// False if the login fails; the player then knows why.
-base::Task<bool> Accounts::logIn() {
+base::Task<bool> CurrentLogin::logIn() {
   constexpr int kUsualTenths = 50;         // tenths of a second, not counting the player's own time
   constexpr int kAfterAnswerTenths = 150;  // the answer is sent first, and then the login
   constexpr int kOfflineTenths = 10;       // the answer has been lost
-  const ClientPackages& packages = *root_.ClientPackages;
-  setError(ErrorState::None);
-  question_ = {};
+  using enum AccountStatus::ErrorState;
+  status_.SetError(None);
+  Question = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
-  const auto isTold = [&] { return postponed_ || packages.IsAccountLost() || error_ != ErrorState::None; };
+  const auto isTold = [&] { return postponed_ || packages_.IsAccountLost() || status_.Error() != None; };
   const auto tenthsToWait = [&] {
-    return !question_ ? kUsualTenths : packages.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
+    return !Question ? kUsualTenths : packages_.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
   };
-  for (int tenths = 0; tenths < tenthsToWait() && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
+  for (int tenths = 0; tenths < tenthsToWait() && !packages_.LoggedIn.Value() && !isTold(); ++tenths) {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
-    const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
+    const bool isAsked = Question ? !Question.ended() : status_.Flow()->IsAsking();  // the latter by the phone itself
     if (isAsked || (retryQuestion_ && !retryQuestion_.ended())) tenths = 0;
   }
-  if (const auto openQuestion = question_)
+  if (const auto openQuestion = Question)
     co_await base::within(life_, openQuestion);  // the next dialog would wait behind it
-  if (packages.LoggedIn.Value()) co_return true;
-  if (!isTold()) finishWithError(ErrorState::Unknown);
+  if (packages_.LoggedIn.Value()) co_return true;
+  if (!isTold()) status_.FinishWithError(Unknown);
   co_return false;
 }
 
-base::Task<bool> Accounts::askToTryAgain(bool isKnown) {
+base::Task<bool> CurrentLogin::AskToTryAgain(bool isKnown) {
   constexpr double kPostponeSeconds = 600;
   const auto confirmation = AskToConfirm(isKnown ? AuthQuestion::ChallengeCancel : AuthQuestion::ChallengePostpone);
   retryQuestion_ = confirmation;

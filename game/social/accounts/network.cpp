@@ -1,13 +1,9 @@
 // The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
 #include "game/account/client_packages.h"
-#include "game/account/incentive_chest.h"
-#include "game/data/definitions/proto_database.h"
-#include "game/shell/model_root.h"
+#include "game/data/records/i_proto_database.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
-#include "game/social/network/game_facebook_wrapper.h"
-#include "game/transactions/actions/new_player.h"
-#include "game/ui/screens/offline.h"
+#include "game/social/network/social_manager.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -16,10 +12,8 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static IncentiveChest rewardChest(const ModelRoot& root) { return {root, NewPlayer::Setting_FBConnect_Chest}; }
-
 Accounts::FacebookState Accounts::GetFacebookState() {
-  const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
+  const auto& settings = packages_.Sdk().Settings()->FacebookSettings;
   if (!settings.FacebookWrapper) {
     Log::Error("GetFacebookStateHelper null facebookWrapper");
     return FacebookState::Disconnected;
@@ -31,7 +25,7 @@ Accounts::FacebookState Accounts::GetFacebookState() {
 }
 
 base::Task<> Accounts::startNetwork() {
-  const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
+  const auto& settings = packages_.Sdk().Settings()->FacebookSettings;
   try {
     const auto initTask = settings.FacebookWrapper->Init(settings.FacebookAppId, std::nullopt);
     co_await base::within(life_, initTask);
@@ -53,7 +47,7 @@ base::Task<> Accounts::ToggleFacebook(Source source) {
   const auto confirmation = AskToConfirm(AuthQuestion::FacebookDisconnect);
   if (!(co_await base::within(life_, confirmation)).value_or(false)) co_return;
   tracking().SettingsAction(sdk::TrackSettingsAction::FacebookDisconnect);
-  root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
+  packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
   notifyFacebookChange(true);
   Changed.raise();
 }
@@ -62,22 +56,18 @@ void Accounts::notifyFacebookChange(bool wasConnected) {
   const bool isConnected = GetFacebookState() == FacebookState::Connected;
   if (isConnected == wasConnected) return;
   FacebookConnectedChanged.raise();
-  if (isConnected && root_.GameFacebookWrapper && root_.ProtoDB->SettingAsBool("fb_friends_onoff"))
-    root_.GameFacebookWrapper->Initialize(true);  // also loads the player's friends
+  if (isConnected && definitions().SettingAsBool("fb_friends_onoff")) friends_.Load();
 }
 
 // Only in the player's own city: after a change of players the game restarts first.
 void Accounts::grantReward() {
-  const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
-  if (!account || !account->UserAccount || !account->UserAccount->Facebook || !root_.ClientPackages->IsOwnCity() ||
-      !rewardChest(root_).IsWaiting())
+  const sdk::AccountDetails* account = Flow() ? Flow()->Account() : nullptr;
+  if (!account || !account->UserAccount || !account->UserAccount->Facebook || !packages_.IsOwnCity() ||
+      !rewardChest_.IsWaiting())
     return;
-  reward_ = rewardChest(root_).Gold();
-  rewardChest(root_).Claim();
+  reward_ = rewardChest_.Gold();
+  rewardChest_.Claim();
 }
-
-bool Accounts::IsRewardWaiting() const { return rewardChest(root_).IsWaiting(); }
-int32_t Accounts::RewardToCome() const { return IsRewardWaiting() ? rewardChest(root_).Gold() : 0; }
 
 // The network's own page opens in the middle of the login and needs touches. Afterwards the player can go on playing
 // until the services have answered.

@@ -63,6 +63,7 @@ class SocialManager {
   void Dispose();
 
   // ---- loading; all of it starts with the network's lists ----
+  void Load() { network_.Initialize(true); }
   void FriendsCallback(const FriendRecords& list, const std::function<void()>& merged);  // adds new friends
   base::Task<> FetchFriendSummaryBlobs();
   void BuildFriendSprites();  // once, as soon as everything needed is there

@@ -5,7 +5,6 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/notification_manager.h"
@@ -35,11 +34,12 @@ constexpr Kind kProjectReminder{NotificationType::ProjectReady, "local_notif_pro
                                 "ProjectReady"};
 
 struct Planner {
-  const ModelRoot& root;
   NotificationManager& manager;
-  const std::optional<double> testDelaySeconds;
-  std::vector<NotificationItem>* const planned;
-  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  GameboardModel& board;
+  const PlayerBlob& save;
+  const MinigameSystem& games;
+  const ReminderOptions& options;
+  const IProtoDatabase& db = *save.ProtoDb();
 
   // `delay` in seconds; 0 or less: no reminder.
   void plan(const Kind& kind, const std::string& suffix, double delay,
@@ -56,18 +56,16 @@ struct Planner {
                                     base::deviceUtc().unixSeconds() + sdk::QorvaneUtil::CurrentTimeOffset() + delay),
                                 .title = T("Notifs", key + "_Title", words),
                                 .message = T("Notifs", key + "_Body", words)};
-    if (planned) planned->push_back(item);
+    if (options.planned) options.planned->push_back(item);
     manager.ActivateLocalNotification(item);
   }
 
   // During a visit the board shows the neighbour's amounts and income.
   int32_t amountOf(const std::string& item) const {
-    const bool away = root.GameboardModel->IsVisiting();
-    return away ? save.Inventory.Items().valueOr(item, 0) : root.GameboardModel->GetInventoryObservable(item).Value();
+    return board.IsVisiting() ? save.Inventory.Items().valueOr(item, 0) : board.GetInventoryObservable(item).Value();
   }
   int32_t earnedPerHour(const std::string& item) const {
-    if (!root.GameboardModel->IsVisiting())
-      return root.GameboardModel->GetAverageCurrencyPerHourObservable(item).Value();
+    if (!board.IsVisiting()) return board.GetAverageCurrencyPerHourObservable(item).Value();
     const auto* home = save.Cities.TryGetValue("0");
     return home ? (*home)->AverageCurrencyPerHour.Items().valueOr(item, 0) : 0;
   }
@@ -75,8 +73,8 @@ struct Planner {
   // Seconds until the player has `wanted` of an item; 0 if never.
   double timeFor(const std::string& item, int32_t wanted) const {
     const int32_t missing = wanted - amountOf(item), perHour = earnedPerHour(item);
-    if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, item)) return 0;
-    if (testDelaySeconds) return *testDelaySeconds;
+    if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(db, save, item)) return 0;
+    if (options.testDelaySeconds) return *options.testDelaySeconds;
     const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
   }
@@ -84,21 +82,22 @@ struct Planner {
   void planRetentionReminders() {
     for (size_t i = 0; i < std::size(kComeBackReminders); ++i)
       plan(kComeBackReminders[i], "_" + std::to_string(i),
-           testDelaySeconds ? *testDelaySeconds * static_cast<double>(i + 1) : kComeBackDays[i] * kSecondsPerDay);
+           options.testDelaySeconds ? *options.testDelaySeconds * static_cast<double>(i + 1)
+                                    : kComeBackDays[i] * kSecondsPerDay);
   }
-  void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save))); }
+  void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(db, save))); }
   void planAttractionReminders() {
     int count = 0;
     for (const auto& [attraction, played] : save.LastMinigameTimes)
       plan(kAttractionReminder, "_" + attraction,
-           testDelaySeconds ? *testDelaySeconds * ++count : root.MinigameSystem->GetCooldownSeconds(attraction));
+           options.testDelaySeconds ? *options.testDelaySeconds * ++count : games.GetCooldownSeconds(attraction));
   }
   void planProjectReminder() {
     double soonest = 0;
     const ProtoAdvisor* caller = nullptr;
-    for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
       const int32_t step = save.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
-      const auto* advisor = root.ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
+      const auto* advisor = db.GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
       if (!advisor || step < 0 || static_cast<size_t>(step) >= schedule.ProjectChoices.size()) continue;
       if (!save.DiscoveredIds.Contains(schedule.ItemId)) continue;  // not discovered yet
       const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points);
@@ -119,10 +118,12 @@ bool IsNotifExperimentGated(const std::string& uniqueId) {
   return shown;
 }
 
-void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> testDelaySeconds,
-                   std::vector<NotificationItem>* planned, Reminders selection) {
-  Planner planner{root, manager, testDelaySeconds, planned};
-  const auto isWanted = [selection](Reminders kind) { return selection == Reminders::All || selection == kind; };
+void PlanReminders(NotificationManager& manager, GameboardModel& board, const PlayerBlob& save,
+                   const MinigameSystem& games, const ReminderOptions& options) {
+  Planner planner{manager, board, save, games, options};
+  const auto isWanted = [&](Reminders kind) {
+    return options.selection == Reminders::All || options.selection == kind;
+  };
   if (isWanted(Reminders::Retention)) planner.planRetentionReminders();
   if (isWanted(Reminders::Coins)) planner.planCoinsReminder();
   if (isWanted(Reminders::Attractions)) planner.planAttractionReminders();

@@ -11,7 +11,9 @@
 
 namespace game {
 
-struct ModelRoot;
+class GameboardModel;
+class MinigameSystem;
+class PlayerBlob;
 
 enum class NotificationType : int32_t {  // the phone identifies it by the number
   Other,
@@ -75,10 +77,15 @@ class NotificationManager {
   int64_t dayOfPause_ = 0;
 };
 
-// Plans the reminders of this game. `testDelaySeconds`: delay in seconds instead, for testing; `planned` gets a copy.
 enum class Reminders : uint8_t { All, Retention, Coins, Attractions, Projects };
-void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> testDelaySeconds = {},
-                   std::vector<NotificationItem>* planned = nullptr, Reminders selection = Reminders::All);
+struct ReminderOptions {
+  Reminders selection = Reminders::All;
+  std::optional<double> testDelaySeconds = {};       // replaces the real delays, for testing
+  std::vector<NotificationItem>* planned = nullptr;  // gets a copy of each reminder
+};
+// Plans the reminders of this game. `save` is the player's own, also while the board shows a neighbour's city.
+void PlanReminders(NotificationManager& manager, GameboardModel& board, const PlayerBlob& save,
+                   const MinigameSystem& games, const ReminderOptions& options = {});
 // Whether the definitions allow reminders of this name, by a setting of the same name.
 bool IsNotifExperimentGated(const std::string& uniqueId);
 

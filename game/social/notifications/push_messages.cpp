@@ -3,13 +3,13 @@
 #include "engine/device/push_service.h"
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
-#include "game/data/definitions/proto_database.h"
+#include "game/data/records/i_proto_database.h"
 #include "game/shell/build_info.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
-#include "game/shell/texts.h"
+#include "game/shell/words.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/notifications/native_replies.h"
 #include "sdk/bootstrap/sdk.h"
@@ -32,20 +32,23 @@ static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 
 PushMessages* PushMessages::Current() { return ModelRoot::Current() ? ModelRoot::Current()->PushMessages : nullptr; }
 
-PushMessages::PushMessages(ModelRoot& root)
-    : root_(root), consent_(root.LocalPlayerInfo->Blob, *root.ProtoDB, [this](bool agreed) {
+PushMessages::PushMessages(ClientPackages& packages, const LocalPlayerInfo& player, const SocialManager& friends)
+    : packages_(packages),
+      player_(player),
+      friends_(friends),
+      consent_(player.Blob, definitions(), [this](bool agreed) {
         if (std::exchange(agreed_, agreed) != agreed) registerIfWanted();
       }) {
-  root_.PushMessages = this;
-  loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
+  loggedIn_ = packages_.LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
   clicked_ = QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
     PushLog::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
     const auto* key = payload.find<base::Kind::Text>("sendkey");
-    if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && key && !key->asText().empty())
+    if (const auto& analytics = packages_.Sdk().Analytics(); analytics && key && !key->asText().empty())
       analytics->OnPushNotificationClicked(std::string(key->asText()));
   }));
 }
-PushMessages::~PushMessages() { root_.PushMessages = nullptr; }
+
+const IProtoDatabase& PushMessages::definitions() const { return *player_.Blob.ProtoDb(); }
 
 // ---- this phone ----------------------------------------------------------------------------------------------------
 
@@ -57,7 +60,7 @@ void PushMessages::SetWanted() {
 }
 
 void PushMessages::registerIfWanted() {
-  if (agreed_ && IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
+  if (agreed_ && IsWanted() && packages_.LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
 }
 
 static sdk::Result<> refused(const std::string& reason) { return sdk::Result<>::Error(base::Any(), reason); }
@@ -91,9 +94,9 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
 
 base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
   token_ = std::move(token);
-  const auto& messaging = root_.ClientPackages->Sdk().Messaging();
+  const auto& messaging = packages_.Sdk().Messaging();
   if (!messaging) co_return refused("There is no messaging service.");
-  const std::string locale = root_.Texts ? root_.Texts->LocaleCode() : "en_US";
+  const std::string locale = Localization() ? Localization()->LocaleSelector().CurrentLocale()->Code : "en_US";
   const bool amazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
   const auto saving = messaging->Service()->SavePushNotificationContact(
       amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
@@ -110,7 +113,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
 // ---- messages to others --------------------------------------------------------------------------------------------
 
 const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) const {
-  for (const ProtoPushNotification& message : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
+  for (const ProtoPushNotification& message : definitions().GetDataByType<ProtoPushNotification>()) {
     if (message.pushNotificationType == type) return &message;
   }
   PushLog::Error("*****PN: Error !!! can't find push notification Type = {0}", static_cast<int32_t>(type));
@@ -120,11 +123,11 @@ const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) con
 void PushMessages::SendToFriend(const std::string& player, PushNotificationType type, const std::string& level) {
   const ProtoPushNotification* message = OfType(type);
   if (!message) return;
-  std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
+  std::string name = friends_.FirstName();
   if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // the name that neighbours see
   base::Value templateParameters = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
   if (!level.empty()) templateParameters.asMap().set("level", level);
-  const FriendPtr recipient = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
+  const FriendPtr recipient = friends_.GetFriendByPID(player);
   const std::string locale = recipient && !recipient->Locale.empty() ? recipient->Locale : "en_US";
   PushLog::Info(
       "*****PN: SendPushNotificationToFriend: Push Notif = {0} locale = {1} notification type = {2} "
@@ -135,7 +138,7 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
 
 void PushMessages::PushNotification(const std::string& player, const std::string& locale, const std::string& id,
                                     const base::Value& templateParameters) {
-  const auto* message = root_.ProtoDB->GetDataByTypeAndId<ProtoPushNotification>(id);
+  const auto* message = definitions().GetDataByTypeAndId<ProtoPushNotification>(id);
   if (!message) return PushLog::Error("*****PN: Error !!! can't find push notification ID = {0}", id);
   Send(*message, player, locale, templateParameters);
 }
@@ -146,7 +149,7 @@ void PushMessages::Send(const ProtoPushNotification& message, const std::string&
     return PushLog::Error(
         "*****PN: PushNotificationSend - Attempted to send push notification to invalid destination id = {0}", player);
   }
-  if (!message.settingId.empty() && !root_.ProtoDB->SettingAsBool(message.settingId))
+  if (!message.settingId.empty() && !definitions().SettingAsBool(message.settingId))
     return PushLog::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId,
                           message.id);
   sdk::LogExceptions(send(message, player, locale, templateParameters));
@@ -154,9 +157,9 @@ void PushMessages::Send(const ProtoPushNotification& message, const std::string&
 
 base::Task<> PushMessages::send(const ProtoPushNotification& message, std::string player, std::string locale,
                                 base::Value templateParameters) {
-  const auto& messaging = root_.ClientPackages->Sdk().Messaging();
+  const auto& messaging = packages_.Sdk().Messaging();
   if (!messaging) co_return;
-  const MessageStat stat{.players = {root_.LocalPlayerInfo->Pid.Value().Value()},
+  const MessageStat stat{.players = {player_.Pid.Value().Value()},
                          .channel = message.ClickTrackChannel,
                          .status = "b",
                          .category = message.ClickTrackCategory,
@@ -211,7 +214,7 @@ void PushMessages::HandleLaunchReason(const base::Value& payload) {
   if (!key.empty() && !handledSendKeys_.insert(key).second)
     return PushLog::Info("*****PN: Received dupe PN with sendkey {0}", key);
   QorvaneKilnCallbacks::Instance().PushClicked.raise(payload);
-  const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();
+  const sdk::Pid player = player_.Pid.Value();
   TrackMessageClick(player.Value(), {.channel = Util::GetString(payload, "channel", "notif"),
                                      .status = "clicked",
                                      .category = Util::GetString(payload, "category"),

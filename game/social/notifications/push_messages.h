@@ -13,7 +13,9 @@
 
 namespace game {
 
-struct ModelRoot;
+class ClientPackages;
+class LocalPlayerInfo;
+class SocialManager;
 
 class PushMessages {
  public:
@@ -22,8 +24,8 @@ class PushMessages {
                               *KindleClassName = "com.qorvane.ADM.QorvaneADMManager";
   static constexpr PushNotificationType CityLiked{1};
 
-  explicit PushMessages(ModelRoot& root);
-  ~PushMessages();
+  // All must outlive this. `friends` know the player's name, and the languages of those who get a message.
+  PushMessages(ClientPackages& packages, const LocalPlayerInfo& player, const SocialManager& friends);
   static PushMessages* Current();  // null without a session
 
   // Whether a player has agreed on this device. From then on, each login of a player who accepted the terms registers
@@ -54,7 +56,11 @@ class PushMessages {
   base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale,
                     base::Value templateParameters);
 
-  ModelRoot& root_;
+  const IProtoDatabase& definitions() const;
+
+  ClientPackages& packages_;
+  const LocalPlayerInfo& player_;
+  const SocialManager& friends_;
   std::string token_;  // the address of this phone
   std::set<std::string> handledSendKeys_;
   base::Subscription loggedIn_, clicked_;

@@ -1,4 +1,6 @@
-// The purse has a limit. Ask here before giving coins, so that nothing is promised that doesn't fit.
+// The player's coins have a limit. Ask the purse before giving any, so that nothing is promised that doesn't fit.
+//
+//   if (root.Purse->Fits(gift)) …
 #pragma once
 
 #include <cstdint>
@@ -10,16 +12,28 @@ class SceneObject;
 
 namespace game {
 
-struct ModelRoot;
+class GameboardModel;
+class PlayerBlob;
 
-int32_t RoomInPurse(const ModelRoot& root);  // in coins; unlimited without a city
-int32_t RoomForGift(const ModelRoot& root);  // also counts coins still flying to the counter
-bool FitsIntoPurse(const ModelRoot& root, int32_t gift);
+class Purse {
+ public:
+  Purse(const PlayerBlob& save, GameboardModel& board) : save_(save), board_(board) {}  // both must outlive this
 
-// The key of the words that rise where something was earned: the amount, or why no coin arrives.
-std::string EarnedTextKey(const ModelRoot& root, const std::string& item);
-// The same for coins whose surplus waits on a roof; says so even if only some don't fit.
-std::string GiftTextKey(const ModelRoot& root, int32_t coins);
+  int32_t Limit() const;        // in coins
+  int32_t Room() const;         // until the limit
+  int32_t RoomForGift() const;  // also counts coins still flying to the counter
+  bool Fits(int32_t gift) const;
+
+  // The key of the words that rise where something was earned: the amount, or why no coin arrives.
+  std::string EarnedTextKey(const std::string& item) const;
+  // The same for coins whose surplus waits on a roof; says so even if only some don't fit.
+  std::string GiftTextKey(int32_t coins) const;
+
+ private:
+  const PlayerBlob& save_;
+  GameboardModel& board_;
+};
+
 // Shows the words. A refusal that is still visible is not repeated.
 void ShowEarned(engine::SceneObject& target, const std::string& words, int32_t amount);
 

@@ -4,9 +4,9 @@
 
 namespace game {
 
-struct ModelRoot;
+class Purse;
 
 // True if a gift of this many coins does not fit; the player has then been told.
-bool TellIfPurseFull(const ModelRoot& root, int32_t coins);
+bool TellIfPurseFull(const Purse& purse, int32_t coins);
 
 }  // namespace game

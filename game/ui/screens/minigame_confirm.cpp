@@ -32,7 +32,7 @@ void ShowMinigameConfirm(const std::string& minigame, std::function<void()> play
     const auto* data = root.ProtoDB->GetDataByTypeAndId<ProtoMinigame>(minigame);
     if (!data) return;
     model.TitleKey = minigame + "_ConfirmDialog_Title";
-    model.TextKey = RoomInPurse(root) > 0 ? minigame + "_ConfirmDialog_Text" : "ConfirmDialog_PurseFull";
+    model.TextKey = root.Purse->Room() > 0 ? minigame + "_ConfirmDialog_Text" : "ConfirmDialog_PurseFull";
     model.ButtonKey = "Play";
     model.Icon = data->Icon;
     model.play = play;

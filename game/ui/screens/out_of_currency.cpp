@@ -26,7 +26,7 @@ class OutOfCurrencyViewModel final : public ScreenModel {
   // Waiting doesn't help: the player first needs a larger purse.
   bool IsBeyondPurse() const {
     const ModelRoot* root = ModelRoot::Current();
-    return root && missing > RoomInPurse(*root);
+    return root && root->Purse && missing > root->Purse->Room();
   }
   int32_t missing = 0;
 };

@@ -1,13 +1,13 @@
-// The game with services that are switched off: it works without any of them.
+// The login with services that are switched off.
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
 #include "base/io/idle.h"
 #include "game/account/client_packages.h"
-#include "game/city/board/gameboard_model.h"
-#include "game/shell/model_root.h"
 #include "sdk/bootstrap/feature_switches.h"
-#include "tests/kit/start/start.h"
+#include "sdk/core/preferences.h"
+#include "tests/kit/scene/stage.h"
+#include "tests/kit/wait.h"
 
 namespace game {
 namespace {
@@ -55,12 +55,6 @@ TEST_F(SwitchedOffServices, PreventTheLoginOnlyIfItNeedsThem) {
     packages.ContainsProfanity("rain", "en");
     for (int i = 0; i < 3; ++i) step();  // the answers arrive while somebody waits for them
   }
-}
-
-TEST_F(SwitchedOffServices, LeaveTheCityPlayable) {
-  Switch::DisableAll();
-  kit::Start start(backend.address());
-  EXPECT_TRUE(start.play().GameboardModel->City());
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "sdk/bootstrap/feature_switches.h"
 #include "tests/kit/game_server/link.h"
 #include "tests/kit/start/served.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -68,6 +69,14 @@ TEST_F(ServedStart, SurvivesDamagedAnswers) {
   }
   damage(0);
   EXPECT_TRUE(logIn().GameboardModel->City());
+}
+
+TEST(Start, ReachesTheCityWithAllServicesSwitchedOff) {
+  const base::Hold cleanup([] { sdk::FeaturesEnabledSwitch::Current() = {}; });
+  sdk::FeaturesEnabledSwitch::DisableAll();
+  const backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
+  kit::Start start(backend.address());
+  EXPECT_TRUE(start.play().GameboardModel->City());
 }
 
 TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {

@@ -8,9 +8,6 @@
 #include "engine/device/push_service.h"
 #include "engine/ui/widgets/button.h"
 #include "game/account/incentive_chest.h"
-#include "game/data/definitions/proto_database.h"
-#include "game/data/progress/chest_loot_table_helper.h"
-#include "game/data/records/loot.h"
 #include "game/shell/engine_notices.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -24,7 +21,6 @@
 #include "game/ui/context/ui_context.h"
 #include "sdk/core/device_info.h"
 #include "sdk/net/service_client.h"
-#include "tests/kit/editable.h"
 #include "tests/kit/start/served.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -101,7 +97,7 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
 }
 
 TEST_F(Asking, IsRewardedOnce) {
-  const IncentiveChest thanks(root, "pn_soft_prompt_incentive_chest_id");
+  const IncentiveChest thanks(*root.TransactionProcessor, "pn_soft_prompt_incentive_chest_id");
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const int before = gold(), promised = thanks.Gold();
   ASSERT_GT(promised, 0);
@@ -117,26 +113,6 @@ TEST_F(Asking, IsRewardedOnce) {
   thanks.Claim();
   wait(root.TransactionProcessor->SynchronizeAsync());
   EXPECT_EQ(gold(), before + promised);
-}
-
-TEST_F(Asking, PromisesWhatTheNextChestWillHold) {
-  auto& chest = *kit::editable<ProtoChestLootTable>(*root.ProtoDB, "ChestForMessages");
-  chest.FixedDrops.clear();
-  chest.RandomDrops.resize(1);
-  for (int32_t amount = 1; amount <= 100; ++amount) {
-    ProtoFixedLootInfo& drop = chest.RandomDrops[0].protoRandomLootInfos.emplace_back();
-    drop.Item = root.ProtoDB->GetDataByTypeAndId<ProtoInventoryItem>("gold");
-    drop.Amount = amount;
-    drop.Random = ProtoRandomLootInfo{0.01f, ""};
-  }
-  PlayerBlob& blob = root.TransactionProcessor->PrimaryPlayerBlob;
-  for (int32_t opened : {0, 3}) {
-    blob.ChestTypeOpenCounts.Set("PushNotifIncentive", opened);
-    const int32_t promised = IncentiveChest(root, "pn_soft_prompt_incentive_chest_id").Gold();
-    const ChestProtoExpressionEvalContext context(root.ExpressionEvalContext->FunctionTable, &blob, root.ProtoDB,
-                                                  base::OffsetDate());
-    EXPECT_EQ(promised, ChestLootTableHelper::RollChestLootTable(&chest, blob, context).at(0).second);
-  }
 }
 
 // The phone reports the same message at every return to the game.

@@ -404,8 +404,8 @@ TEST_F(Hud, OnePopulationGiftFollowsAnother) {
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
   city.root->GameboardModel->AddCurrency("Coin", maxGold - 50 - coins.Value());
-  EXPECT_FALSE(TellIfPurseFull(*city.root, 50));
-  EXPECT_TRUE(TellIfPurseFull(*city.root, 51));
+  EXPECT_FALSE(TellIfPurseFull(*city.root->Purse, 50));
+  EXPECT_TRUE(TellIfPurseFull(*city.root->Purse, 51));
   EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
   city.stage.frames(2);
   EXPECT_EQ(UIContext::Instance().DialogRoot->find("Title")->get<engine::Label>()->text(),
@@ -416,11 +416,11 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   UIRootViewModel::Instance()->OnPopulationPressed();
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
   city.root->GameboardModel->AddCurrency("Coin", maxGold / 3 - coins.Value());
-  EXPECT_TRUE(TellIfPurseFull(*city.root, maxGold * 3 / 4)) << "part of the coins would be lost";
-  EXPECT_FALSE(TellIfPurseFull(*city.root, 10 * maxGold)) << "the purse can never hold that much";
+  EXPECT_TRUE(TellIfPurseFull(*city.root->Purse, maxGold * 3 / 4)) << "part of the coins would be lost";
+  EXPECT_FALSE(TellIfPurseFull(*city.root->Purse, 10 * maxGold)) << "the purse can never hold that much";
   const base::Hold flying = city.root->GameboardModel->FreezeInventory({"Coin"});
   city.root->LocalPlayerInfo->Blob.Inventory.Set("Coin", maxGold);
-  EXPECT_TRUE(TellIfPurseFull(*city.root, 1)) << "coins that still fly to the counter need room, too";
+  EXPECT_TRUE(TellIfPurseFull(*city.root->Purse, 1)) << "coins that still fly to the counter need room, too";
 }
 
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {

@@ -282,7 +282,7 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
 TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
   root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
-  root->GameboardModel->AddCurrency("Coin", RoomInPurse(*root) - 5);
+  root->GameboardModel->AddCurrency("Coin", root->Purse->Room() - 5);
   tap("BuildingCollect");
   EXPECT_EQ(std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), 5, &FlyoffTextSimple::GetAmount), 1);
 }

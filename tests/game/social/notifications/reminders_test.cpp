@@ -88,8 +88,11 @@ TEST(Reminders, FollowTheClockOfThePhone) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold clockHold = base::useClock(clock);
   clock->changeDeviceClock(base::TimeSpan::exactSeconds(30 * 3600));
-  NotificationManager manager([&](NotificationManager& manager) { PlanReminders(root, manager); },
-                              [] { return int64_t{7}; });
+  NotificationManager manager(
+      [&](NotificationManager& manager) {
+        PlanReminders(manager, *root.GameboardModel, root.LocalPlayerInfo->Blob, *root.MinigameSystem);
+      },
+      [] { return int64_t{7}; });
   manager.OnApplicationPause(true);
   const NotificationItem* tomorrow = manager.Find("local_notif_retention_0");
   ASSERT_TRUE(tomorrow);
@@ -107,7 +110,8 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   const auto secondsTo = [&](const std::string& id, std::optional<double> testDelaySeconds = {}) {
     reminders.clear();
     const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
-    PlanReminders(root, manager, testDelaySeconds, &reminders);
+    PlanReminders(manager, board, save, *root.MinigameSystem,
+                  {.testDelaySeconds = testDelaySeconds, .planned = &reminders});
     const auto found = std::ranges::find(reminders, id, &NotificationItem::uniqueId);
     return found == reminders.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
   };

@@ -1,0 +1,40 @@
+// Logs the current player in, for what needs a login: the game may have started without a connection, the session may
+// have expired, or the player has put off a question.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "base/text/text.h"
+
+namespace game {
+
+class AccountStatus;
+class ClientPackages;
+
+class CurrentLogin {
+ public:
+  CurrentLogin(ClientPackages& packages, AccountStatus& status) : packages_(packages), status_(status) {}
+
+  // False without a connection or a login; the player then knows why. Simultaneous calls share one attempt.
+  base::Task<bool> Ensure();
+  base::Task<bool> EnsureKnownPlayer();  // the same; also false if the services have lost the account
+  // The player has not proved who they are. Ends when the login is to go on: true to ask again, false to start over.
+  base::Task<bool> AskToTryAgain(bool isKnown);
+
+  base::Task<base::OptText> Question;  // the latest of any login; ends when its dialog is gone
+
+ private:
+  base::Task<bool> connectAndLogIn();
+  base::Task<bool> logIn();
+
+  ClientPackages& packages_;
+  AccountStatus& status_;
+  base::Task<bool> loggingIn_;  // the latest attempt
+  // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
+  // `postponed_` ends.
+  base::Task<std::optional<bool>> retryQuestion_;
+  std::optional<base::TaskSource<>> postponed_;
+  bool showsLostDialog_ = false;  // the dialog about a lost account is about to open
+  base::Life life_;
+};
+
+}  // namespace game

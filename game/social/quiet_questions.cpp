@@ -1,0 +1,60 @@
+#include "game/social/quiet_questions.h"
+
+#include <cmath>
+
+#include "base/tasks/clock.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/schedule/timeline.h"
+#include "game/play/critters/balloon.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+#include "game/social/app_rating.h"
+#include "game/social/show.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+void QuietQuestions::AskSoon() const {
+  constexpr int kPatienceSeconds = 90;
+  askWhenQuiet(0, kPatienceSeconds);
+}
+
+void QuietQuestions::AskForMissingName() const {
+  if (IsNameMissing(*root_.LocalPlayerInfo)) AskSoon();
+}
+
+// The question must interrupt neither a dialog nor a tool in use, and not cover what the player is shown.
+void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
+  constexpr int kQuietSeconds = 5;
+  constexpr double kAwaySeconds = 30;
+  if (patienceSeconds <= 0) return;
+  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), quietSeconds, patienceSeconds, asked = base::utcNow()] {
+    if (!alive) return;
+    // After an absence, the player first sees what happened meanwhile.
+    const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
+    const bool isQuiet = !wasAway && !root_.GameboardModel->AreOfflineEarningsWaiting() && !ToDoList::Busy() &&
+                         !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsPlaying() && !TwinsAreShown() &&
+                         root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::IsWaitingForTap(root_) &&
+                         SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
+    if (isQuiet && quietSeconds >= kQuietSeconds) return askNextQuestion();
+    askWhenQuiet(isQuiet ? quietSeconds + 1 : 0, patienceSeconds - 1);
+  });
+}
+
+// None but the name for new players, and the next one after two days at the earliest.
+void QuietQuestions::askNextQuestion() const {
+  if (IsNameMissing(*root_.LocalPlayerInfo)) return ShowNameSet();
+  constexpr int64_t kBetweenQuestionsSeconds = 2 * 86400;
+  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kBetweenQuestionsSeconds) return;
+  if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
+    PlayerPrefsManager::LastQuestion.Set(now);
+}
+
+}  // namespace game

@@ -1,0 +1,24 @@
+// Asks the player one question after a success: for their name, whether they want messages, or for stars. It waits for
+// a quiet moment, and new players are only asked for their name.
+#pragma once
+
+#include "base/tasks/life.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class QuietQuestions {
+ public:
+  explicit QuietQuestions(const ModelRoot& root) : root_(root) {}
+  void AskSoon() const;            // a success; if no moment is quiet for a while, the next one is another chance
+  void AskForMissingName() const;  // the same, but only if the player has yet to choose a name
+
+ private:
+  void askWhenQuiet(int quietSeconds, int patienceSeconds) const;
+  void askNextQuestion() const;
+  const ModelRoot& root_;
+  base::Life life_;
+};
+
+}  // namespace game
