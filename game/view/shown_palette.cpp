@@ -5,18 +5,18 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
-#include "game/shell/model_root.h"
 #include "game/view/color_palette.h"
 
 namespace game {
 
-std::string ShownPalette(const ModelRoot& root, TileCoordinates tile) {
-  const TilePtr currentTile = root.GameboardModel->Get(tile);
+std::string ShownPalette(const IProtoDatabase& db, const GameboardModel& board, const BuildModeModel& plan,
+                         TileCoordinates tile) {
+  const TilePtr currentTile = board.Get(tile);
   if (!currentTile || !currentTile->PaletteId.value_or("").empty()) return currentTile ? *currentTile->PaletteId : "";
-  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, currentTile->Id.value_or(""));
-  const auto& isDefault = root.BuildModeModel->IsDefaultPalette;
+  const ProtoBuilding& building = ProtoBuilding::Find(db, currentTile->Id.value_or(""));
+  const auto& isDefault = plan.IsDefaultPalette;
   if (!building.ZoneData || !isDefault) return "";
-  const auto palettes = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
+  const auto palettes = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
   const auto found = std::ranges::find_if(palettes, [&](const std::string& id) { return isDefault(tile, id); });
   return found == palettes.end() ? "" : *found;
 }

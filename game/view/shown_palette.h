@@ -7,9 +7,12 @@
 
 namespace game {
 
-struct ModelRoot;
+class BuildModeModel;
+class GameboardModel;
+class IProtoDatabase;
 
 // The palette's id; for a building that was never painted, that of its model. Empty if no palette matches.
-std::string ShownPalette(const ModelRoot& root, TileCoordinates tile);
+std::string ShownPalette(const IProtoDatabase& db, const GameboardModel& board, const BuildModeModel& plan,
+                         TileCoordinates tile);
 
 }  // namespace game

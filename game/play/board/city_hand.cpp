@@ -119,7 +119,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
   const bool allowsBuildingTaps = visiting || !AllowsBuildingTaps || AllowsBuildingTaps();
   const TileCoordinates origin = models_->Board.GetOriginTile(tile);
   if (!visiting && (board_->ghosts.AcceptOffer(tile) || (allowsBuildingTaps && board_->city.HandlePop(origin))))
-    return CollapseComplaints();
+    return void(CollapseComplaints());
   const bool hasCoins = !visiting && markers_ && models_->Board.TapToCollectData.TryGetValue(origin.index);
   ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
   if (visiting) {

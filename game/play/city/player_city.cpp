@@ -28,6 +28,7 @@
 #include "game/play/inspect/show.h"
 #include "game/play/inspect/types.h"
 #include "game/play/markers/building_markers.h"
+#include "game/play/markers/complaint_marker.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
 #include "game/play/merge/types.h"
@@ -38,6 +39,7 @@
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_settings.h"
@@ -245,7 +247,7 @@ void PlayerCity::Show(ModelRoot& root) {
   mergeSubscriptions_ = ConnectMergeScreens(root);
   newsSubscriptions_ = AnnounceCityNews(root, *board_, life);
   moodSubscriptions_ = ShowMoods(root, *board_, life);
-  inspectSubscriptions_ = ConnectInspectScreens(root);
+  inspectSubscriptions_ = ConnectInspectScreens(*root.GameboardInputSystem, *root.ScreenRequests);
   connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
   root.InnerToDoList->Enable();
@@ -265,7 +267,8 @@ void PlayerCity::Show(ModelRoot& root) {
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.Attach(*root_, models, board_->city);
+  markers.Attach({*root_->City, board_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
+  listen(root_->BackButtonStack->PressedInCity, [](bool& closed) { closed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));

@@ -5,9 +5,9 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CitySession;
 
-void TrackBuildingUse(const ModelRoot& root, const std::string& buildingId, const char* action,
+void TrackBuildingUse(const CitySession& session, const std::string& buildingId, const char* action,
                       const base::OptText& family = {}, int64_t value = 1);
 
 }  // namespace game

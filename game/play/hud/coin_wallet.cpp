@@ -1,6 +1,7 @@
 #include "game/play/hud/coin_wallet.h"
 
 #include "engine/scene/frame_time.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -8,7 +9,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -19,50 +19,49 @@ static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close togeth
 
 void CoinWalletViewModel::onStarted() {
   engine::singleton<CoinWalletViewModel> = this;
-  root_ = ModelRoot::Current();
-  if (root_ && root_->GameboardModel) {
-    GameboardModel& board = *root_->GameboardModel;
-    listen(board.GetInventoryObservable(kCoin).ChangedValue,
-           [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
-    listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { rateChanged(); });
-    listen(board.TilesChanged, [this] { notifyFullText(); });
-    if (ratesShown()) visibleSpeed_ = GetBankSpeed();
-  }
-  if (root_ && root_->CitySimFast) {
-    listen(root_->CitySimFast->Progress.Changed, [this] {
-      for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
-      if (!IsRecalculatingBankSpeed()) announceRate();
-    });
-  }
-  if (root_ && root_->BuildModeModel) listen(root_->BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
-  if (root_ && root_->ProjectMonitoringSystem)
-    listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
-  if (root_ && root_->LocalPlayerInfo) {  // finished quests and projects may enlarge the purse
-    const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-    const auto changed = [this] { amountsChanged(); };
-    listen(save.CompletedQuest.Changed, changed);
-    listen(save.ProjectScheduleProgress.CollectionModified, changed);
-    listen(save.ProjectChoiceNext.CollectionModified, changed);
-    listen(save.Inventory.CollectionModified, [this](const auto& change) {
-      if (change.Modification == DictionaryModification::Clear)
-        return setSecondsSincePayment(kPaidShownSeconds);  // the save is reloaded
-      if (change.Modification == DictionaryModification::Set && change.Key == kCoin)
-        savedChanged(change.OldValue, change.SingleValue);
-    });
-  }
+  const ModelRoot* root = ModelRoot::Current();
+  city_ = root ? root->City : nullptr;
+  if (city_) follow(*city_);
   updatePurseMeter();
   Initialize();
   NotifyAllPropertiesChanged();
 }
 
+void CoinWalletViewModel::follow(const CitySystems& city) {
+  GameboardModel& board = *city.GameboardModel;
+  listen(board.GetInventoryObservable(kCoin).ChangedValue,
+         [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
+  listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { rateChanged(); });
+  listen(board.TilesChanged, [this] { notifyFullText(); });
+  if (ratesShown()) visibleSpeed_ = GetBankSpeed();
+  listen(city.CitySimFast->Progress.Changed, [this] {
+    for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
+    if (!IsRecalculatingBankSpeed()) announceRate();
+  });
+  listen(city.BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
+  listen(city.ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
+  // Finished quests and projects may enlarge the purse.
+  const PlayerBlob& save = city.Session.LocalBlob;
+  const auto changed = [this] { amountsChanged(); };
+  listen(save.CompletedQuest.Changed, changed);
+  listen(save.ProjectScheduleProgress.CollectionModified, changed);
+  listen(save.ProjectChoiceNext.CollectionModified, changed);
+  listen(save.Inventory.CollectionModified, [this](const auto& change) {
+    if (change.Modification == DictionaryModification::Clear)
+      return setSecondsSincePayment(kPaidShownSeconds);  // the save is reloaded
+    if (change.Modification == DictionaryModification::Set && change.Key == kCoin)
+      savedChanged(change.OldValue, change.SingleValue);
+  });
+}
+
 // ---- coins ---------------------------------------------------------------------------------------------------------
 
 int32_t CoinWalletViewModel::GetGoldAmount() const {
-  return root_ && root_->GameboardModel ? root_->GameboardModel->GetInventoryObservable(kCoin).Value() : 0;
+  return city_ ? city_->GameboardModel->GetInventoryObservable(kCoin).Value() : 0;
 }
 
 int32_t CoinWalletViewModel::maxGold() const {
-  return root_ && root_->LocalPlayerInfo ? BuffHelper::GetMaxGold(*root_->ProtoDB, root_->LocalPlayerInfo->Blob) : 0;
+  return city_ ? BuffHelper::GetMaxGold(city_->Session.ProtoDB, city_->Session.LocalBlob) : 0;
 }
 
 float CoinWalletViewModel::purseShareAfter(int32_t spent) const {
@@ -71,14 +70,12 @@ float CoinWalletViewModel::purseShareAfter(int32_t spent) const {
   return limit > 0 ? std::clamp(left / static_cast<float>(limit), 0.0f, 1.0f) : 0;
 }
 
-static int32_t planningCost(const ModelRoot* root) {
-  return root && root->BuildModeModel ? root->BuildModeModel->GetPlanningCost() : 0;
-}
-float CoinWalletViewModel::GetPlanningSpendPercent() const { return purseShareAfter(std::max(planningCost(root_), 0)); }
-float CoinWalletViewModel::GetPlanningGainPercent() const { return purseShareAfter(std::min(planningCost(root_), 0)); }
+static int32_t planningCost(const CitySystems* city) { return city ? city->BuildModeModel->GetPlanningCost() : 0; }
+float CoinWalletViewModel::GetPlanningSpendPercent() const { return purseShareAfter(std::max(planningCost(city_), 0)); }
+float CoinWalletViewModel::GetPlanningGainPercent() const { return purseShareAfter(std::min(planningCost(city_), 0)); }
 
 CoinWalletViewModel::SpendState CoinWalletViewModel::GetSpendState() const {
-  const int32_t cost = planningCost(root_);
+  const int32_t cost = planningCost(city_);
   if (GetGoldAmount() < cost) return SpendState::CANNOT_AFFORD;  // spending the last coin is allowed
   return cost < 0 && GetPlanningGainPercent() > GetTotalPercent() ? SpendState::GAIN : SpendState::SPEND;
 }
@@ -105,7 +102,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
   constexpr int32_t kMaxUnnoticedCoins = 4;
-  const bool collected = root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
+  const bool collected = city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (now - before <= (collected ? 0 : kMaxUnnoticedCoins)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
@@ -118,7 +115,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 // Uses the save, not the counter: the counter also falls when the save is updated before the latest earnings are
 // booked, and then nothing was paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
-  if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRerunningActions())) return;
+  if (now >= before || (city_->Session.Processor && city_->Session.Processor->IsRerunningActions())) return;
   paidCoins_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paidCoins_ : 0);
   setSecondsSincePayment(0);
   setUpdates(Updates::Update);
@@ -138,15 +135,15 @@ void CoinWalletViewModel::setSecondsSincePayment(float sincePaidSeconds) {
 // Suggests a finished project page if it costs a good part of the purse, since its reward lasts. Otherwise merging two
 // buildings, or filling the free places with new houses, whichever costs more.
 CoinWalletViewModel::Spending CoinWalletViewModel::bestSpending() const {
-  if (!root_ || !root_->ProjectMonitoringSystem) return Spending::Build;
-  const ToolBox& tools = *root_->ToolBox;
+  if (!city_) return Spending::Build;
+  const ToolBox& tools = *city_->ToolBox;
   int64_t building = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
     building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
-  const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
+  const ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.SuggestedSchedule();
   const int64_t page = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
-  const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
+  const auto twins = MostExpensiveTwins(city_->Session.ProtoDB, *city_->GameboardModel, GetGoldAmount());
   const int64_t merging = twins ? twins->price : 0;
   if (page > 0 && page >= GetGoldAmount() / 4) return Spending::Book;
   return merging > building || building == 0 ? Spending::Merge : Spending::Build;
@@ -164,16 +161,16 @@ std::string CoinWalletViewModel::GetFullKey() const {
 
 void CoinWalletViewModel::OnFullPressed() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud || !root_) return;
+  if (!hud || !city_) return;
   switch (bestSpending()) {
     case Spending::Build:
       return hud->OnBuildPressed();
     case Spending::Merge: {
-      const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
-      return root_->ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
+      const auto twins = MostExpensiveTwins(city_->Session.ProtoDB, *city_->GameboardModel, GetGoldAmount());
+      return ModelRoot::Instance().ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
     }
     case Spending::Book:
-      return root_->ScreenRequests->ReadyBookRequested.raise();
+      return ModelRoot::Instance().ScreenRequests->ReadyBookRequested.raise();
   }
 }
 
@@ -185,21 +182,19 @@ float CoinWalletViewModel::GetCoinParticleRate() const {
 // ---- hourly earnings ------------------------------------------------------------------------------------------------
 
 bool CoinWalletViewModel::ratesShown() const {
-  return root_ && root_->LocalPlayerInfo && root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("recalculating", 0) >= 1;
+  return city_ && city_->Session.LocalBlob.Flags.Items().valueOr("recalculating", 0) >= 1;
 }
 
 int32_t CoinWalletViewModel::GetBankSpeed() const {
-  return root_ && root_->GameboardModel ? root_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
+  return city_ ? city_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
 }
 
-float CoinWalletViewModel::GetRecalculatingPercent() const {
-  return root_ && root_->CitySimFast ? root_->CitySimFast->Progress.Value() : 0;
-}
+float CoinWalletViewModel::GetRecalculatingPercent() const { return city_ ? city_->CitySimFast->Progress.Value() : 0; }
 
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
   if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // not calculated yet
   // Hidden until the quest that introduces it has been presented.
-  if (visibleSpeed_ <= 0 && root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) return BankRateState::HIDDEN;
+  if (visibleSpeed_ <= 0 && city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) return BankRateState::HIDDEN;
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
 
@@ -210,10 +205,10 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 
 void CoinWalletViewModel::rateChanged() {
   announcesRise_ = false;
-  if (root_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
+  if (city_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
   // Announce a rise after a running celebration has paid its gifts, not at its start.
-  announcesRise_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
+  announcesRise_ = ratesShown() && now > visibleSpeed_ && city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (announcesRise_) {
     setUpdates(Updates::Update);
     return announceRate();
@@ -236,7 +231,7 @@ void CoinWalletViewModel::announceRate() {
 
 void CoinWalletViewModel::onUpdate() {
   const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
-  if (announcesRise_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) rateChanged();
+  if (announcesRise_ && !city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) rateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {

@@ -6,7 +6,7 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 
 class CoinWalletViewModel final : public ViewModelBase {
  public:
@@ -47,6 +47,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   }
 
  private:
+  void follow(const CitySystems& city);
   float purseShareAfter(int32_t spent) const;
   bool ratesShown() const;
   void updatePurseMeter();
@@ -60,7 +61,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void notifyFullText();
   void announceRate();
 
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;  // null without a session
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   bool announcesRise_ = false;

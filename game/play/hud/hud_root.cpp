@@ -7,6 +7,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/city.h"
 #include "game/input/input_system.h"
+#include "game/play/hud/city_titles.h"
 #include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
@@ -175,7 +176,7 @@ void UIRootViewModel::onStarted() {
     });
   }
   cityChanged();
-  shake_->Begin(*root_);
+  shake_->Begin(*root_->City);
   NotifyAllPropertiesChanged();
 }
 
@@ -320,43 +321,35 @@ int32_t UIRootViewModel::GetCityScore() const { return root_ ? root_->GameboardM
 
 std::string UIRootViewModel::PopulationString() const { return ShortNumber(GetPopulation()); }
 
-namespace {
-// The last milestone reached and the next one; null after the last.
-std::pair<const ProtoPopulationMilestoneData*, const ProtoPopulationMilestoneData*> milestones(const ModelRoot* root) {
-  const auto* record =
-      root ? root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population") : nullptr;
-  if (!record) return {};
-  const auto index = static_cast<size_t>(std::max(root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
-  const auto entry = [&](size_t i) { return i < record->Milestones.size() ? &record->Milestones[i] : nullptr; };
-  return {entry(index), entry(index + 1)};
+static CityTitles titlesOf(const ModelRoot* root) {
+  return root ? CityTitlesOf(*root->ProtoDB, root->LocalPlayerInfo->Blob) : CityTitles();
 }
-}  // namespace
 
 int32_t UIRootViewModel::GetNextTitleAt() const {
-  const auto* next = milestones(root_).second;
+  const auto* next = titlesOf(root_).next;
   return next ? next->Population : 0;
 }
 int32_t UIRootViewModel::GetNextTitleIn() const { return std::max(GetNextTitleAt() - GetPopulation(), 0); }
 std::string UIRootViewModel::GetNextTitleKey() const {
-  const auto* next = milestones(root_).second;
+  const auto* next = titlesOf(root_).next;
   return next ? next->CityTitleLocKey() : "";
 }
 
 float UIRootViewModel::PopulationMilestoneRatio() const {
-  const auto [last, next] = milestones(root_);
+  const auto [last, next] = titlesOf(root_);
   if (!last || !next || next->Population <= last->Population) return 0;
   return std::min(1.0f, static_cast<float>(GetPopulation() - last->Population) /
                             static_cast<float>(next->Population - last->Population));
 }
 
 bool UIRootViewModel::MeetsPopultationThreshold() const {
-  const auto* next = milestones(root_).second;
+  const auto* next = titlesOf(root_).next;
   return next && GetPopulation() >= next->Population;
 }
 
 // The number shown may be a neighbour's, or ahead of the save.
 bool UIRootViewModel::isMilestoneInSave() const {
-  const auto* next = milestones(root_).second;
+  const auto* next = titlesOf(root_).next;
   const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
   return next && city && !root_->GameboardModel->IsVisiting() &&
          DailyTaskHelper::CalculatePopulation(**city) >= next->Population;
@@ -366,7 +359,7 @@ void UIRootViewModel::OnPopulationPressed() {
   if (isClaiming_) return;
   trackClick("population");
   if (!MeetsPopultationThreshold() || !isMilestoneInSave()) return ShowPopulationInfo();
-  if (TellIfPurseFull(*root_->Purse, milestones(root_).second->GoldReward)) return;
+  if (TellIfPurseFull(*root_->Purse, titlesOf(root_).next->GoldReward)) return;
   claimMilestone().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->isClaiming_ = false;  // on success or failure
   });

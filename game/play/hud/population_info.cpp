@@ -2,6 +2,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
+#include "game/play/hud/city_titles.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
@@ -39,16 +40,14 @@ void ShowPopulationInfo() {
   ShowScreen<PopulationInfoDialogViewModel>({"PopulationInfoDialog"}, [&root = ModelRoot::Instance()](auto& model) {
     model.CityName = GetValidPlayerName(&root.LocalPlayerInfo->Blob);
     model.Population = root.GameboardModel->Population.Value();
-    const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto index = static_cast<size_t>(std::max(root.LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
-    if (!record) return;
-    if (index < record->Milestones.size()) {
-      model.CurrentCityTitleLocKey = record->Milestones[index].CityTitleLocKey();
+    const CityTitles titles = CityTitlesOf(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    if (titles.current) {
+      model.CurrentCityTitleLocKey = titles.current->CityTitleLocKey();
       // A new release may ask for more people than live here, but no town loses its title.
-      model.Since = std::min(record->Milestones[index].Population, model.Population);
+      model.Since = std::min(titles.current->Population, model.Population);
     }
-    if (index + 1 >= record->Milestones.size()) return;
-    model.next = record->Milestones[index + 1].Population;
+    if (!titles.next) return;
+    model.next = titles.next->Population;
     model.NextPopulation = std::to_string(model.next);
   });
 }

@@ -17,6 +17,7 @@ struct ScreenRequests {
   base::Event<> RoadToolRequested;           // opens the toolbox with the road tool
   base::Event<> StorageRequested;            // opens the storage
   base::Event<> StoreRequested;              // opens the shop
+  base::Event<> HappinessRequested;          // opens the view of all happiness
   base::Event<const Twins*> TwinsRequested;  // explains how to merge these two; null if there is no pair
   base::Event<> ReadyBookRequested;          // opens the project that the player can pay for
   base::Event<> MilestoneReached;            // celebrates the population's reward

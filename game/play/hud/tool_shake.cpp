@@ -2,10 +2,10 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
-#include "game/shell/model_root.h"
 #include "game/ui/binding/binder.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -13,11 +13,11 @@ namespace game {
 
 ToolShake* ToolShake::Instance() { return engine::singleton<ToolShake>.get(); }
 
-void ToolShake::Begin(const ModelRoot& root) {
+void ToolShake::Begin(const CitySystems& city) {
   engine::singleton<ToolShake> = this;
-  root_ = &root;
-  listen(root.InnerToDoList->OnControllerChanged, [this] { updateReminder(); });
-  listen(root.GameboardModel->OnGameboardInitialized, [this] { updateReminder(); });
+  city_ = &city;
+  listen(ToDoList::Instance().OnControllerChanged, [this] { updateReminder(); });
+  listen(city.GameboardModel->OnGameboardInitialized, [this] { updateReminder(); });
   listen(InputSystem::Instance().AnyTouch, [this] { lastTouch_ = engine::frameTime().realNow; });
   updateReminder();
 }
@@ -32,7 +32,7 @@ engine::Routine ToolShake::remind() {
   lastTouch_ = engine::frameTime().realNow;
   while (true) {
     const auto left = [&](double since, const char* setting) {
-      return since + root_->ProtoDB->SettingAsFloat(setting) - engine::frameTime().realNow;
+      return since + city_->Session.ProtoDB.SettingAsFloat(setting) - engine::frameTime().realNow;
     };
     const double wait = std::max(left(lastTouch_, "buildToolShakeTouchCooldownSeconds"),
                                  left(lastShake_, "buildToolShakeCooldownSeconds"));
@@ -42,7 +42,7 @@ engine::Routine ToolShake::remind() {
     }
     co_yield engine::NextFrame{};
     if (InputSystem::Instance().Limits.HintObjects()) continue;  // another hint is visible
-    const auto& offered = root_->GameboardModel->GhostTileList;
+    const auto& offered = city_->GameboardModel->GhostTileList;
     if (offered && !offered().empty()) {  // an offered house is a hint, too
       lastTouch_ = engine::frameTime().realNow;
       continue;
@@ -53,8 +53,8 @@ engine::Routine ToolShake::remind() {
 }
 
 void ToolShake::ShakeEmptiest() {
-  if (!root_) return;
-  const ToolBox& tools = *root_->ToolBox;
+  if (!city_) return;
+  const ToolBox& tools = *city_->ToolBox;
   ZoneType emptiest = ZoneType::EMPTY;
   float least = 2;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {

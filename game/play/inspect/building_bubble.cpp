@@ -4,6 +4,7 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -13,8 +14,6 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/view/animation/random_start.h"
 
@@ -34,16 +33,16 @@ std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
 
 // ---- the bubble
 
-void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
-  root_ = &root;
+void InspectBuildingViewModel::Show(const CitySystems& city, TileCoordinates tile) {
+  city_ = &city;
   tile_ = tile;
   knowsRates_ = false;
   chooseRows();
-  listen(root.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
-  listen(root.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
+  listen(city.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
+  listen(city.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
   });
-  listen(root.GameboardModel->TilesChanged, [this] { refresh(); });
+  listen(city.GameboardModel->TilesChanged, [this] { refresh(); });
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -60,33 +59,34 @@ void InspectBuildingViewModel::refresh() {
 
 const TileData& InspectBuildingViewModel::Data() const {
   static const TileData emptyTile;
-  const TilePtr tileData = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
+  const TilePtr tileData = city_ ? city_->GameboardModel->Get(tile_) : nullptr;
   return tileData ? *tileData : emptyTile;
 }
 
 const ProtoBuilding& InspectBuildingViewModel::Building() const {
-  return ProtoBuilding::Find(*root_->ProtoDB, Data().Id.value_or(""));
+  return ProtoBuilding::Find(city_->Session.ProtoDB, Data().Id.value_or(""));
 }
 
 void InspectBuildingViewModel::chooseRows() {
   rows_.clear();
   const ProtoBuilding& building = Building();
   if (!knowsRates_ || !IsRecalculating()) {
-    rates_.emplace(*root_->ProtoDB, *root_->GameboardModel, root_->LocalPlayerInfo->Blob, *root_->CitySimFast, tile_);
+    rates_.emplace(city_->Session.ProtoDB, *city_->GameboardModel, city_->Session.LocalBlob, *city_->CitySimFast,
+                   tile_);
     knowsRates_ = !IsRecalculating();
   }
   const BuildingRates& rates = *rates_;
   const auto row = [this](InspectRow kind, bool wanted) {
     if (wanted) rows_.push_back(kind);
   };
-  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !root_->GameboardModel->IsVisiting());
-  row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
-  if (!root_->GameboardModel->IsVisiting()) {  // a neighbour's city has no traffic figures
+  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !city_->GameboardModel->IsVisiting());
+  row(InspectRow::LAND, city_->LandSubdivisionSystem->IsActiveSign(tile_.index));
+  if (!city_->GameboardModel->IsVisiting()) {  // a neighbour's city has no traffic figures
     row(InspectRow::EARNED, !rates.fromGuests.empty());
     row(InspectRow::ARRIVING, RoundRateForDisplay(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty() && rates.fromGuests.empty());  // a shop lives on its guests
     // A home earns one coin with each trip: the row above already shows that number.
-    const bool factory = Data().ZoneType(*root_->ProtoDB) == ZoneType::FACTORY;
+    const bool factory = Data().ZoneType(city_->Session.ProtoDB) == ZoneType::FACTORY;
     row(InspectRow::LEAVING,
         rates.fromCars.empty() ? RoundRateForDisplay(rates.cars) > 0 || building.NumCars > 0 : factory);
   }
@@ -95,16 +95,16 @@ void InspectBuildingViewModel::chooseRows() {
   row(InspectRow::FAME, HasCityScore());
 }
 
-bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
+bool InspectBuildingViewModel::IsRecalculating() const { return city_ && city_->CitySimFast->Simulating(); }
 
 base::OptText InspectBuildingViewModel::lockedLand() const {
-  if (!root_ || root_->GameboardModel->IsVisiting()) return {};
-  const LandSubdivisionSystem& land = *root_->LandSubdivisionSystem;
+  if (!city_ || city_->GameboardModel->IsVisiting()) return {};
+  const LandSubdivisionSystem& land = *city_->LandSubdivisionSystem;
   return land.IsUnlocked(tile_.index) ? base::OptText() : land.GetSubdivisionId(tile_.index);
 }
 
 std::string InspectBuildingViewModel::GetTypeName() const {
-  return root_ ? AsTitle(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
+  return city_ ? AsTitle(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
 }
 std::string InspectBuildingViewModel::GetLandWords() const {
   const base::OptText land = lockedLand();
@@ -112,7 +112,7 @@ std::string InspectBuildingViewModel::GetLandWords() const {
 }
 
 std::string InspectBuildingViewModel::GetPoints() const {
-  if (!root_ || !knowsRates_ || root_->GameboardModel->IsVisiting()) return "";
+  if (!city_ || !knowsRates_ || city_->GameboardModel->IsVisiting()) return "";
   const auto& earnings = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
   std::string points;
   for (const auto& earning : earnings) {
@@ -123,30 +123,30 @@ std::string InspectBuildingViewModel::GetPoints() const {
 }
 
 std::string InspectBuildingViewModel::GetMood() const {
-  if (!root_) return "";
-  if (root_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
-  return root_->HappinessSystem->GetHappiness(tile_.index) > 0 ? "happy" : "park";
+  if (!city_) return "";
+  if (city_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
+  return city_->HappinessSystem->GetHappiness(tile_.index) > 0 ? "happy" : "park";
 }
 
 bool InspectBuildingViewModel::IsShop() const {
-  return root_ && Data().Id && Data().ZoneType(*root_->ProtoDB) == ZoneType::SHOP;
+  return city_ && Data().Id && Data().ZoneType(city_->Session.ProtoDB) == ZoneType::SHOP;
 }
 int32_t InspectBuildingViewModel::GetShopSign() const {
-  return IsShop() ? ShopIconOf(*root_->GameboardModel, Data()) : 0;
+  return IsShop() ? ShopIconOf(*city_->GameboardModel, Data()) : 0;
 }
 
-bool InspectBuildingViewModel::ShowLevel() const { return root_ && Building().HasLevels(); }
-int32_t InspectBuildingViewModel::LevelNum() const { return root_ ? Building().Level(*root_->ProtoDB) + 1 : 1; }
-int32_t InspectBuildingViewModel::CityScore() const { return root_ ? Building().CityScore : 0; }
+bool InspectBuildingViewModel::ShowLevel() const { return city_ && Building().HasLevels(); }
+int32_t InspectBuildingViewModel::LevelNum() const { return city_ ? Building().Level(city_->Session.ProtoDB) + 1 : 1; }
+int32_t InspectBuildingViewModel::CityScore() const { return city_ ? Building().CityScore : 0; }
 
 static bool growsByItself(const ProtoBuilding& building) {
   return building.ConstructionData.UpgradeXpProgression != BuildingXPProgression::NONE;
 }
 bool InspectBuildingViewModel::ShowLevelSlider() const {
-  return root_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
+  return city_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
 }
 bool InspectBuildingViewModel::IsMaxLevel() const {
-  return root_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
+  return city_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
 }
 float InspectBuildingViewModel::SliderFill() const {
   if (!ShowLevelSlider()) return 1;
@@ -182,9 +182,11 @@ ZoneKeys zoneKeysOf(const TileData& tile, const IProtoDatabase& db) {
 }
 }  // namespace
 
-std::string InspectBuildingViewModel::GetBuildingKey() const { return zoneKeysOf(Data(), *root_->ProtoDB).key; }
+std::string InspectBuildingViewModel::GetBuildingKey() const { return zoneKeysOf(Data(), city_->Session.ProtoDB).key; }
 
-std::string InspectBuildingViewModel::GetPopulationIcon() const { return zoneKeysOf(Data(), *root_->ProtoDB).icon; }
+std::string InspectBuildingViewModel::GetPopulationIcon() const {
+  return zoneKeysOf(Data(), city_->Session.ProtoDB).icon;
+}
 
 std::string InspectBuildingViewModel::GetCar() const {
   const std::string& carType = Building().CarType;
@@ -192,11 +194,13 @@ std::string InspectBuildingViewModel::GetCar() const {
 }
 
 std::string InspectBuildingViewModel::GetCarIcon() const {
-  const auto* car = root_->ProtoDB->GetDataByTypeAndId<ProtoCar>(GetCar());
+  const auto* car = city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(GetCar());
   return car && !car->DepartIcon.empty() ? car->DepartIcon : "car";
 }
 
-std::string InspectBuildingViewModel::GetGuestTextKey() const { return zoneKeysOf(Data(), *root_->ProtoDB).guest; }
+std::string InspectBuildingViewModel::GetGuestTextKey() const {
+  return zoneKeysOf(Data(), city_->Session.ProtoDB).guest;
+}
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
   for (const std::string& kind : {GetBuildingKey(), GetCar()}) {
@@ -239,7 +243,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   ViewModelBase::Initialize(parent, models);
   if (auto* button = object().get<TooltipButton>(); button && bubble()) {
     const bool isBlighted =
-        row_ == InspectRow::MOOD && bubble()->Root().HappinessSystem->IsBlighted(bubble()->Tile().index);
+        row_ == InspectRow::MOOD && bubble()->City().HappinessSystem->IsBlighted(bubble()->Tile().index);
     const bool isEarnings = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
     button->headerKey =
         bubble()->GetLocKey("TooltipInspect", std::string(isEarnings ? "Revenue" : keySuffixOf(row_)) + "_title");
@@ -287,7 +291,6 @@ std::string InspectRowViewModel::GetLocKey() const {
 std::string InspectRowViewModel::GetValue() const {
   if (!bubble()) return "";
   const BuildingRates& rates = bubble()->Rates();
-  const ModelRoot& root = bubble()->Root();
   const auto hourly = [this](float amount) {
     return bubble()->KnowsRates() ? number(RoundRateForDisplay(amount)) : "…";
   };
@@ -296,12 +299,12 @@ std::string InspectRowViewModel::GetValue() const {
   };
   switch (row_) {
     case InspectRow::GAME: {
-      const float cooldownSeconds = root.MinigameSystem->GetCooldownSeconds(kBallGame);
+      const float cooldownSeconds = MinigameSystem::Instance().GetCooldownSeconds(kBallGame);
       return cooldownSeconds > 0 ? SecondsAsFormattedString(static_cast<int32_t>(cooldownSeconds), 2)
                                  : T("Dialogs", "InspectPlayNow");
     }
     case InspectRow::LAND: {
-      const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(bubble()->Tile().index);
+      const ProtoSubdivision* land = bubble()->City().LandSubdivisionSystem->GetSubdivision(bubble()->Tile().index);
       return number(land ? land->UnlockAmount : 0);
     }
     case InspectRow::EARNED:
@@ -335,7 +338,7 @@ static std::string nearbyParksText(int32_t parks) {
 
 // The parks nearby, and the extra cars thanks to happiness.
 std::string InspectRowViewModel::moodText() const {
-  const HappinessSystem& happiness = *bubble()->Root().HappinessSystem;
+  const HappinessSystem& happiness = *bubble()->City().HappinessSystem;
   const int32_t tile = bubble()->Tile().index, parks = happiness.GetHappiness(tile),
                 more = bubble()->Rates().ExtraCars();
   const std::string cars = more > 0 ? "  <sprite name=\"" + bubble()->GetCarIcon() + "\"> +" + number(more) : "";
@@ -363,7 +366,7 @@ void InspectRowViewModel::Explain() {
              {"cars", base::Any(number(times, "0.#"))},
              {"all", base::Any(withIcon(*earning.item, number(RoundRateForDisplay(earning.perHour))))}}));
     words.car = car;
-    const bool factory = bubble()->Data().ZoneType(*bubble()->Root().ProtoDB) == ZoneType::FACTORY;
+    const bool factory = bubble()->Data().ZoneType(bubble()->City().Session.ProtoDB) == ZoneType::FACTORY;
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
   };
   const auto tellMoreCars = [&] {
@@ -395,7 +398,7 @@ void InspectRowViewModel::Explain() {
       words.car = bubble()->GetCar();
       break;
     case InspectRow::MOOD:
-      if (const int32_t parks = bubble()->Root().HappinessSystem->GetHappiness(bubble()->Tile().index); parks > 0)
+      if (const int32_t parks = bubble()->City().HappinessSystem->GetHappiness(bubble()->Tile().index); parks > 0)
         words.lines.push_back(nearbyParksText(parks));
       tellMoreCars();
       break;

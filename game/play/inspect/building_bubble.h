@@ -9,7 +9,7 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 
 // The tooltip of a row: a text, and how the number is calculated.
 class InspectTooltipViewModel final : public TooltipViewModel {
@@ -52,7 +52,7 @@ class OverInspectSheet final : public ViewportFollower {
 
 class InspectBuildingViewModel final : public ViewModelBase {
  public:
-  void Show(ModelRoot& root, TileCoordinates tile);
+  void Show(const CitySystems& city, TileCoordinates tile);
 
   std::vector<InspectRow> GetRows() const { return rows_; }
   std::string GetTypeName() const;
@@ -81,7 +81,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   const BuildingRates& Rates() const { return *rates_; }
   bool IsRecalculating() const;
   bool KnowsRates() const { return knowsRates_; }  // maybe those from before a change, until the new ones are known
-  const ModelRoot& Root() const { return *root_; }
+  const CitySystems& City() const { return *city_; }
   TileCoordinates Tile() const { return tile_; }
   const TileData& Data() const;
   const ProtoBuilding& Building() const;
@@ -97,7 +97,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   void chooseRows();
   base::OptText lockedLand() const;
   void refresh();
-  ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   TileCoordinates tile_;
   std::optional<BuildingRates> rates_;
   bool knowsRates_ = false;

@@ -82,7 +82,7 @@ void BuildingInspectController::Open() {
   const TilePtr data = tileAt(root_, tile_);
   if (!data) return Close();
   if (InspectPanelViewModel* panel = Panel()) {
-    panel->ShowBuilding(*this, root_, tile_);
+    panel->ShowBuilding(*this, *root_.City, tile_);
     panel->ViewAllHappiness = [this] {
       Close();
       ShowHappinessInspect();
@@ -106,7 +106,7 @@ void BuildingInspectController::Open() {
       kCameraMoveSeconds,
       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
-  TrackBuildingUse(root_, data->Id.value_or(""), "click", "inspect");
+  TrackBuildingUse(root_.City->Session, data->Id.value_or(""), "click", "inspect");
   if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
 
@@ -117,7 +117,7 @@ void BuildingInspectController::Open() {
   bubble.Owner = bubble.Follow = place_;
   bubble.SetLayer(*this);
   if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
-    viewModel->Show(root_, tile_);
+    viewModel->Show(*root_.City, tile_);
   enabledUI_.emplace_back(&bubble.object());
   happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
       engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));

@@ -1,6 +1,7 @@
 #include "game/play/inspect/citizen_card.h"
 
-#include "game/city/agents/city_sim.h"
+#include "game/city/agents/heroes.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/play/inspect/inspect_screen.h"
@@ -10,9 +11,9 @@
 
 namespace game {
 
-void InspectCitizenViewModel::Show(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Citizen> hero) {
+void InspectCitizenViewModel::Show(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
-  root_ = &root;
+  heroes_ = &heroes;
   hero_ = std::move(hero);
   listen(hero_->ActionsChanged, [this] { NotifyAllPropertiesChanged(); });
   Initialize();
@@ -28,11 +29,11 @@ std::string InspectCitizenViewModel::GetName() const {
 }
 
 bool InspectCitizenViewModel::HasBuilding(const ProtoCitizenAction& action) const {
-  return hero_ && root_->CitySim->Heroes.GetCitizenActionTarget(*hero_, action).has_value();
+  return hero_ && heroes_->GetCitizenActionTarget(*hero_, action).has_value();
 }
 
 void InspectCitizenViewModel::ExecuteCitizenAction(const ProtoCitizenAction& action) {
-  root_->CitySim->Heroes.ExecuteCitizenAction(*hero_, action);
+  heroes_->ExecuteCitizenAction(*hero_, action);
   OnInspectClose();
 }
 

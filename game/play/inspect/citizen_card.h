@@ -6,12 +6,12 @@
 
 namespace game {
 
+class Heroes;
 class InspectScreen;
-struct ModelRoot;
 
 class InspectCitizenViewModel final : public ViewModelBase {
  public:
-  void Show(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Citizen> hero);
+  void Show(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero);
 
   bool HasActions() const { return hero_ && hero_->IsPicked(); }
   std::string GetName() const;
@@ -32,7 +32,7 @@ class InspectCitizenViewModel final : public ViewModelBase {
 
  private:
   std::weak_ptr<InspectScreen> screen_;
-  ModelRoot* root_ = nullptr;
+  Heroes* heroes_ = nullptr;
   std::shared_ptr<Citizen> hero_;
 };
 

@@ -3,17 +3,15 @@
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/inspect/show.h"
-#include "game/play/markers/complaint_marker.h"
-#include "game/shell/model_root.h"
 
 namespace game {
 
-base::Subscriptions ConnectInspectScreens(ModelRoot& root) {
+base::Subscriptions ConnectInspectScreens(GameboardInputSystem& input, ScreenRequests& requests) {
   base::Subscriptions following;
-  GameboardInputSystem& input = *root.GameboardInputSystem;
   following += input.InspectRequested.on(engine::safely(ShowBuildingInspect));
-  following += AllHappinessRequested().on(engine::safely(ShowHappinessInspect));
+  following += requests.HappinessRequested.on(engine::safely(ShowHappinessInspect));
   following += input.CarInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); }));
   following += input.CitizenInspectRequested.on(

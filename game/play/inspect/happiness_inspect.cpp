@@ -41,7 +41,7 @@ class HappinessInspectController final : public InspectScreen {
 
  private:
   void Open() override {
-    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, root_);
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, *root_.City);
     const GameboardModel& board = *root_.GameboardModel;
     for (const auto& [tile, strength] : root_.HappinessSystem->GetAllCoords()) {
       if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))

@@ -2,6 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -11,16 +12,15 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/rotation.h"
 #include "game/play/quests/quest_story.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
-void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content content) {
+void InspectPanelViewModel::show(InspectScreen& screen, const CitySystems& city, Content content) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
-  root_ = &root;
+  city_ = &city;
   content_ = content;
   coord_.reset();
   nextCar_.end();
@@ -34,19 +34,19 @@ void InspectPanelViewModel::DropPaintChoice() {
   if (auto* paints = picker()) paints->DropPaintChoice();
 }
 
-void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates coord) {
-  show(screen, root, Content::WORDS);
+void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystems& city, TileCoordinates coord) {
+  show(screen, city, Content::WORDS);
   coord_ = coord;
-  const bool owned = !root.GameboardModel->IsVisiting() && root.LandSubdivisionSystem->IsUnlocked(coord.index);
+  const bool owned = !city.GameboardModel->IsVisiting() && city.LandSubdivisionSystem->IsUnlocked(coord.index);
   auto* paints = picker();
-  if (owned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
-      paints->Show(root, coord))
+  if (owned && paints && BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
+      paints->Show(city, coord))
     content_ = Content::PAINT;
   if (delivers()) {
-    setCar(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
+    setCar(std::dynamic_pointer_cast<Car>(city.CitySim->FindAgentByHomeCoord(coord.index)));
     // Follow each new car that leaves the building.
-    nextCar_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
-      const GameboardModel& board = *root_->GameboardModel;
+    nextCar_ = city.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+      const GameboardModel& board = *city_->GameboardModel;
       if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*coord_)) return;
       setCar(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
       NotifyAllPropertiesChanged();
@@ -55,26 +55,26 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
   NotifyAllPropertiesChanged();
 }
 
-void InspectPanelViewModel::ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car) {
-  show(screen, root, Content::WORDS);
+void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CitySystems& city, std::shared_ptr<Car> car) {
+  show(screen, city, Content::WORDS);
   setCar(std::move(car));
   NotifyAllPropertiesChanged();
 }
 
-void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, ModelRoot& root) {
-  show(screen, root, Content::HAPPINESS);
-  following_ += root.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
+void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CitySystems& city) {
+  show(screen, city, Content::HAPPINESS);
+  following_ += city.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
     for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
   }));
   NotifyAllPropertiesChanged();
 }
 
 int32_t InspectPanelViewModel::GetHappy() const {
-  const auto isHappy = [this](int32_t tile) { return root_->HappinessSystem->GetHappiness(tile) > 0; };
-  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, isHappy)) : 0;
+  const auto isHappy = [this](int32_t tile) { return city_->HappinessSystem->GetHappiness(tile) > 0; };
+  return city_ ? static_cast<int32_t>(std::ranges::count_if(city_->GameboardModel->happinessTargets, isHappy)) : 0;
 }
 int32_t InspectPanelViewModel::GetGloomy() const {
-  return root_ ? static_cast<int32_t>(root_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
+  return city_ ? static_cast<int32_t>(city_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
 }
 
 void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
@@ -83,7 +83,7 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
   updateHasCar();
   if (!car_) return;
   following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
-  following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+  following_ += city_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
     if (coord_) setCar(nullptr);  // for an inspected car, keep its text after it is gone
     NotifyAllPropertiesChanged();
@@ -92,15 +92,15 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
 
 bool InspectPanelViewModel::delivers() const {
   const TilePtr tile = Tile();
-  return tile && !root_->GameboardModel->IsVisiting() && !IsLocked() &&
-         ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or("")).RoutingData.has_value();
+  return tile && !city_->GameboardModel->IsVisiting() && !IsLocked() &&
+         ProtoBuilding::Find(city_->Session.ProtoDB, tile->Id.value_or("")).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
   return object().below<InspectCakeViewModel>(engine::Search::All);
 }
 
-TilePtr InspectPanelViewModel::Tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
+TilePtr InspectPanelViewModel::Tile() const { return coord_ ? city_->GameboardModel->Get(*coord_) : nullptr; }
 
 std::string InspectPanelViewModel::GetWords() const {
   const auto placeName = [](const std::string& id, bool another) {
@@ -116,9 +116,9 @@ std::string InspectPanelViewModel::GetWords() const {
              {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
   }
   const TilePtr tile = Tile();
-  if (!root_) return "";
-  const IProtoDatabase& db = *root_->ProtoDB;
-  const GameboardModel& board = *root_->GameboardModel;
+  if (!city_) return "";
+  const IProtoDatabase& db = city_->Session.ProtoDB;
+  const GameboardModel& board = *city_->GameboardModel;
   const bool isLocked = IsLocked(), isBuilt = coord_ && !board.IsVisiting() && !isLocked;
   const auto isLand = [this](SubdivisionType type) { return Land() && Land()->LandType == type; };
   const char* state = isLand(SubdivisionType::Premium)                        ? "LockedPremiumSubdivision_desc"
@@ -133,24 +133,24 @@ std::string InspectPanelViewModel::GetWords() const {
 }
 
 bool InspectPanelViewModel::IsLocked() const {
-  return coord_ && !root_->GameboardModel->IsVisiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
+  return coord_ && !city_->GameboardModel->IsVisiting() && !city_->LandSubdivisionSystem->IsUnlocked(coord_->index);
 }
 
 const ProtoSubdivision* InspectPanelViewModel::Land() const {
-  return IsLocked() ? root_->LandSubdivisionSystem->GetSubdivision(coord_->index) : nullptr;
+  return IsLocked() ? city_->LandSubdivisionSystem->GetSubdivision(coord_->index) : nullptr;
 }
-int32_t InspectPanelViewModel::GetScore() const { return root_ ? root_->GameboardModel->CityScore.Value() : 0; }
+int32_t InspectPanelViewModel::GetScore() const { return city_ ? city_->GameboardModel->CityScore.Value() : 0; }
 int32_t InspectPanelViewModel::GetRequired() const { return Land() ? Land()->UnlockAmount : 0; }
 int32_t InspectPanelViewModel::GetTiles() const { return Land() ? static_cast<int32_t>(Land()->Tiles.size()) : 0; }
 
 bool InspectPanelViewModel::ShouldShowRotate() const {
-  return coord_ && !root_->GameboardModel->IsVisiting() && !IsLocked();
+  return coord_ && !city_->GameboardModel->IsVisiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
   const TilePtr tile = Tile();
-  if (!tile || root_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or(""));
+  if (!tile || city_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
+  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, tile->Id.value_or(""));
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }
 
@@ -159,13 +159,13 @@ void InspectPanelViewModel::OnCloseClick() {
 }
 
 void InspectPanelViewModel::OnLikeClick() {
-  if (coord_ && root_->GameboardModel->SendLike) root_->GameboardModel->SendLike(*coord_, "like");
+  if (coord_ && city_->GameboardModel->SendLike) city_->GameboardModel->SendLike(*coord_, "like");
 }
 
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
   if (auto* paints = picker()) paints->SaveChoice();  // turning rebuilds it
-  RotateBuilding(*root_, *coord_);
+  RotateBuilding(*city_, *coord_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {
@@ -182,10 +182,10 @@ void InspectPanelViewModel::updateHasCar() {
 
 // Closes the panel; the camera follows the car, close enough to see it.
 void InspectPanelViewModel::FollowCar() {
-  const QuestStory* city = QuestStory::Instance();
-  engine::SceneObject* carView = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
+  const QuestStory* story = QuestStory::Instance();
+  engine::SceneObject* carView = car_ && story && story->ViewOfAgent ? story->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
-  if (carView) root_->GameboardCameraSystem->ShowCloseUp(*carView);
+  if (carView) ModelRoot::Instance().GameboardCameraSystem->ShowCloseUp(*carView);
 }
 
 // Keeps the last chosen colour.

@@ -9,18 +9,18 @@
 namespace game {
 
 class Car;
+class CitySystems;
 class InspectScreen;
 struct ProtoSubdivision;
-struct ModelRoot;
 
 class InspectPanelViewModel final : public ViewModelBase {
  public:
   // What the panel shows.
   enum class Content : int32_t { WORDS, PAINT, HAPPINESS };
 
-  void ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates tile);
-  void ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car);
-  void ShowHappiness(InspectScreen& screen, ModelRoot& root);
+  void ShowBuilding(InspectScreen& screen, const CitySystems& city, TileCoordinates tile);
+  void ShowCar(InspectScreen& screen, const CitySystems& city, std::shared_ptr<Car> car);
+  void ShowHappiness(InspectScreen& screen, const CitySystems& city);
   void DropPaintChoice();  // drops the chosen colour, as its building is gone
   // If set, replaces what the button for all happiness does.
   std::function<void()> ViewAllHappiness;
@@ -59,14 +59,14 @@ class InspectPanelViewModel final : public ViewModelBase {
   void onDisabled() override;
 
  private:
-  void show(InspectScreen& screen, ModelRoot& root, Content content);
+  void show(InspectScreen& screen, const CitySystems& city, Content content);
   void setCar(std::shared_ptr<Car> car);
   void updateHasCar();
   bool delivers() const;
   InspectCakeViewModel* picker() const;
 
   std::weak_ptr<InspectScreen> screen_;
-  ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   Content content_ = Content::WORDS;
   std::optional<TileCoordinates> coord_;
   std::shared_ptr<Car> car_;

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "engine/scene/safely.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -16,18 +17,18 @@
 
 namespace game {
 
-bool InspectCakeViewModel::Show(ModelRoot& root, TileCoordinates tile) {
-  root_ = &root;
+bool InspectCakeViewModel::Show(const CitySystems& city, TileCoordinates tile) {
+  city_ = &city;
   tile_ = tile;
   offered_.clear();
   tab_ = ContentState::None;
-  const TilePtr tileData = root.GameboardModel->Get(tile);
+  const IProtoDatabase& db = city.Session.ProtoDB;
+  const TilePtr tileData = city.GameboardModel->Get(tile);
   if (!tileData) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tileData->Id.value_or(""));
-  const bool painted =
-      building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(*root.ProtoDB));
-  if (painted) offered_ = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
-  savedPalette_ = palette_ = painted ? ShownPalette(root, tile) : "";
+  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const bool painted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
+  if (painted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
+  savedPalette_ = palette_ = painted ? ShownPalette(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();
@@ -40,7 +41,8 @@ int32_t InspectCakeViewModel::ChosenPlace() const {
 }
 
 engine::SceneObject* InspectCakeViewModel::building() const {
-  return root_ && root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(tile_) : nullptr;
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->ShownBoard ? root->ShownBoard->city.GetBuilding(tile_) : nullptr;
 }
 
 void InspectCakeViewModel::open(ContentState tab) {
@@ -64,14 +66,14 @@ std::vector<int32_t> InspectCakeViewModel::GetIcons() const {
 }
 
 void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
-  if (palette == palette_ || !root_) return;
+  if (palette == palette_ || !city_) return;
   if (!_paintSwapSound.empty()) RaiseAudio(_paintSwapSound);
   palette_.clear();
   Deselect.raise();
   palette_ = palette;
-  if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(*root_->ProtoDB, palette));
-  const TilePtr tileData = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
-  if (tileData) TrackBuildingUse(*root_, tileData->Id.value_or(""), "paint", palette);
+  if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(city_->Session.ProtoDB, palette));
+  const TilePtr tileData = city_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
+  if (tileData) TrackBuildingUse(city_->Session, tileData->Id.value_or(""), "paint", palette);
 }
 
 void InspectCakeViewModel::OnIconSelect(int32_t icon) {
@@ -84,9 +86,9 @@ void InspectCakeViewModel::OnIconSelect(int32_t icon) {
 }
 
 void InspectCakeViewModel::SaveChoice() {
-  if (!root_ || palette_.empty() || palette_ == savedPalette_) return;
+  if (!city_ || palette_.empty() || palette_ == savedPalette_) return;
   savedPalette_ = palette_;
-  root_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
+  city_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
 }
 
 // Keeps the colour only once: another building may be there next time.

@@ -9,7 +9,7 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 
 class InspectCakeViewModel final : public ViewModelBase {
  public:
@@ -17,7 +17,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   std::string _paintSwapSound, _iconSwapSound;
   base::Event<> Deselect;  // clears the marks before a new choice
 
-  bool Show(ModelRoot& root, TileCoordinates tile);  // false: there is nothing to choose
+  bool Show(const CitySystems& city, TileCoordinates tile);  // false: there is nothing to choose
   void DropPaintChoice() { palette_.clear(); }
   void SaveChoice();
   void OnClose();
@@ -46,7 +46,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   engine::SceneObject* building() const;
   void open(ContentState tab);
 
-  ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   TileCoordinates tile_;
   ContentState tab_ = ContentState::None;
   std::vector<std::string> offered_;

@@ -1,9 +1,9 @@
 #include "game/play/inspect/rotation.h"
 
 #include "game/city/board/footprint.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/building_stat.h"
-#include "game/shell/model_root.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {
@@ -46,13 +46,13 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
   return changes;
 }
 
-void RotateBuilding(const ModelRoot& root, TileCoordinates tile) {
-  std::vector<ModifyCityAction> changes = PlanRotation(*root.ProtoDB, *root.GameboardModel, tile);
+void RotateBuilding(const CitySystems& city, TileCoordinates tile) {
+  const GameboardModel& board = *city.GameboardModel;
+  std::vector<ModifyCityAction> changes = PlanRotation(city.Session.ProtoDB, board, tile);
   if (changes.empty()) return;
-  const std::string id = root.GameboardModel->Get(tile)->Id.value_or("");
-  CommitDetached(root.TransactionProcessor,
-                 std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(), std::move(changes)));
-  TrackBuildingUse(root, id, "rotate");
+  const std::string id = board.Get(tile)->Id.value_or("");
+  CommitDetached(city.Session.Processor, std::make_shared<ModifyCity>(board.CityId.Value(), std::move(changes)));
+  TrackBuildingUse(city.Session, id, "rotate");
 }
 
 }  // namespace game

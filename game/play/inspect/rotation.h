@@ -6,9 +6,9 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 
-void RotateBuilding(const ModelRoot& root, TileCoordinates tile);  // the building's first tile
+void RotateBuilding(const CitySystems& city, TileCoordinates tile);  // the building's first tile
 std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
 }  // namespace game

@@ -8,13 +8,15 @@ namespace game {
 
 class Car;
 class Citizen;
-struct ModelRoot;
+class GameboardInputSystem;
+struct ScreenRequests;
 
 void ShowBuildingInspect(TileCoordinates tile);  // the building's first tile
 void ShowHappinessInspect();                     // shows the effect of the city's parks
 void ShowCarInspect(std::shared_ptr<Car> car);
 void ShowCitizenInspect(std::shared_ptr<Citizen> hero);
 
-base::Subscriptions ConnectInspectScreens(ModelRoot& root);  // opens them on taps in the city
+// Opens them on taps in the city.
+base::Subscriptions ConnectInspectScreens(GameboardInputSystem& input, ScreenRequests& requests);
 
 }  // namespace game

@@ -2,13 +2,15 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/building.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/leaving_bubble.h"
 #include "game/play/markers/makes_room.h"
 #include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
-#include "game/shell/model_root.h"
+#include "game/view/gameboard_view_city.h"
 
 namespace game {
 
@@ -16,24 +18,24 @@ using engine::SceneObject;
 
 static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces, or that hides the bubble
 
-void BuildingMarkers::Attach(const ModelRoot& root, const BoardModels& models, GameboardViewCity& city) {
-  models_.emplace(models);
-  city_ = &city;
-  kinds_.push_back(MakeCitizenActionMarkers(root));
-  kinds_.push_back(MakeVisitMarkers(models, root.PlayerNameCache));
-  kinds_.push_back(MakeCollectMarkers(root));
-  kinds_.push_back(MakeLevelUpMarkers(models));
-  kinds_.push_back(MakeUnlockMarkers(models));
-  kinds_.push_back(MakeWrappedMarkers(models, city));
+void BuildingMarkers::Attach(const MarkerContext& given) {
+  const MarkerContext& context = context_.emplace(given);
+  kinds_.push_back(MakeCitizenActionMarkers(context));
+  kinds_.push_back(MakeVisitMarkers(context));
+  kinds_.push_back(MakeCollectMarkers(context));
+  kinds_.push_back(MakeLevelUpMarkers(context));
+  kinds_.push_back(MakeUnlockMarkers(context));
+  kinds_.push_back(MakeWrappedMarkers(context));
   AddComplaintMarkers(
-      root, [this] { Refresh(); }, kinds_);
-  listen(models.Board.OnGameboardInitialized, [this] { Refresh(); });
-  listen(models.Board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
-  listen(models.Board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });
-  listen(models.Board.TilesChanged, [this] { Refresh(); });
-  listen(models.Board.CityScore.Changed, [this] { Refresh(); });
-  listen(models.Land.SubdivisionUnlock, [this](const std::string&) { Refresh(); });
-  listen(models.Board.TapToCollectData.CollectionModified, [this](const auto&) { Refresh(); });
+      context, [this] { Refresh(); }, kinds_);
+  GameboardModel& board = *context.city.GameboardModel;
+  listen(board.OnGameboardInitialized, [this] { Refresh(); });
+  listen(board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(board.TilesChanged, [this] { Refresh(); });
+  listen(board.CityScore.Changed, [this] { Refresh(); });
+  listen(context.city.LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string&) { Refresh(); });
+  listen(board.TapToCollectData.CollectionModified, [this](const auto&) { Refresh(); });
 }
 
 void BuildingMarkers::onDestroyed() {
@@ -42,13 +44,14 @@ void BuildingMarkers::onDestroyed() {
 }
 
 void BuildingMarkers::onLateUpdate() {
-  if (city_) sites_.Update(*models_, *city_);
+  if (!context_) return;
+  sites_.Update(context_->city, context_->view);
   // No event tells when a roof has enough coins, so check every second.
   if (engine::frameTime().now >= nextCheckAt_) {
     nextCheckAt_ = engine::frameTime().now + 1;
     outdated_ = true;
   }
-  if (outdated_ && city_ && city_->WaitingCount() == 0) updateMarkers();
+  if (outdated_ && context_->view.WaitingCount() == 0) updateMarkers();
 }
 
 void BuildingMarkers::remove(const Marker& marker) {
@@ -69,15 +72,16 @@ void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
 
 // An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
-  const TilePtr tileData = models_->Board.Get(tile);
+  const CitySystems& city = context_->city;
+  const TilePtr tileData = city.GameboardModel->Get(tile);
   glm::vec3 position(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (tileData)
     position =
-        FootprintCentre(tile, ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
-  const SceneObject* building = city_->GetBuilding(tile);
+        FootprintCentre(tile, ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
+  const SceneObject* building = context_->view.GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) position.y = anchor->transform().position().y;
-  if (models_->Land.IsActiveSign(tile.index)) position.y = kHeightOverSign;
+  if (city.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
   handle.transform().setPosition(position);
   return handle;
@@ -96,7 +100,7 @@ void BuildingMarkers::updateMarkers() {
 }
 
 void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& markedTiles) {
-  if (models_->Board.IsVisiting() || !kind.CanSpawn()) return;
+  if (context_->city.GameboardModel->IsVisiting() || !kind.CanSpawn()) return;
   for (const MarkedTile& tile : kind.GetTiles()) {
     if (!markedTiles.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];

@@ -7,12 +7,24 @@
 #include "engine/scene/component.h"
 #include "game/play/markers/sites_in_view.h"
 #include "game/shell/bindable.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
+class CitySystems;
+class GameboardViewCity;
 class GuitarPick;
-struct ModelRoot;
+class PlayerNameCache;
+class Purse;
+struct ScreenRequests;
+
+// What markers can use. Kinds and their components may keep a reference: it lives as long as `BuildingMarkers`.
+struct MarkerContext {
+  const CitySystems& city;   // the board and what happens there; `city.Session` has the save and what changes it
+  GameboardViewCity& view;   // the buildings as they are shown
+  const Purse& purse;        // room for the coins that a tap collects
+  ScreenRequests& requests;  // opens tools and screens
+  PlayerNameCache* names;    // of other players; may be null
+};
 
 struct MarkedTile {
   MarkedTile(int32_t index, bool showsBubble = true) : index(index), showsBubble(showsBubble) {}
@@ -38,8 +50,8 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void Attach(const ModelRoot& root, const BoardModels& models, GameboardViewCity& city);  // all must outlive this
-  void Refresh() { outdated_ = true; }  // takes effect at the end of the frame
+  void Attach(const MarkerContext& given);  // all of it must outlive this
+  void Refresh() { outdated_ = true; }      // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void CollectBeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;
@@ -57,8 +69,7 @@ class BuildingMarkers final : public engine::Component {
   static void showBubble(Marker& marker, const MarkedTile& tile);
   engine::SceneObject& makeHandle(TileCoordinates tile);
 
-  std::optional<BoardModels> models_;
-  const GameboardViewCity* city_ = nullptr;
+  std::optional<MarkerContext> context_;
   std::vector<std::unique_ptr<IMarkerKind>> kinds_;  // by priority
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;

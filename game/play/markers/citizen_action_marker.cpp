@@ -2,6 +2,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/loot.h"
@@ -30,15 +31,15 @@ class CitizenActionDataController final : public engine::Component, public engin
   Observable<int32_t> TimerSeconds{0};
 
   // Called with each refresh; a running collection is not reset.
-  void SetData(const ModelRoot& root, const std::shared_ptr<CitizenActionData>& data) {
-    root_ = &root;
+  void SetData(const CitySystems& city, const std::shared_ptr<CitizenActionData>& data) {
+    city_ = &city;
     const bool same = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
-    kind_ = root.ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
+    kind_ = city.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
     if (!same) ActionState.SetValue(State::WAITING), waitedSeconds_ = 0, lastSeenWalkingAt_.reset();
   }
   std::string RewardIcon() const {
-    const auto* item = kind_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
+    const auto* item = kind_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
     return item ? item->Icon : std::string();
   }
   // Nothing is shown here until the citizen arrives.
@@ -53,7 +54,7 @@ class CitizenActionDataController final : public engine::Component, public engin
       return;
     }
     if (ActionState.Value() == State::WAITING) {
-      if (root_->CitySim->Heroes.IsWandering(data_->Number)) {
+      if (city_->CitySim->Heroes.IsWandering(data_->Number)) {
         lastSeenWalkingAt_ = engine::frameTime().now;
         return;
       }
@@ -99,7 +100,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     DooberWorker::Winnings loot;
     loot.set(kind_->LootItem, *amount);
     const engine::Ref<SceneObject> from(&object());
-    std::make_shared<DooberWorker>(*root_, std::move(loot))
+    std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 const ModelRoot* root = ModelRoot::Current();
@@ -111,7 +112,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CitizenActionFlyoff_" + kind_->LootItem, *amount);
   }
 
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
   double waitedSeconds_ = 0;
@@ -148,7 +149,7 @@ namespace {
 
 class CitizenActionMarkers final : public IMarkerKind {
  public:
-  explicit CitizenActionMarkers(const ModelRoot& root) : root_(root), board_(*root.GameboardModel) {}
+  explicit CitizenActionMarkers(const CitySystems& city) : city_(city), board_(*city.GameboardModel) {}
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())
@@ -158,7 +159,7 @@ class CitizenActionMarkers final : public IMarkerKind {
   void Update(SceneObject& handle, int32_t tile) override {
     auto& controller = handle.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (action && firstTile(*action) == tile) return controller.SetData(root_, action);
+      if (action && firstTile(*action) == tile) return controller.SetData(city_, action);
     }
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
@@ -182,14 +183,14 @@ class CitizenActionMarkers final : public IMarkerKind {
   int32_t firstTile(const CitizenActionData& action) const {
     return board_.GetOriginTile(TileCoordinates(action.Tile)).index;
   }
-  const ModelRoot& root_;
+  const CitySystems& city_;
   const GameboardModel& board_;
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const ModelRoot& root) {
-  return std::make_unique<CitizenActionMarkers>(root);
+std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const MarkerContext& context) {
+  return std::make_unique<CitizenActionMarkers>(context.city);
 }
 
 }  // namespace game

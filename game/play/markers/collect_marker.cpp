@@ -7,6 +7,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
@@ -16,7 +17,6 @@
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
@@ -24,6 +24,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/gameboard_view_city.h"
 #include "game/view/life/blips.h"
 
 namespace game {
@@ -41,15 +42,15 @@ constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 // On the marker's handle; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  void Attach(const ModelRoot& root, int32_t tile) {
-    root_ = &root;
+  void Attach(const MarkerContext& context, int32_t tile) {
+    context_ = &context;
     tile_ = tile;
     // The icons also fly when something other than a tap collects the coins.
     listen(earnings().Collecting, [this](TileCoordinates from) {
       if (from.index == tile_) sendIcons();
     });
   }
-  BoardWallet::Rewards& Rewards() const { return root_->GameboardModel->GetTapToCollectObservable(tile_); }
+  BoardWallet::Rewards& Rewards() const { return board().GetTapToCollectObservable(tile_); }
 
   bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
@@ -67,45 +68,46 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
 
  private:
-  CityEarnings& earnings() const { return root_->CitySim->Earnings; }
+  GameboardModel& board() const { return *context_->city.GameboardModel; }
+  CityEarnings& earnings() const { return context_->city.CitySim->Earnings; }
 
   void sendIcons();
   void replaceAtNextEarnings();
-  void showSum(int32_t coins) { ShowEarned(object(), root_->Purse->EarnedTextKey(kCoin), coins); }
+  void showSum(int32_t coins) { ShowEarned(object(), context_->purse.EarnedTextKey(kCoin), coins); }
   void track() const {
-    const GameboardModel& board = *root_->GameboardModel;
-    const TilePtr tile = board.Get(TileCoordinates(tile_));
-    const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, tile ? tile->Id.value_or("") : "");
+    const TilePtr tile = board().Get(TileCoordinates(tile_));
+    const ProtoBuilding& building =
+        ProtoBuilding::Find(context_->city.Session.ProtoDB, tile ? tile->Id.value_or("") : "");
     TrackCount({.counter = "game_action",
                 .kingdom = building.GetZoneTrackingName(),
                 .phylum = building.id,
                 .class_ = "click",
                 .family = "collect",
-                .genus = std::to_string(board.CityScore.Value())});
+                .genus = std::to_string(board().CityScore.Value())});
   }
-  const ModelRoot* root_ = nullptr;
+  const MarkerContext* context_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false, showsSum_ = true, tapped_ = false;
   base::Subscription newEarningsSubscription_;
 };
 
 void BuildingCollectDataController::sendIcons() {
-  const auto* earned = root_->GameboardModel->TapToCollectData.TryGetValue(tile_);
+  const auto* earned = board().TapToCollectData.TryGetValue(tile_);
   if (!earned || std::exchange(collecting_, true)) return;
-  const ModelRoot& root = *root_;
-  const auto isFirst = [&root](const std::string& id) {
-    const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
-    return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
+  const CitySession& session = context_->city.Session;
+  const auto isFirst = [&session](const std::string& id) {
+    const auto* item = session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
+    return item && item->Celebrate && !session.LocalBlob.DiscoveredIds.Contains(id);
   };
   constexpr float kAfterEventSeconds = 0.15f;
   // If something bigger happens, that is heard first.
   RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
   DooberWorker::Winnings flying;
-  SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
+  SceneObject* building = context_->view.GetBuilding(TileCoordinates(tile_));
   for (const auto& [id, amount] : (*earned)->Items()) {
-    const int32_t arrives = id == kCoin ? std::min(amount, root.Purse->Room()) : amount;
+    const int32_t arrives = id == kCoin ? std::min(amount, context_->purse.Room()) : amount;
     if (!isFirst(id) && arrives > 0) flying.set(id, arrives);
-    const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+    const auto* item = session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
   const int32_t coins = flying.valueOr(kCoin, 0);
@@ -128,7 +130,7 @@ void BuildingCollectDataController::sendIcons() {
   // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
   // but not before a newly merged house has its colours.
   const bool isMerging = !showsSum_ && MergeIsOpen();
-  std::make_shared<DooberWorker>(root, std::move(flying))
+  std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
   replaceAtNextEarnings();
@@ -150,7 +152,7 @@ namespace {
 
 class CollectMarkers final : public IMarkerKind {
  public:
-  explicit CollectMarkers(const ModelRoot& root) : root_(root), board_(*root.GameboardModel) {}
+  explicit CollectMarkers(const MarkerContext& context) : context_(context), board_(*context.city.GameboardModel) {}
 
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
@@ -189,7 +191,8 @@ class CollectMarkers final : public IMarkerKind {
   }
 
   void Update(SceneObject& handle, int32_t tile) override {
-    if (!handle.get<BuildingCollectDataController>()) handle.add<BuildingCollectDataController>().Attach(root_, tile);
+    if (!handle.get<BuildingCollectDataController>())
+      handle.add<BuildingCollectDataController>().Attach(context_, tile);
     for (GuitarPick* bubble : GuitarPick::OwnedBy(handle)) bubble->object().need<MakesRoom>().Weight = isWanted(tile);
   }
 
@@ -204,21 +207,22 @@ class CollectMarkers final : public IMarkerKind {
  private:
   // Whether the quest asks for points that this building has earned.
   bool isWanted(int32_t tile) const {
-    const ProtoQuest* quest = QuestHelper::GetQuest(root_.LocalPlayerInfo->Blob, *root_.ProtoDB);
+    const CitySession& session = context_.city.Session;
+    const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
     const auto* earned = board_.TapToCollectData.TryGetValue(tile);
     return quest && earned && QuestHelper::AsksForPoints(*quest) &&
            (*earned)->Items().valueOr(quest->goalItemId, 0) > 0;
   }
 
-  const ModelRoot& root_;
+  const MarkerContext& context_;
   const GameboardModel& board_;
   std::set<int32_t> bubbleTiles_;  // tiles that got a bubble when they were last chosen
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeCollectMarkers(const ModelRoot& root) {
-  return std::make_unique<CollectMarkers>(root);
+std::unique_ptr<IMarkerKind> MakeCollectMarkers(const MarkerContext& context) {
+  return std::make_unique<CollectMarkers>(context);
 }
 
 }  // namespace game

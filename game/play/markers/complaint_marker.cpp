@@ -1,7 +1,6 @@
 // A building shows a sad face. The first tap shows the reason, the next one dismisses it.
 #include "game/play/markers/complaint_marker.h"
 
-#include "base/data/per_run.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -12,31 +11,32 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_controller.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
 using engine::SceneObject;
 
+static GameboardCameraController* cameraOfCity() {
+  const auto& camera = UIContext::Instance().CityCamera;
+  return camera ? camera->object().get<GameboardCameraController>() : nullptr;
+}
+
 class ComplaintDataController final : public engine::Component, public engine::IClickHandler {
  public:
   Observable<bool> expanded{false};
 
-  void Attach(const ModelRoot& root, int32_t tile, const std::string& phylum) {
-    root_ = &root;
+  void Attach(const GameboardModel& board, int32_t tile, const std::string& phylum) {
+    board_ = &board;
     tile_ = tile;
     statPhylum_ = phylum;
-    listen(CollapseAll, [this] { Collapse(); });
-    listen(root.BackButtonStack->PressedInCity, [this](bool& closed) {
-      closed |= expanded.Value();
+    listen(CollapseAll, [this](bool& anyWasOpen) {
+      anyWasOpen |= expanded.Value();
       Collapse();
     });
   }
@@ -45,7 +45,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
   void OnPointerClicked(engine::PointerEvent&) override {
     if (expanded.Value()) return;
     RaiseAudio("ButtonClick");
-    CollapseAll.raise();
+    CollapseComplaints();
     expanded.SetValue(true);
     showWhole();
     track("click");
@@ -55,67 +55,60 @@ class ComplaintDataController final : public engine::Component, public engine::I
     expanded.SetValue(false);
   }
   void OnClose() { track("close"); }
-  static inline base::Event<> CollapseAll;
+  static inline base::Event<bool&> CollapseAll;
 
  private:
   // Moves the camera so that the roof is below the middle of the screen, where nothing covers the text above it.
   void showWhole() const {
     constexpr glm::vec2 kRoofOnScreen(0.5f, 0.45f);  // share of the screen
     constexpr float kSeconds = 0.4f;
-    const auto& cityCamera = root_->UIContext->CityCamera;
-    const auto* controller = cityCamera ? cityCamera->object().get<GameboardCameraController>() : nullptr;
+    GameboardCameraController* controller = cameraOfCity();
+    if (!controller) return;
     const glm::vec3 roof = transform().position();
-    const auto ground = controller ? controller->GroundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
-    GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
+    const auto ground = controller->GroundAt(kRoofOnScreen * UIContext::Instance().CityCamera->pixels(), roof.y);
+    GameboardCameraSystem& camera = controller->CameraSystem();
     if (ground)
       camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - ground->x, roof.z - ground->z), kSeconds);
   }
   void track(const char* event) const {
-    const GameboardModel& board = *root_->GameboardModel;
-    const TilePtr tile = board.Get(tile_);
+    const TilePtr tile = board_->Get(tile_);
     TrackCount({.counter = "game_action",
                 .kingdom = "smiley",
                 .phylum = statPhylum_,
                 .class_ = event,
                 .family = tile ? tile->Id : std::nullopt,
-                .genus = std::to_string(board.CityScore.Value())});
+                .genus = std::to_string(board_->CityScore.Value())});
   }
-  const ModelRoot* root_ = nullptr;
+  const GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
   std::string statPhylum_;
 };
 
 // The building looks like many others, so a bubble marks it until the player puts the road tool away.
-static engine::Routine markMissingRoad(const ModelRoot& root, glm::vec3 roof) {
-  const BuildModeModel& plan = *root.BuildModeModel;
+static engine::Routine markMissingRoad(const BuildModeModel& plan, SceneObject& markers, glm::vec3 roof) {
   constexpr double kPanelOpensWithinSeconds = 3;
   const engine::Wait opened([&plan, until = engine::frameTime().now + kPanelOpensWithinSeconds] {
     return (plan.IsBuildPanel.Value() && ToDoList::Busy()) || engine::frameTime().now > until;
   });
   co_yield opened;
   if (!plan.IsBuildPanel.Value() || !ToDoList::Busy()) co_return;
-  SceneObject& anchor = engine::makeObject("MissingRoad", &root.ShownBoard->root);
+  SceneObject& anchor = engine::makeObject("MissingRoad", &markers);
   anchor.transform().setPosition(roof);
   GuitarPick& bubble = GuitarPick::Spawn("MissingRoadGuitarPick");
   bubble.Owner = bubble.Follow = engine::Ref<SceneObject>(&anchor);
-  bubble.SetLayer(*root.InnerToDoList->Controller());
+  bubble.SetLayer(*ToDoList::Instance().Controller());
   const engine::Wait putAway(
       [&plan] { return !plan.IsBuildPanel.Value() || plan.BuildMode.Value() != BuildModeType::ROAD; });
   co_yield putAway;
   engine::destroy(engine::Ref<SceneObject>(&anchor));
 }
 
-static void showMissingRoad(const ModelRoot& root, const glm::vec3& roof) {
-  if (!root.ShownBoard) return;
-  root.GameboardCameraSystem->ShowCloseUp(roof);
-  root.ShownBoard->root.start(markMissingRoad(root, roof));
-}
-
 class ComplaintViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, ComplaintDataController& controller, std::function<void(int32_t)> close) {
-    root_ = &root;
+  void Initialize(const MarkerContext& context, ComplaintDataController& controller,
+                  std::function<void(int32_t)> close) {
+    context_ = &context;
     controller_ = engine::Ref<ComplaintDataController>(&controller);
     close_ = std::move(close);
     ViewModelBase::Initialize();
@@ -135,7 +128,7 @@ class ComplaintViewModel final : public ViewModelBase {
     NotifyAllPropertiesChanged();
   }
   bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
-  bool IsBlighted() const { return controller_ && root_->HappinessSystem->IsBlighted(controller_->Tile()); }
+  bool IsBlighted() const { return controller_ && context_->city.HappinessSystem->IsBlighted(controller_->Tile()); }
   void Close() {  // the player has dismissed it
     if (!controller_) return;
     controller_->OnClose();
@@ -144,17 +137,19 @@ class ComplaintViewModel final : public ViewModelBase {
   void LayRoad() {
     if (!controller_) return;
     const glm::vec3 roof = controller_->transform().position();
+    SceneObject& markers = *controller_->object().parent();
     Close();
-    root_->ScreenRequests->RoadToolRequested.raise();
-    showMissingRoad(*root_, roof);
+    context_->requests.RoadToolRequested.raise();
+    if (GameboardCameraController* camera = cameraOfCity()) camera->CameraSystem().ShowCloseUp(roof);
+    markers.start(markMissingRoad(*context_->city.BuildModeModel, markers, roof));
   }
   void ViewAllHappiness() {
     Close();
-    AllHappinessRequested().raise();
+    context_->requests.HappinessRequested.raise();
   }
 
  private:
-  const ModelRoot* root_ = nullptr;
+  const MarkerContext* context_ = nullptr;
   engine::Ref<ComplaintDataController> controller_;
   std::function<void(int32_t)> close_;
 };
@@ -175,11 +170,11 @@ struct ComplaintLimit {
 
 class ComplaintMarkers final : public IMarkerKind {
  public:
-  ComplaintMarkers(const ModelRoot& root, ComplaintSystem& system, std::string phylum, std::string bubble,
+  ComplaintMarkers(const MarkerContext& context, ComplaintSystem& system, std::string phylum, std::string bubble,
                    std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
                    std::shared_ptr<const ComplaintSystem> owned)
-      : root_(root),
-        board_(*root.GameboardModel),
+      : context_(context),
+        board_(*context.city.GameboardModel),
         phylum_(std::move(phylum)),
         bubble_(std::move(bubble)),
         limit_(std::move(limit)),
@@ -195,13 +190,13 @@ class ComplaintMarkers final : public IMarkerKind {
   bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
   void Update(SceneObject& handle, int32_t tile) override {
-    if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Attach(root_, tile, phylum_);
+    if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Attach(board_, tile, phylum_);
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
     const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tile));
     GuitarPick& bubble = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* viewModel = bubble.object().below<ComplaintViewModel>(engine::Search::All))
-      viewModel->Initialize(root_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
+      viewModel->Initialize(context_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tile);
       });
@@ -223,7 +218,7 @@ class ComplaintMarkers final : public IMarkerKind {
     return false;
   }
 
-  const ModelRoot& root_;
+  const MarkerContext& context_;
   const GameboardModel& board_;
   const std::string phylum_, bubble_;
   const std::shared_ptr<ComplaintLimit> limit_;
@@ -235,15 +230,15 @@ class ComplaintMarkers final : public IMarkerKind {
 
 }  // namespace
 
-void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
+void AddComplaintMarkers(const MarkerContext& context, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds) {
-  const CitySystems& city = *root.City;
+  const CitySystems& city = context.city;
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
                        const std::shared_ptr<ComplaintLimit>& kindLimit,
                        std::shared_ptr<const ComplaintSystem> owned = {}) {
     kinds.push_back(
-        std::make_unique<ComplaintMarkers>(root, system, phylum, bubble, kindLimit, changed, std::move(owned)));
+        std::make_unique<ComplaintMarkers>(context, system, phylum, bubble, kindLimit, changed, std::move(owned)));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", limit);
@@ -253,12 +248,11 @@ void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& cha
   add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks, cutOff);
 }
 
-base::Event<>& AllHappinessRequested() {
-  static base::PerRun<base::Event<>> event;
-  return *event;
+bool CollapseComplaints() {
+  bool anyWasOpen = false;
+  ComplaintDataController::CollapseAll.raise(anyWasOpen);
+  return anyWasOpen;
 }
-
-void CollapseComplaints() { ComplaintDataController::CollapseAll.raise(); }
 
 }  // namespace game
 

@@ -1,4 +1,5 @@
 // A park with enough animals can grow: shows a star, and a tap upgrades the park.
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
 #include "game/play/markers/marker_types.h"
@@ -10,26 +11,26 @@ namespace {
 
 class LevelUpMarkers final : public TapMarkers {
  public:
-  explicit LevelUpMarkers(const BoardModels& models) : TapMarkers(models, "LevelUpGuitarPick") {}
+  explicit LevelUpMarkers(const MarkerContext& context) : TapMarkers(context, "LevelUpGuitarPick") {}
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const auto& [index, tile] : models_.Board.City()->TileDict.Items()) {
+    for (const auto& [index, tile] : city_.GameboardModel->City()->TileDict.Items()) {
       if (!tile || tile->Xp <= 0) continue;
-      const auto& construction = ProtoBuilding::Find(models_.ProtoDB, tile->Id.value_or("")).ConstructionData;
+      const auto& construction = ProtoBuilding::Find(city_.Session.ProtoDB, tile->Id.value_or("")).ConstructionData;
       if (!construction.UpgradeTo.empty() && tile->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;
   }
 
  private:
-  void OnTapped(TileCoordinates tile) override { models_.Plan.UpgradeBuildingLevel(tile); }
+  void OnTapped(TileCoordinates tile) override { city_.BuildModeModel->UpgradeBuildingLevel(tile); }
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const BoardModels& models) {
-  return std::make_unique<LevelUpMarkers>(models);
+std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const MarkerContext& context) {
+  return std::make_unique<LevelUpMarkers>(context);
 }
 
 }  // namespace game

@@ -9,17 +9,14 @@
 
 namespace game {
 
-class PlayerNameCache;
-struct ModelRoot;
-
-std::unique_ptr<IMarkerKind> MakeCollectMarkers(const ModelRoot& root);
-std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const BoardModels& models);
-std::unique_ptr<IMarkerKind> MakeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
-std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const BoardModels& models);
-std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const ModelRoot& root);
-std::unique_ptr<IMarkerKind> MakeVisitMarkers(const BoardModels& models, PlayerNameCache* names);
+std::unique_ptr<IMarkerKind> MakeCollectMarkers(const MarkerContext& context);
+std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const MarkerContext& context);
+std::unique_ptr<IMarkerKind> MakeWrappedMarkers(const MarkerContext& context);
+std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const MarkerContext& context);
+std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const MarkerContext& context);
+std::unique_ptr<IMarkerKind> MakeVisitMarkers(const MarkerContext& context);
 // Adds one for each kind of complaint; `changed` is called when the complaints change.
-void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
+void AddComplaintMarkers(const MarkerContext& context, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds);
 
 void RegisterCollectMarker();

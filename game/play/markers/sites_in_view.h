@@ -9,12 +9,12 @@
 
 namespace game {
 
-struct BoardModels;
+class CitySystems;
 class GameboardViewCity;
 
 class SitesInView {
  public:
-  void Update(const BoardModels& models, const GameboardViewCity& city);  // call each frame, after the camera has moved
+  void Update(const CitySystems& city, const GameboardViewCity& view);  // call each frame, after the camera has moved
 
  private:
   struct Site {

@@ -20,9 +20,9 @@ class TapMarkers : public IMarkerKind {
   void CollectBeforeMove(engine::SceneObject&) override {}
 
  protected:
-  TapMarkers(const BoardModels& models, const char* bubble) : models_(models), bubble_(bubble) {}
+  TapMarkers(const MarkerContext& context, const char* bubble) : city_(context.city), bubble_(bubble) {}
   virtual void OnTapped(TileCoordinates tile) = 0;
-  const BoardModels models_;
+  const CitySystems& city_;
 
  private:
   const char* const bubble_;

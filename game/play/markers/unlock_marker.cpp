@@ -1,4 +1,6 @@
 // Land that the city's score can open: shows a bubble on its sign, and a tap opens the land.
+#include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/city.h"
 #include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_markers.h"
@@ -9,25 +11,25 @@ namespace {
 
 class UnlockMarkers final : public TapMarkers {
  public:
-  explicit UnlockMarkers(const BoardModels& models) : TapMarkers(models, "UnlockGuitarPick") {}
+  explicit UnlockMarkers(const MarkerContext& context) : TapMarkers(context, "UnlockGuitarPick") {}
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const ProtoSubdivision* area : models_.Land.GetActiveSignSubdivisions()) {
-      if (area->SignCoordinate && models_.Board.CityScore.Value() >= area->UnlockAmount)
+    for (const ProtoSubdivision* area : city_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+      if (area->SignCoordinate && city_.GameboardModel->CityScore.Value() >= area->UnlockAmount)
         ready.push_back(area->SignCoordinate->GetIndex());
     }
     return ready;
   }
 
  private:
-  void OnTapped(TileCoordinates sign) override { models_.Land.TryUnlockSubdivision(sign); }
+  void OnTapped(TileCoordinates sign) override { city_.LandSubdivisionSystem->TryUnlockSubdivision(sign); }
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const BoardModels& models) {
-  return std::make_unique<UnlockMarkers>(models);
+std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const MarkerContext& context) {
+  return std::make_unique<UnlockMarkers>(context);
 }
 
 }  // namespace game

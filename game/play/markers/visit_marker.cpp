@@ -1,6 +1,8 @@
 // Another player has visited and left something: a tap takes it and names the visitor.
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pointer_handlers.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/save/city_data.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/markers/guitar_pick.h"
@@ -18,22 +20,23 @@ using engine::SceneObject;
 // On the marker's handle: whose visit is shown, and whether it has just been taken.
 class VisitDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  const BoardModels* models = nullptr;
-  PlayerNameCache* names = nullptr;
+  const MarkerContext* context = nullptr;
   int32_t tile = 0;
   int64_t visitor = 0;
 
   void OnPointerClicked(engine::PointerEvent&) override { Acknowledge(); }
   void Acknowledge() {
-    if (!models || std::exchange(taken_, true)) return;
-    if (names && object().parent())
-      object().parent()->start(showVisitor(*names, *object().parent(), transform().position(), visitor));
+    if (!context || std::exchange(taken_, true)) return;
+    if (context->names && object().parent())
+      object().parent()->start(showVisitor(*context->names, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
-    CommitDetached(models->Processor,
-                   std::make_shared<AcknowledgeVisit>(models->Board.CityId.Value(), TileCoordinates(tile), visitor),
-                   [self = engine::Ref<VisitDataController>(this)] {
-                     if (self) self->taken_ = false;
-                   });
+    const CitySystems& city = context->city;
+    CommitDetached(
+        city.Session.Processor,
+        std::make_shared<AcknowledgeVisit>(city.GameboardModel->CityId.Value(), TileCoordinates(tile), visitor),
+        [self = engine::Ref<VisitDataController>(this)] {
+          if (self) self->taken_ = false;
+        });
   }
 
  private:
@@ -57,22 +60,21 @@ namespace {
 
 class VisitMarkers final : public IMarkerKind {
  public:
-  VisitMarkers(const BoardModels& models, PlayerNameCache* names) : models_(models), names_(names) {}
+  explicit VisitMarkers(const MarkerContext& context) : context_(context), board_(*context.city.GameboardModel) {}
   // Not during the first lessons, when there is hardly a city to visit.
-  bool CanSpawn() const override { return models_.Board.AreCarTapsEnabled(); }
+  bool CanSpawn() const override { return board_.AreCarTapsEnabled(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
-    for (const auto& [tile, visits] : models_.Board.VisitData.Items())
+    for (const auto& [tile, visits] : board_.VisitData.Items())
       if (visits && !visits->empty()) tiles.push_back(tile);
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
   void Update(SceneObject& handle, int32_t tile) override {
     auto& controller = handle.getOrAdd<VisitDataController>();
-    const auto* visits = models_.Board.VisitData.Items().find(tile);
+    const auto* visits = board_.VisitData.Items().find(tile);
     if (!visits || !*visits || (*visits)->empty()) return;
-    controller.models = &models_;
-    controller.names = names_;
+    controller.context = &context_;
     controller.tile = tile;
     controller.visitor = (*visits)->front().Visitor;
   }
@@ -82,14 +84,14 @@ class VisitMarkers final : public IMarkerKind {
   }
 
  private:
-  const BoardModels models_;
-  PlayerNameCache* const names_;
+  const MarkerContext& context_;
+  const GameboardModel& board_;
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeVisitMarkers(const BoardModels& models, PlayerNameCache* names) {
-  return std::make_unique<VisitMarkers>(models, names);
+std::unique_ptr<IMarkerKind> MakeVisitMarkers(const MarkerContext& context) {
+  return std::make_unique<VisitMarkers>(context);
 }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/city_systems.h"
 #include "game/city/tools/held_building.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -34,7 +35,7 @@ constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
 
 void MergeController::track(const char* action, const base::OptText& family, int64_t value) const {
-  TrackBuildingUse(root_, root_.BuildModeModel->LastTargetBuildingId, action, family, value);
+  TrackBuildingUse(root_.City->Session, root_.BuildModeModel->LastTargetBuildingId, action, family, value);
 }
 
 void MergeController::Initialize(engine::SceneObject& object) {

@@ -10,6 +10,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
+#include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
@@ -264,7 +265,7 @@ bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (was
 // ---- results
 
 void MergeHandleViewModel::track(const char* action, const base::OptText& family, int64_t value) const {
-  TrackBuildingUse(*root_, held_->Data().Id.value_or(""), action, family, value);
+  TrackBuildingUse(root_->City->Session, held_->Data().Id.value_or(""), action, family, value);
 }
 
 static const char* refusalKey(HeldBuilding::Obstacle obstacle) {

@@ -170,7 +170,8 @@ std::string MergingToolViewModel::GetBetter() const {
 }
 
 std::string MergingToolViewModel::GetPalette() const {
-  return heldBuilding() && !handle_->Held().IsNew() ? ShownPalette(*root_, handle_->Held().Origin()) : "";
+  if (!heldBuilding() || handle_->Held().IsNew()) return "";
+  return ShownPalette(*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel, handle_->Held().Origin());
 }
 
 int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }

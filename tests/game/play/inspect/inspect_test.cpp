@@ -263,7 +263,7 @@ TEST_F(Inspecting, EndsWhenOfflineEarningsAreWaiting) {
 TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   look(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(root, shop));  // as if the player had won the paint
+  ASSERT_TRUE(paints.Show(*root.City, shop));  // as if the player had won the paint
   const std::string chosen = paints.GetPalettes().back();
   ASSERT_NE(paintOf(shop), chosen);
   paints.OnPaintSelect(chosen);
@@ -293,7 +293,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
   ASSERT_TRUE(house);
   look(*house);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(root, *house));
+  ASSERT_TRUE(paints.Show(*root.City, *house));
   const std::string ownPalette = paints.SelectedPalette();
   EXPECT_EQ(ownPalette, "palette_own");
   paints.OnPaintSelect(paints.GetPalettes().front());
@@ -307,7 +307,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
 TEST_F(Inspecting, AShopTriesAnotherSign) {
   look(shop);
   auto& choices = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(choices.Show(root, shop));
+  ASSERT_TRUE(choices.Show(*root.City, shop));
   const auto paints = choices.GetPalettes();
   choices.OnIconTabPressed();
   EXPECT_EQ(choices.GetIcons().size(), 16u);
@@ -603,7 +603,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
 TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
   look(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(root, shop));
+  ASSERT_TRUE(paints.Show(*root.City, shop));
   const base::OptText before = paintOf(shop);
   paints.OnPaintSelect(paints.GetPalettes().back());
   auto& cities = root.LocalPlayerInfo->Blob.Cities;
