@@ -289,7 +289,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.PushMessages->CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
-  parts_->tutorialCompleted = parts_->story.emplace(Root, host).FirstTimeFlowCompleted.on(engine::safely([&packages] {
+  parts_->tutorialCompleted = parts_->story.emplace(Root).FirstTimeFlowCompleted.on(engine::safely([&packages] {
     if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
   }));
   Root.FTUESystem = &parts_->tutorials.emplace(Root);

@@ -169,7 +169,7 @@ class LandAnnouncer {
     const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
     if (const double left = newest ? newest->paintedAt + kSeenSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
-    co_yield UntilBuildingSeen(root);
+    co_yield UntilBuildingSeen(root.ShownBoard);
     while (ProjectIsCelebrated()) {
       const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
       co_yield celebrated;

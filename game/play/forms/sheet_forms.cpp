@@ -35,7 +35,7 @@ bool QuestViewModel::IsCompletePending() {
 }
 bool QuestViewModel::IsCameraLockedForFTUE() {
   const QuestStory* story = QuestStory::Instance();
-  return story && story->LocksCamera;
+  return story && story->IsCameraLockedByStep();
 }
 
 bool QuestViewModel::BlockYellowEP() {
@@ -47,9 +47,9 @@ void QuestViewModel::SetBlockYellowEP(bool blocked) {
   if (const auto* session = game::ModelRoot::Current(); session && session->GameboardModel)
     session->GameboardModel->WithheldItem = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
 }
-bool QuestViewModel::BlockHints() { return QuestStory::Instance() && QuestStory::Instance()->BlockHints; }
+bool QuestViewModel::BlockHints() { return QuestStory::Instance() && QuestStory::Instance()->AreHintsBlocked(); }
 void QuestViewModel::SetBlockHints(bool blocked) {
-  if (QuestStory* story = QuestStory::Instance()) story->BlockHints = blocked;
+  if (QuestStory* story = QuestStory::Instance()) story->SetHintsBlocked(blocked);
 }
 bool QuestViewModel::BlockStorage() {
   const auto* session = game::ModelRoot::Current();

@@ -3,6 +3,7 @@
 
 #include "base/data/saturating_add.h"
 #include "engine/motion/animator.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/buff.h"
@@ -71,28 +72,27 @@ void AdvisorPopViewModel::onEnabled() {
 struct Gift {
   int32_t coins = 0, largerPurse = 0;
 };
-static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
+static Gift giftOf(const IProtoDatabase& db, const ProtoQuest& quest) {
   Gift gift;
   for (const ProtoQuestReward& reward : quest.Rewards) {
     gift.coins = base::saturatingAdd(gift.coins, std::max(reward.coinAmount, 0));
-    const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     if (buff) gift.largerPurse = base::saturatingAdd(gift.largerPurse, AddedPurseRoom(*buff));
   }
   return gift;
 }
 
 // The quest enlarges the purse after paying its coins, so leave that out.
-bool DidOverfillPurse(const ModelRoot& root, const ProtoQuest& quest) {
-  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  const Gift gift = giftOf(root, quest);
+bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
+  const Gift gift = giftOf(db, quest);
   const int32_t coins = save.Inventory.Items().valueOr(kCoin, 0);
-  return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - coins <= gift.largerPurse;
+  return gift.coins > 0 && BuffHelper::GetMaxGold(db, save) - coins <= gift.largerPurse;
 }
 
 // False if the larger purse will soon collect the rest from the roof automatically.
-static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
-  const Gift gift = giftOf(root, quest);
-  return gift.largerPurse < gift.coins && DidOverfillPurse(root, quest);
+static bool restHasToWait(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
+  const Gift gift = giftOf(db, quest);
+  return gift.largerPurse < gift.coins && DidOverfillPurse(db, save, quest);
 }
 
 // ---- a scene -------------------------------------------------------------------------------------------------------
@@ -131,7 +131,9 @@ class AdvisorSceneViewModel final : public ScreenModel {
     const char* words = isNews ? "QuestsDoneUnasked" : "QuestsAlsoDone";
     return T("Dialogs", Text()) + (untold.empty() ? "" : "\n" + T("Dialogs", words, {{"quests", base::Any(untold)}}));
   }
-  bool IsTooMuch() const { return quest && IsDone() && restHasToWait(*root, *quest); }
+  bool IsTooMuch() const {
+    return quest && IsDone() && restHasToWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
+  }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 
@@ -150,7 +152,8 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
                  model.quest = &quest;
                  model.suffix = suffix;
                  if (model.IsDone() && model.RewardAnchor)
-                   model.cells.Show(root, *model.RewardAnchor, quest.Rewards, true);
+                   model.cells.Show(*root.ProtoDB, *root.GameboardModel, *model.RewardAnchor, quest.Rewards,
+                                    RewardState::Granted);
                }),
         done_(suffix == "outro") {}
 

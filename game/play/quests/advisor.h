@@ -8,12 +8,13 @@
 namespace game {
 
 class IProtoDatabase;
-struct ModelRoot;
+class PlayerBlob;
 struct ProtoQuest;
 
 // Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
-bool DidOverfillPurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
+// True if some coins of its reward did not fit.
+bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest);
 std::string AdvisorPicture(const IProtoDatabase& db, const ProtoQuest& quest);
 std::string AdvisorModelOf(const std::string& picture, bool glad);  // the same person as a model
 

@@ -145,7 +145,7 @@ const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
 }
 
 bool DynamicQuestButtonViewModel::isDeliveryReady() const {
-  return quest() && Deliveries::IsUnlocked(*root_) &&
+  return quest() && Deliveries::IsUnlocked(*root_->City) &&
          CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
 }
 
@@ -156,10 +156,10 @@ bool DynamicQuestButtonViewModel::hasTasks() const {
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
   if (!root_ || cooling_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
-  if (!Deliveries::IsUnlocked(*root_)) return State::ONSCREEN;
+  if (!Deliveries::IsUnlocked(*root_->City)) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
     return !quest() ? State::OFFSCREEN : isDeliveryReady() ? State::COMPLETE : State::ONSCREEN;
-  return Deliveries::HasNewDelivery(*root_) ? State::NEW : State::ONSCREEN;
+  return Deliveries::HasNewDelivery(*root_->City) ? State::NEW : State::ONSCREEN;
 }
 
 void DynamicQuestButtonViewModel::updateState() {
@@ -254,7 +254,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     const engine::Wait free([this] { return isItsTurn() && isSeen(); });
     co_yield free;
     co_yield engine::Seconds{kPiecesReturnSeconds};
-    co_yield UntilBuildingSeen(*root_);
+    co_yield UntilBuildingSeen(root_->ShownBoard);
     if (!free.ready()) continue;
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
     if (news_ == News::Task && reachedGoals().empty()) break;
@@ -281,7 +281,7 @@ void DynamicQuestButtonViewModel::showYesterdaysRewards() {
   QuestStory* story = QuestStory::Instance();
   if (!story || story->Day.UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  story->Day.ShowPrizes([this](const std::string&) { return object().find("Button"); });
+  story->Day.ShowPrizes(*root_, [this](const std::string&) { return object().find("Button"); });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

@@ -280,7 +280,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
                   });
                 });
   if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
-  day().Collect(-1);
+  day().Collect(TaskDay::kChest);
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
@@ -317,20 +317,23 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
 
   void Enter() override {
     if (root_.GameboardModel->IsVisiting()) return Exit();
-    TrackDailyTasks(root_, "view");
+    trackUse("view");
     // A delivery begins when the player first sees it; the daily tasks are there without one, too.
-    if (Deliveries::HasNewDelivery(root_))
+    if (Deliveries::HasNewDelivery(*root_.City))
       CommitDetached(root_.TransactionProcessor,
                      std::make_shared<StartDynamicQuest>(*root_.ProtoDB, root_.LocalPlayerInfo->Blob));
     Screen::Enter();
   }
 
   void Exit() override {
-    TrackDailyTasks(root_, "close");
+    trackUse("close");
     Screen::Exit();
   }
 
  private:
+  void trackUse(const char* phylum) const {
+    TrackCount(DailyTasksCount(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, phylum));
+  }
   const ModelRoot& root_;
 };
 

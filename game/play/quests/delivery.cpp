@@ -5,6 +5,7 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
@@ -31,21 +32,21 @@ using engine::SceneObject;
 static constexpr PrefKey<int64_t> kLastDelivery{"lastDelivery"};
 static constexpr double kBetweenDeliveriesSeconds = 2 * 60 * 60;
 
-bool Deliveries::IsUnlocked(const ModelRoot& root) {
-  return root.GameboardModel->IsSocialEnabled() ||
-         BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::SOCIAL, 0) > 0;
+bool Deliveries::IsUnlocked(const CitySystems& city) {
+  return city.GameboardModel->IsSocialEnabled() ||
+         BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::SOCIAL, 0) > 0;
 }
 
-int32_t Deliveries::QuestsUntilUnlocked(const ModelRoot& root) {
-  if (IsUnlocked(root)) return 0;
-  const IProtoDatabase& db = *root.ProtoDB;
+int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& city) {
+  if (IsUnlocked(city)) return 0;
+  const IProtoDatabase& db = city.Session.ProtoDB;
   const auto unlocksDeliveries = [&db](const ProtoQuestReward& reward) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     return buff && std::ranges::find(buff->GeneralData, BuffType::SOCIAL, &ProtoBuffEffectGeneral::Type) !=
                        buff->GeneralData.end();
   };
   const auto quests = db.GetDataByType<ProtoQuest>();
-  const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, db);
+  const ProtoQuest* quest = QuestHelper::GetQuest(city.Session.LocalBlob, db);
   for (int32_t left = 1; quest && static_cast<size_t>(left) <= quests.size(); ++left) {
     if (std::ranges::any_of(quest->Rewards, unlocksDeliveries)) return left;
     quest = quests.find(quest->nextQuestId);
@@ -53,11 +54,11 @@ int32_t Deliveries::QuestsUntilUnlocked(const ModelRoot& root) {
   return 0;
 }
 
-bool Deliveries::HasNewDelivery(const ModelRoot& root) {
+bool Deliveries::HasNewDelivery(const CitySystems& city) {
+  const PlayerBlob& save = city.Session.LocalBlob;
   const double elapsed = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked(root) && !root.LocalPlayerInfo->Blob.DynamicQuestId.Value() &&
-         (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
-         StartDynamicQuest::GetNextDynamicQuestId(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  return IsUnlocked(city) && !save.DynamicQuestId.Value() && (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
+         StartDynamicQuest::GetNextDynamicQuestId(city.Session.ProtoDB, save);
 }
 
 void Deliveries::StartPause() { kLastDelivery.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
@@ -70,7 +71,7 @@ const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_));
+  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_->City));
   return wished ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
 }
 

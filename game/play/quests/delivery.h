@@ -5,13 +5,13 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 
 struct Deliveries {
-  static bool IsUnlocked(const ModelRoot& root);  // the player knows the neighbours
-  static int32_t QuestsUntilUnlocked(const ModelRoot& root);
-  static bool HasNewDelivery(const ModelRoot& root);  // one that the player has not seen
-  static void StartPause();                           // until the next delivery
+  static bool IsUnlocked(const CitySystems& city);  // the player knows the neighbours
+  static int32_t QuestsUntilUnlocked(const CitySystems& city);
+  static bool HasNewDelivery(const CitySystems& city);  // one that the player has not seen
+  static void StartPause();                             // until the next delivery
 };
 
 }  // namespace game

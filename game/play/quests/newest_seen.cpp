@@ -7,7 +7,6 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
-#include "game/shell/model_root.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/shown_board.h"
 
@@ -15,15 +14,15 @@ namespace game {
 
 constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
 
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root) {
-  const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* board) {
+  const auto newest = board ? board->city.GetNewest() : std::nullopt;
   return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
-bool IsNewestSeen(const ModelRoot& root) { return !NewestUnseen(root); }
+bool IsNewestSeen(const ShownBoard* board) { return !NewestUnseen(board); }
 
-engine::Routine UntilBuildingSeen(const ModelRoot& root) {
-  if (const auto newest = NewestUnseen(root))
+engine::Routine UntilBuildingSeen(const ShownBoard* board) {
+  if (const auto newest = NewestUnseen(board))
     co_yield engine::Seconds{newest->paintedAt + kSeenSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
@@ -35,14 +34,13 @@ engine::Routine UntilBuildingSeen(const ModelRoot& root) {
   co_yield seen;
 }
 
-double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
+double SecondsUntilBuilt(const IProtoDatabase& db, const GameboardModel& board, double begunWithin) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other
-  const GameboardModel& board = *root.GameboardModel;
   const auto now = base::offsetNow();
   double longest = 0;
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
-    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+    const ProtoBuilding& building = ProtoBuilding::Find(db, tile ? tile->Id.value_or("") : "");
     const double duration = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
     // The second case: the clock was set back.

@@ -1,6 +1,6 @@
 // Delays dialogs until the latest building is shown completely and the texts over the city have been read.
 //
-//   co_yield UntilBuildingSeen(root);
+//   co_yield UntilBuildingSeen(root.ShownBoard);
 #pragma once
 
 #include <optional>
@@ -10,14 +10,17 @@
 
 namespace game {
 
-struct ModelRoot;
+class GameboardModel;
+class IProtoDatabase;
+struct ShownBoard;
 
-engine::Routine UntilBuildingSeen(const ModelRoot& root);
-bool IsNewestSeen(const ModelRoot& root);                                      // only checks the building
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root);  // empty once the player has seen it
+// `board` is null while no city is shown.
+engine::Routine UntilBuildingSeen(const ShownBoard* board);
+bool IsNewestSeen(const ShownBoard* board);                                      // only checks the building
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* board);  // empty once the player has seen it
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
 // Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
 // are ignored.
-double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);
+double SecondsUntilBuilt(const IProtoDatabase& db, const GameboardModel& board, double begunWithin);
 
 }  // namespace game

@@ -219,7 +219,7 @@ void ProjectCompleteViewModel::Begin() {
   if (gift() > 0 && _capRaiseAnchor) {
     ProtoQuestReward coins;
     coins.coinAmount = gift();
-    cells.Show(*root, *_capRaiseAnchor, {coins}, true);
+    cells.Show(*root->ProtoDB, *root->GameboardModel, *_capRaiseAnchor, {coins}, RewardState::Granted);
   }
   RaiseAudio(rowOf(type).sound);
 }
@@ -307,7 +307,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
     if (isFound && !std::exchange(asked_, true))
-      untilSeen_ = root_.UIContext->DooberRoot->root().start(UntilBuildingSeen(root_));
+      untilSeen_ = root_.UIContext->DooberRoot->root().start(UntilBuildingSeen(root_.ShownBoard));
     return untilSeen_.running() ? State::PENDING : State::READY;
   }
 

@@ -93,7 +93,7 @@ void QuestViewModel::onUpdate() {
       NotifyPropertyChanged(name);
   }
   const auto canAppear = [this] {
-    return IsNewestSeen(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
+    return IsNewestSeen(root_->ShownBoard) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
   };
   const bool isVisible = HUDTween::Showing("QuestCard"),
              slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || canAppear());
@@ -200,8 +200,9 @@ float QuestViewModel::GetProgressRatio() const {
 
 void QuestViewModel::SpawnRewards() {
   if (RewardAnchor)
-    cells.Show(*root_, *RewardAnchor, shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>(),
-               shownQuest_ != current());
+    cells.Show(*root_->ProtoDB, *root_->GameboardModel, *RewardAnchor,
+               shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>(),
+               shownQuest_ == current() ? RewardState::Promised : RewardState::Granted);
   NotifyPropertyChanged("HasRewards");
 }
 

@@ -189,7 +189,7 @@ void QuestHints::chooseHints() {
     if (story && story->IsCompletePending()) wantedButtons_.clear();  // the quest is complete
   }
   if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
-  if (story && story->BlockHints) limitToBoard();
+  if (story && story->AreHintsBlocked()) limitToBoard();
 }
 
 InputLimits::Roots QuestHints::board() const {

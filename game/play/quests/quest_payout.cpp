@@ -1,15 +1,11 @@
 #include "game/play/quests/quest_payout.h"
 
 #include "base/data/saturating_add.h"
-#include "game/city/agents/city_sim.h"
-#include "game/city/planning/build_mode_model.h"
-#include "game/data/definitions/proto_database.h"
+#include "game/city/agents/earnings.h"
 #include "game/data/records/city.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/show.h"
-#include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/reward_run.h"
 
@@ -22,8 +18,8 @@ static int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-void KeepSurplusOnRoof(const ModelRoot& root, int32_t coins) {
-  root.CitySim->Earnings.KeepSurplus(FindNamedTile(*root.ProtoDB, kTownCentre).value_or(TileCoordinates()), coins);
+void KeepSurplusOnRoof(const IProtoDatabase& db, CityEarnings& earnings, int32_t coins) {
+  earnings.KeepSurplus(FindNamedTile(db, kTownCentre).value_or(TileCoordinates()), coins);
 }
 
 bool EndsWithScene(const ProtoQuest& quest) {
@@ -34,19 +30,19 @@ bool EndsWithScene(const ProtoQuest& quest) {
 void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
   holdPurse();
   // While actions run again after a sync, an earlier one may leave the same coins there.
-  if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusOnRoof(root_, coinsOf(quest));
+  if (!session_.Processor->IsRerunningActions()) KeepSurplusOnRoof(session_.ProtoDB, earnings_, coinsOf(quest));
 }
 
 void QuestPayout::holdPurse() {
-  if (!purseHold_) purseHold_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoin}));
+  if (!purseHold_) purseHold_ = std::make_shared<base::Hold>(board_.FreezeInventory({kCoin}));
 }
 
 void QuestPayout::PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests) {
   int32_t coins = 0;
   for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, coinsOf(*quest));
-  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoin).Value());
+  coins = std::min(coins, board_.GetInventoryObservable(kCoin).Value());
   holdPurse();
-  root_.GameboardModel->ChangeShownAmount(kCoin, -coins);  // subtract them until they arrive
+  board_.ChangeShownAmount(kCoin, -coins);  // subtract them until they arrive
   hasMissedRewards_ = true;
 }
 
@@ -55,7 +51,7 @@ void QuestPayout::Forget() {
   hasMissedRewards_ = false;
 }
 
-void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
+void QuestPayout::FlyRewards(const ModelRoot& root, const ProtoQuest& quest, bool isLast) {
   const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
@@ -63,13 +59,13 @@ void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
   const bool isLate = hasMissedRewards_;  // the player may have spent some before the restart
   hasMissedRewards_ = hasMissedRewards_ && !isLast;
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
-  if (isLate || DidOverfillPurse(root_, quest)) {
-    const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(kCoin, 0) -
-                            root_.GameboardModel->GetInventoryObservable(kCoin).Value();
+  if (isLate || DidOverfillPurse(session_.ProtoDB, session_.LocalBlob, quest)) {
+    const int32_t arrived =
+        session_.LocalBlob.Inventory.Items().valueOr(kCoin, 0) - board_.GetInventoryObservable(kCoin).Value();
     coins = std::clamp(arrived, 0, coins);
   }
   if (coins > 0) {
-    const auto run = std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{kCoin, coins}});
+    const auto run = std::make_shared<DooberWorker>(root, DooberWorker::Winnings{{kCoin, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;

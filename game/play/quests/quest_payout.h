@@ -9,22 +9,28 @@
 
 namespace game {
 
+class CityEarnings;
+class GameboardModel;
+class IProtoDatabase;
+struct CitySession;
 struct ModelRoot;
 
 // Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
 // player will see it.
-void KeepSurplusOnRoof(const ModelRoot& root, int32_t coins);
+void KeepSurplusOnRoof(const IProtoDatabase& db, CityEarnings& earnings, int32_t coins);
 
 bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a scene, and most rewards fly from there
 
 class QuestPayout {
  public:
-  explicit QuestPayout(const ModelRoot& root) : root_(root) {}
+  QuestPayout(const CitySession& session, GameboardModel& board, CityEarnings& earnings)
+      : session_(session), board_(board), earnings_(earnings) {}
   void HoldPurseFor(const ProtoQuest& quest);  // call before the quest's rewards are granted
   // For quests whose rewards were granted before this start, but never shown: takes the coins off the counter until
   // they fly there.
   void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
-  void FlyRewards(const ProtoQuest& quest, bool isLast);  // after the last one, the purse follows the save again
+  // After the last one, the purse follows the save again.
+  void FlyRewards(const ModelRoot& root, const ProtoQuest& quest, bool isLast);
   void Forget();
   void ReleasePurse() { purseHold_ = nullptr; }  // the purse shows what the save has
   bool HasMissedRewards() const { return hasMissedRewards_; }
@@ -33,7 +39,9 @@ class QuestPayout {
  private:
   void holdPurse();
 
-  const ModelRoot& root_;
+  const CitySession& session_;
+  GameboardModel& board_;
+  CityEarnings& earnings_;
   std::shared_ptr<base::Hold> purseHold_;  // holds the counter until the coins have arrived
   std::weak_ptr<bool> flight_;             // the last coins, until they have reached the purse
   bool hasMissedRewards_ = false;          // rewards from before this start are still to be shown

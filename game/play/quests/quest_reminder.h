@@ -4,26 +4,26 @@
 
 #include "engine/scene/routine.h"
 
-namespace engine {
-class SceneObject;
-}
-
 namespace game {
 
-struct ModelRoot;
+class GameboardModel;
+class QuestStory;
+struct CitySession;
 struct ProtoQuest;
 
 class QuestReminder {
  public:
-  QuestReminder(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}
+  QuestReminder(QuestStory& story, const CitySession& session, const GameboardModel& board)
+      : story_(story), session_(session), board_(board) {}
   ~QuestReminder() { reminding_.stop(); }
   void Restart();  // call when a quest begins, and when the player returns to the city
 
  private:
   engine::Routine explainMerging(const ProtoQuest& quest);
   engine::Routine pointAtTool(const ProtoQuest& quest);
-  const ModelRoot& root_;
-  engine::SceneObject& host_;  // runs its routine; must outlive this
+  QuestStory& story_;
+  const CitySession& session_;
+  const GameboardModel& board_;
   engine::RoutineRef reminding_;
 };
 

@@ -43,7 +43,7 @@ constexpr float kCloserZoom = 0.25f, kZoomInSeconds = 1, kReturnSeconds = 0.5f;
 bool idle() { return !ToDoList::Busy(); }
 
 Pause nothing(Context) { return {}; }
-Pause untilIdle(Context) { return {false, idle}; }
+Pause untilIdle(Context) { return {.until = idle}; }
 
 // ---- the card ------------------------------------------------------------------------------------------------------
 
@@ -92,26 +92,25 @@ Pause speak(Context context) {
   const bool isDone = context.story.Current() != &context.quest;  // completed while its introduction waited
   const bool isThere = QuestHelper::IsReached(context.root.LocalPlayerInfo->Blob, *context.root.ProtoDB, context.quest);
   const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(context.quest));
-  if (context.intro && hasItAlready && !OpensLand(context.quest)) {
-    if (context.story.HasRewarded())
-      context.story.SkippedIntro = context.quest.id;  // before that, it is a quest from the last visit
+  if (context.isIntro() && hasItAlready && !OpensLand(context.quest)) {
+    context.story.SkipIntro(context.quest);
     return {};
   }
-  ShowAdvisorScene(context.quest, context.intro ? "intro" : "outro");
+  ShowAdvisorScene(context.quest, NameOf(context.part));
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
-  if (!context.intro && context.story.IsShowingBuilding())
+  if (!context.isIntro() && context.story.IsShowingBuilding())
     camera.SetCameraOffset(besideTheSpeaker(context.root), kSeconds);
-  return {true, idle, [&camera, &story = context.story, intro = context.intro] {
-            if (!intro && story.IsShowingBuilding()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
+  return {.skipsFrame = true, .until = idle, .then = [&camera, &story = context.story, part = context.part] {
+            if (part == QuestPart::Outro && story.IsShowingBuilding()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }
 Pause announceTownSquare(Context) {
   ShowAnnouncement(AnnouncementType::TownSquare);
-  return {true, idle};
+  return {.skipsFrame = true, .until = idle};
 }
 Pause announceRoom(Context context) {
   ShowAnnouncement(AnnouncementType::CapRaise, context.param);
-  return {true, idle};
+  return {.skipsFrame = true, .until = idle};
 }
 
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
@@ -127,11 +126,11 @@ Pause showAdvisorLine(Context context) {
                  {"BuildTip", "AdvisorPopPanelBuild", true},
                  {"Storage", "AdvisorPopPanelStorage", false}};
   for (const auto& place : kPlaces) {
-    if (topPanel() != place.below || !(context.intro || place.alsoAtTheEnd)) continue;
+    if (topPanel() != place.below || !(context.isIntro() || place.alsoAtTheEnd)) continue;
     HUDPanels::Show(std::string(place.speech));
     HUDPanel* panel = HUDPanels::Instance()->Find(std::string(place.speech));
     if (auto* speech = panel ? panel->object().below<AdvisorPopViewModel>(engine::Search::All) : nullptr)
-      speech->Initialize(*context.root.ProtoDB, context.quest, context.param, context.intro);
+      speech->Initialize(*context.root.ProtoDB, context.quest, context.param, context.isIntro());
     break;
   }
   return {};
@@ -142,8 +141,8 @@ Pause hideAdvisorLine(Context context) {
     hud->ShowCityPanel();
     hud->GoToCityPanel();
   }
-  if (context.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
-  if (context.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
+  if (context.isIntro() && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
+  if (context.isIntro() && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
   return {};
 }
 
@@ -156,7 +155,7 @@ Pause callHints(Context) {
 }
 template <bool blocked>
 Pause blockHints(Context context) {
-  context.story.BlockHints = blocked;
+  context.story.SetHintsBlocked(blocked);
   return {};
 }
 template <ZoneType zone, bool locked>
@@ -187,17 +186,21 @@ Pause waitForTaps(Context context) {
   BuildModeModel& plan = *context.root.BuildModeModel;
   taps->tap = plan.OnBuildTap.on(engine::safely([taps = taps.get()] { --taps->left; }));
   taps->scribble = plan.OnBuildScribble.on(engine::safely([taps = taps.get()] { taps->tap.end(); }));
-  return {true, [&story = context.story, taps] { return taps->left < 1 || story.IsPlayerAhead(); }, {}, true};
+  return {.skipsFrame = true,
+          .until = [&story = context.story, taps] { return taps->left < 1 || story.IsPlayerAhead(); },
+          .isForPlayer = true};
 }
 Pause waitForMerging(Context context) {
   const auto canMerge = [&story = context.story, board = context.root.GameboardModel] {
     return board->MergeCap() > 0 || story.IsPlayerAhead();
   };
-  return {false, canMerge, {}, true};
+  return {.until = canMerge, .isForPlayer = true};
 }
 // If the player has already merged, this is done, too.
 Pause waitForCarrying(Context context) {
-  return {true, [&story = context.story] { return MergeIsOpen() || story.IsPlayerAhead(); }, {}, true};
+  return {.skipsFrame = true,
+          .until = [&story = context.story] { return MergeIsOpen() || story.IsPlayerAhead(); },
+          .isForPlayer = true};
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------
@@ -266,14 +269,15 @@ Pause zoomIn(Context context) {
   const float closeUp = std::strtof(context.param.c_str(), nullptr);  // the same, however far away the player was
   camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds, false);
   const double endsAt = engine::frameTime().now + kCloseUpSeconds;
-  return {false, [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
-          [&camera] {
-            if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds, false);
-          }};
+  return {.until = [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
+          .then =
+              [&camera] {
+                if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds, false);
+              }};
 }
 template <bool locked>
 Pause lockCamera(Context context) {
-  context.story.LocksCamera = locked;
+  context.story.SetCameraLocked(locked);
   return {};
 }
 Pause lookAtPlace(Context context) {
@@ -293,7 +297,7 @@ Pause followCar(Context context) {
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const auto home = FindNamedTile(*context.root.ProtoDB, context.param);
   if (!home) {
-    return {false, MayQuestMoveCamera, [&camera] {
+    return {.until = MayQuestMoveCamera, .then = [&camera] {
               camera.StopFollowing();
               camera.SetExtraZoom(0, kReturnSeconds, false);
             }};
@@ -310,7 +314,7 @@ Pause followCar(Context context) {
   const auto isReady = [view, latest, &camera, &story = context.story] {
     return (view() && camera.IsInitialized()) || story.IsPlayerAhead() || engine::frameTime().now > latest;
   };
-  return {false, isReady, [view, &camera] {
+  return {.until = isReady, .then = [view, &camera] {
             engine::SceneObject* car = view();
             if (!car || !MayQuestMoveCamera()) return;
             RaiseAudio("Horn");
@@ -379,8 +383,12 @@ QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context) {
   const auto& step = kSteps[static_cast<size_t>(type)];
   QuestPause pause;  // after a failure, the story goes on
   engine::guarded("quest " + context.quest.id,
-                  [&] { pause = context.intro ? step.intro(context) : step.outro(context); });
+                  [&] { pause = context.isIntro() ? step.intro(context) : step.outro(context); });
   return pause;
+}
+
+const std::vector<ProtoQuestSequence>& StepsOf(const ProtoQuest& quest, QuestPart part) {
+  return part == QuestPart::Intro ? quest.Intro : quest.Outro;
 }
 
 const ProtoQuestSequence* FindIntroStep(const ProtoQuest& quest, ProtoQuestSequenceType type) {

@@ -12,19 +12,25 @@ namespace game {
 struct ModelRoot;
 class QuestStory;
 
+// A quest is told in two parts: one when it begins, the other once its goal is reached.
+enum class QuestPart : uint8_t { Intro, Outro };
+const std::vector<ProtoQuestSequence>& StepsOf(const ProtoQuest& quest, QuestPart part);
+constexpr const char* NameOf(QuestPart part) { return part == QuestPart::Intro ? "intro" : "outro"; }
+
 struct StepContext {
   QuestStory& story;
   const ModelRoot& root;
   const ProtoQuest& quest;
   const std::string& param;  // depends on the step: a place, a number, a buff, or the prefix of a text key
-  bool intro;                // false for the outro
+  QuestPart part;
+  bool isIntro() const { return part == QuestPart::Intro; }
 };
 
 struct QuestPause {
-  bool frame = false;
+  bool skipsFrame = false;  // at least one frame passes: a requested screen is open only then
   std::function<bool()> until = {};
   std::function<void()> then = {};
-  bool forPlayer = false;  // waits for the player's action; other dialogs may open meanwhile
+  bool isForPlayer = false;  // waits for the player's action; other dialogs may open meanwhile
 };
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context);  // a step that fails is skipped

@@ -7,6 +7,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -107,14 +108,13 @@ State cardState() {
 
 QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
-QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
-    : Day(root, host),
+QuestStory::QuestStory(ModelRoot& root)
+    : Day(root.City->Session, *root.GameboardModel, root.CitySim->Earnings, *root.Purse),
       root_(root),
-      host_(host),
-      wanted_(root, host),
-      reminder_(root, host),
-      payout_(root),
-      unshownOutros_(root) {
+      wanted_(root),
+      reminder_(*this, root.City->Session, *root.GameboardModel),
+      payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
+      unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob) {
   root_.QuestStory = this;
 }
 
@@ -135,7 +135,7 @@ void QuestStory::Begin() {
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));
   const auto grown = [this] {
-    if (!counting_.running()) counting_ = host_.start(countGrowth());
+    if (!counting_.running()) counting_ = root_.City->Session.StartRoutine(countGrowth());
   };
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
@@ -188,9 +188,9 @@ std::vector<const ProtoQuest*> QuestStory::completedQuests() const {
 // What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
 void QuestStory::restoreLocks() {
   for (const ProtoQuest* quest : completedQuests()) {
-    for (const bool intro : {true, false}) {
-      for (const ProtoQuestSequence& step : intro ? quest->Intro : quest->Outro) {
-        if (IsLastingLock(step.type)) PlayStep(step.type, {*this, root_, *quest, step.param, intro});
+    for (const QuestPart part : {QuestPart::Intro, QuestPart::Outro}) {
+      for (const ProtoQuestSequence& step : StepsOf(*quest, part)) {
+        if (IsLastingLock(step.type)) StartStep(*quest, step, part);
       }
     }
   }
@@ -210,7 +210,7 @@ const ProtoQuest* QuestStory::Current() const {
 // A new player starts with a view that shows everything needed; the first quest unlocks the camera. When visiting, it
 // is free at once.
 bool QuestStory::IsCameraLocked() const {
-  return LocksCamera ||
+  return isCameraLockedByStep_ ||
          (!root_.GameboardModel->IsVisiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
 
@@ -225,7 +225,7 @@ bool QuestStory::isPauseAfterReward() const {
   constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
   constexpr size_t kFirstQuests = 5;
   const double waitsUntil = std::min(rewardedAt_ + kLongestSeconds, std::max(rewardedAt_, touchedAt_) + kCalmSeconds);
-  return HasRewarded() && engine::frameTime().now < waitsUntil && completedQuests().size() > kFirstQuests;
+  return hasRewarded() && engine::frameTime().now < waitsUntil && completedQuests().size() > kFirstQuests;
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
@@ -234,7 +234,7 @@ bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= loo
 // A grown score or income may be enough for the quest. Waits a frame: if an action made it grow, that counts it itself.
 engine::Routine QuestStory::countGrowth() {
   co_yield engine::NextFrame{};
-  if (!IsPlaying()) CompleteReachedQuest(root_);
+  if (!IsPlaying()) CompleteReachedQuest(*root_.City);
 }
 
 // ---- what is told, and when -----------------------------------------------------------------------------------------
@@ -245,7 +245,7 @@ bool QuestStory::isIntroduced() const {
 }
 
 void QuestStory::continueStory() {
-  if (!playing_.running()) playing_ = host_.start(play());
+  if (!playing_.running()) playing_ = root_.City->Session.StartRoutine(play());
 }
 
 // Ends the quests whose goals are reached, then introduces the current one.
@@ -286,27 +286,27 @@ engine::Routine QuestStory::intro() {
   reminder_.Restart();
   if (card) card->Show(*quest);
   BringTownIntoView(root_);
-  co_yield playSteps(*quest, true);
+  co_yield playSteps(*quest, QuestPart::Intro);
   if (quest != Current()) co_return;
-  CreditEarlierProgress(root_, *quest);
+  CreditEarlierProgress(*root_.City, *quest);
   leaveNeededPoint(root_, *quest);
 }
 
-engine::Routine QuestStory::playSteps(const ProtoQuest& quest, bool intro) {
-  const char* phylum = intro ? "intro" : "outro";
-  const std::vector<ProtoQuestSequence>& steps = intro ? quest.Intro : quest.Outro;
+engine::Routine QuestStory::playSteps(const ProtoQuest& quest, QuestPart part) {
+  const bool isIntro = part == QuestPart::Intro;
+  const std::vector<ProtoQuestSequence>& steps = StepsOf(quest, part);
   for (size_t i = 0; i < steps.size(); ++i) {
     const ProtoQuestSequence& step = steps[i];
-    Log::Info("quest: {0}, {1}: {2}, type: {3}", quest.id, phylum, i, base::nameOf(step.type));
+    Log::Info("quest: {0}, {1}: {2}, type: {3}", quest.id, NameOf(part), i, base::nameOf(step.type));
     Progressed.raise();
-    co_yield playStep(quest, step, intro);
+    co_yield playStep(quest, step, part);
     for (const ProtoTrackStatCount& stat : step.stats) {
-      if (intro) track(stat);
+      if (isIntro) track(stat);
     }
-    track(quest, phylum, std::to_string(i));
-    if (intro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
-    if (step.delay <= 0 || (intro && IsPlayerAhead())) continue;
-    const float uncut = intro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
+    track(quest, NameOf(part), std::to_string(i));
+    if (isIntro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
+    if (step.delay <= 0 || (isIntro && IsPlayerAhead())) continue;
+    const float uncut = isIntro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
     co_yield engine::Seconds{uncut};
     const engine::Wait rest([this, ends = engine::frameTime().now + step.delay - uncut] {
       return engine::frameTime().now >= ends || IsPlayerAhead();
@@ -316,16 +316,20 @@ engine::Routine QuestStory::playSteps(const ProtoQuest& quest, bool intro) {
   Progressed.raise();
 }
 
-engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro) {
+QuestPause QuestStory::StartStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part) {
+  return PlayStep(step.type, {*this, root_, quest, step.param, part});
+}
+
+engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part) {
   co_yield untilStepMayPlay(step, root_);
   if (phase_ == Phase::WaitingToSpeak) phase_ = Phase::Introducing;
-  const QuestPause pause = PlayStep(step.type, {*this, root_, quest, step.param, intro});
-  if (pause.frame) co_yield engine::NextFrame{};
+  const QuestPause pause = StartStep(quest, step, part);
+  if (pause.skipsFrame) co_yield engine::NextFrame{};
   if (pause.until && !pause.until()) {
     const Phase before = phase_;
-    if (pause.forPlayer) {
+    if (pause.isForPlayer) {
       phase_ = Phase::AwaitingPlayer;
-      CreditEarlierProgress(root_, quest);
+      CreditEarlierProgress(*root_.City, quest);
       Finished.raise();
     }
     co_yield engine::Wait(pause.until);
@@ -366,7 +370,9 @@ engine::Routine QuestStory::outro() {
   do {
     co_yield free;
     const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-    if (const double left = SecondsUntilBuilt(root_, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
+    if (const double left =
+            SecondsUntilBuilt(*root_.ProtoDB, *root_.GameboardModel, leadsElsewhere ? INFINITY : kJustBegunSeconds);
+        left > 0)
       co_yield engine::Seconds{left};
     co_yield showNewBuilding(quest);
   } while (!free.ready());  // another dialog was open, so show it again
@@ -381,7 +387,7 @@ engine::Routine QuestStory::outro() {
       promised ? FindIntroStep(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
   if (words && OpensLand(*promised) && !WasIntroduced(*promised)) {
     introducedQuest_ = promised->id;
-    co_yield playStep(*promised, *words, true);
+    co_yield playStep(*promised, *words, QuestPart::Intro);
   }
   const auto unlocks = [&](const ProtoCityItem& item) {
     return !item.UnlockFlag.empty() &&
@@ -392,7 +398,7 @@ engine::Routine QuestStory::outro() {
     return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() || !HUDTween::Showing("QuestCard");
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
-  co_yield playSteps(quest, false);
+  co_yield playSteps(quest, QuestPart::Outro);
   unrewarded_ = nullptr;                                 // in case its record lacks that step
   if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // the purse may not stay frozen
   rewardAsked_ = false;
@@ -448,14 +454,19 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
-  const bool isNew = NewestUnseen(root_).has_value();
-  co_yield UntilBuildingSeen(root_);  // the camera stays while the stars fly
+  const bool isNew = NewestUnseen(root_.ShownBoard).has_value();
+  co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
   const auto position = placeToShow(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
   if (!position || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
   if (!focusBefore_) focusBefore_ = root_.GameboardCameraSystem->FocusTarget();
   if (!isNew) root_.ShownBoard->city.RevealPlace(*position, 0);  // towers make way for it
   root_.GameboardCameraSystem->LookAtMe({position->x, position->z}, kCameraMoveSeconds);
+}
+
+// Before the first reward, it is a quest from the last visit, which the player knows.
+void QuestStory::SkipIntro(const ProtoQuest& quest) {
+  if (hasRewarded()) skippedIntro_ = quest.id;
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
@@ -465,7 +476,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     card->SetState(State::COMPLETE);
     card->NotifyProgress();
   }
-  payout_.FlyRewards(quest, unshownOutros_.IsEmpty());
+  payout_.FlyRewards(root_, quest, unshownOutros_.IsEmpty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }

@@ -18,10 +18,12 @@ namespace game {
 class Agent;
 struct ModelRoot;
 struct ProtoBuilding;
+enum class QuestPart : uint8_t;
+struct QuestPause;
 
 class QuestStory {
  public:
-  QuestStory(ModelRoot& root, engine::SceneObject& host);  // `host` runs its routines and must outlive it
+  explicit QuestStory(ModelRoot& root);  // the session's systems must exist
   ~QuestStory();
   QuestStory(const QuestStory&) = delete;
   static QuestStory* Instance();  // null between two sessions
@@ -45,23 +47,27 @@ class QuestStory {
   bool IsCompletePending() const { return unrewarded_ || !unshownOutros_.IsEmpty(); }
   // False for a quest that was fulfilled before an advisor introduced it.
   bool WasIntroduced(const ProtoQuest& quest) const {
-    return quest.id != SkippedIntro && (!HasRewarded() || introducedQuest_ == quest.id);
+    return quest.id != skippedIntro_ && (!hasRewarded() || introducedQuest_ == quest.id);
   }
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
   void AskForReward() { rewardAsked_ = IsCompletePending(); }
   bool IsRewardAsked() const { return rewardAsked_; }
   bool IsIntroducing() const { return phase_ == Phase::Introducing || phase_ == Phase::AwaitingPlayer; }
   bool IsCameraLocked() const;
+  bool IsCameraLockedByStep() const { return isCameraLockedByStep_; }
+  bool AreHintsBlocked() const { return areHintsBlocked_; }
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
 
   // ---- for its steps ----
-  bool LocksCamera = false, BlockHints = false;
-  std::string SkippedIntro;  // the quest whose introduction was left out, as the player was ahead of it
+  // Starts a step; the result tells what to wait for.
+  QuestPause StartStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part);
+  void SetCameraLocked(bool isLocked) { isCameraLockedByStep_ = isLocked; }
+  void SetHintsBlocked(bool areBlocked) { areHintsBlocked_ = areBlocked; }
+  void SkipIntro(const ProtoQuest& quest);  // call if the introduction is left out, as the player is ahead of it
   // The camera shows what the player has built for the quest.
   bool IsShowingBuilding() const { return focusBefore_.has_value(); }
   bool HasMissedRewards() const { return payout_.HasMissedRewards(); }           // the outro is from before this start
-  bool HasRewarded() const { return rewardedAt_ > 0; }                           // since this start
   bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 
@@ -81,26 +87,28 @@ class QuestStory {
   void restoreLocks();
   void restoreUnshownOutros();
   bool isIntroduced() const;
+  bool hasRewarded() const { return rewardedAt_ > 0; }  // since this start
   void continueStory();
   engine::Routine play();
   engine::Routine intro();
   engine::Routine outro();
-  engine::Routine playSteps(const ProtoQuest& quest, bool intro);
-  engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro);
+  engine::Routine playSteps(const ProtoQuest& quest, QuestPart part);
+  engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part);
   engine::Routine showNewBuilding(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
   bool isPauseAfterReward() const;
   engine::Routine countGrowth();
 
   ModelRoot& root_;
-  engine::SceneObject& host_;
   WantedInSight wanted_;
   QuestReminder reminder_;
   QuestPayout payout_;
   UnshownOutros unshownOutros_;
   base::Subscriptions following_;
   Phase phase_ = Phase::Idle;
+  bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
   std::string introducedQuest_;             // the current quest, once its intro has begun
+  std::string skippedIntro_;                // the quest whose introduction was left out
   const ProtoQuest* unrewarded_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;
   double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start

@@ -3,10 +3,10 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 struct ProtoQuest;
 
-void CompleteReachedQuest(const ModelRoot& root);
-void CreditEarlierProgress(const ModelRoot& root, const ProtoQuest& quest);  // call when a quest begins
+void CompleteReachedQuest(const CitySystems& city);
+void CreditEarlierProgress(const CitySystems& city, const ProtoQuest& quest);  // call when a quest begins
 
 }  // namespace game

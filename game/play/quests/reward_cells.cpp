@@ -3,10 +3,8 @@
 #include "base/data/saturating_add.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/definitions/proto_database.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
-#include "game/shell/model_root.h"
 #include "game/shell/words.h"
 
 namespace game {
@@ -79,10 +77,9 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
     cell->Initialize(std::forward<Values>(values)...);
 }
 
-void RewardCells::Show(const ModelRoot& root, engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards,
-                       bool granted) const {
+void RewardCells::Show(const IProtoDatabase& db, const GameboardModel& board, engine::SceneObject& anchor,
+                       const std::vector<ProtoQuestReward>& rewards, RewardState state) const {
   for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
-  const IProtoDatabase& db = *root.ProtoDB;
   int32_t purse = 0;  // one sum, also for quests completed together
   ProtoBuff room;     // the same for each kind of building
   for (const ProtoQuestReward& reward : rewards) {
@@ -95,7 +92,7 @@ void RewardCells::Show(const ModelRoot& root, engine::SceneObject& anchor, const
     if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
     if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) {
       if (AddedPurseRoom(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
-      if (!buff->TileData.empty()) showZones(*root.GameboardModel, anchor, std::exchange(room, {}), granted);
+      if (!buff->TileData.empty()) showZones(board, anchor, std::exchange(room, {}), state);
     }
     if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
       add<QuestRewardCellBuilding>(anchor, Building, reward.buildingId);
@@ -105,11 +102,12 @@ void RewardCells::Show(const ModelRoot& root, engine::SceneObject& anchor, const
 
 void RewardCells::ShowRoom(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff) const {
   if (const int32_t coins = AddedPurseRoom(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
-  showZones(board, anchor, buff, true);
+  showZones(board, anchor, buff, RewardState::Granted);
 }
 
 void RewardCells::showZones(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff,
-                            bool granted) const {
+                            RewardState state) const {
+  const bool granted = state == RewardState::Granted;
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;

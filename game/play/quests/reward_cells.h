@@ -8,7 +8,7 @@
 namespace game {
 
 class GameboardModel;
-struct ModelRoot;
+class IProtoDatabase;
 struct ProtoBuff;
 
 class QuestRewardCellItem final : public ViewModelBase {
@@ -58,19 +58,23 @@ void LetGiftsFly(engine::SceneObject& sheet);
 
 int32_t AddedPurseRoom(const ProtoBuff& buff);  // additional coins that fit
 
+// Once granted, rewards of more room are part of the city's limits.
+enum class RewardState : uint8_t { Promised, Granted };
+
 // The templates of the cells.
 struct RewardCells {
   using Original = engine::Ref<engine::SceneObject>;
   Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land;
 
-  // Replaces the children of the anchor. `granted`: the city already has the room that these rewards give.
-  void Show(const ModelRoot& root, engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards,
-            bool granted) const;
-  // Adds to the children.
+  // Replaces the children of the anchor.
+  void Show(const IProtoDatabase& db, const GameboardModel& board, engine::SceneObject& anchor,
+            const std::vector<ProtoQuestReward>& rewards, RewardState state) const;
+  // Adds the room that the city has gained to the children.
   void ShowRoom(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff) const;
 
  private:
-  void showZones(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff, bool granted) const;
+  void showZones(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff,
+                 RewardState state) const;
   template <class Cell, class... Values>
   void add(engine::SceneObject& anchor, const Original& original, Values&&... values) const;
 };

@@ -4,12 +4,12 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
+#include "game/city/board/city_session.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/quest_payout.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
@@ -20,31 +20,31 @@
 
 namespace game {
 
-void TrackDailyTasks(const ModelRoot& root, const char* phylum, const base::OptText& kind, const base::OptText& goal) {
-  const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
-  TrackCount({.counter = "dialog",
-              .kingdom = "daily_quest",
-              .phylum = phylum,
-              .class_ = kind,
-              .family = goal,
-              .genus = std::to_string(score)});
+CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& save, const char* phylum,
+                          const base::OptText& kind, const base::OptText& goal) {
+  return {.counter = "dialog",
+          .kingdom = "daily_quest",
+          .phylum = phylum,
+          .class_ = kind,
+          .family = goal,
+          .genus = std::to_string(DailyTaskHelper::CalculateCityScore(db, save))};
 }
 
 void TaskDay::Begin() {
   watching_.stop();
-  watching_ = host_.start(watch());
+  watching_ = session_.StartRoutine(watch());
 }
 
 double TaskDay::SecondsLeft() const {
   constexpr double kDaySeconds = 24 * 60 * 60;
   const auto now = base::offsetNow();
-  const double elapsed = (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
+  const double elapsed = (now - session_.LocalBlob.DailyTaskStartTime.Value()).totalSeconds();
   return kDaySeconds - std::max(elapsed, 0.0);  // the device's clock may have been ahead
 }
 
 // Also before the first day: what the player does before opening the tasks counts for them.
 bool TaskDay::isOver() const {
-  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const PlayerBlob& save = session_.LocalBlob;
   const bool hasTasks = !save.DailyTasks.empty() || save.Flags.Items().valueOr("dailytasks", 0) > 0;
   return hasTasks && SecondsLeft() <= 0;
 }
@@ -57,24 +57,23 @@ static base::OffsetDate clockOfTasks() {
 }
 
 void TaskDay::DrawTasks(std::function<void()> onDone) const {
-  if (root_.GameboardModel->IsVisiting()) return;
-  CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(onDone));
+  if (board_.IsVisiting()) return;
+  CommitDetached(session_.Processor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(onDone));
 }
 
 void TaskDay::Collect(int32_t index) const {
-  if (root_.GameboardModel->IsVisiting()) return;
-  const auto& tasks = root_.LocalPlayerInfo->Blob.DailyTasks;
+  if (board_.IsVisiting()) return;
+  const auto& tasks = session_.LocalBlob.DailyTasks;
   const bool isTask = index >= 0 && static_cast<size_t>(index) < tasks.size();
   const base::OptText goal = isTask ? tasks[static_cast<size_t>(index)]->GoalId : std::nullopt;
-  CommitDetached(root_.TransactionProcessor, std::make_shared<CompleteDailyTask>(index, base::offsetNow()),
-                 [index, goal] {
-                   const ModelRoot* session = ModelRoot::Current();
-                   if (session) TrackDailyTasks(*session, "collect", index < 0 ? "quest" : "task", goal);
-                 });
+  const CountStat count =
+      DailyTasksCount(session_.ProtoDB, session_.LocalBlob, "collect", index == kChest ? "quest" : "task", goal);
+  CommitDetached(session_.Processor, std::make_shared<CompleteDailyTask>(index, base::offsetNow()),
+                 [count] { TrackCount(count); });
 }
 
 bool TaskDay::isChestUncollected() const {
-  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const PlayerBlob& save = session_.LocalBlob;
   const auto collected =
       std::ranges::count_if(save.DailyTasks, [](const TaskPtr& task) { return task && task->Collected.Value(); });
   const size_t doneCount = static_cast<size_t>(collected) + CompletedTasks(save).size();
@@ -86,8 +85,8 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
   const auto add = [&](const std::string& item, int32_t amount) {
     if (amount > 0) prizes.set(item, base::saturatingAdd(prizes.valueOr(item, 0), amount));
   };
-  for (const TaskPtr& task : CompletedTasks(root_.LocalPlayerInfo->Blob)) {
-    const ProtoDailyTaskReward* reward = TaskText(*root_.ProtoDB, task.get()).Reward();
+  for (const TaskPtr& task : CompletedTasks(session_.LocalBlob)) {
+    const ProtoDailyTaskReward* reward = TaskText(session_.ProtoDB, task.get()).Reward();
     for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>())
       add(grant.item, grant.amount);
   }
@@ -96,20 +95,20 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
 }
 
 void TaskDay::StartNext(std::function<void()> onDone) {
-  if (*isChanging_ || root_.GameboardModel->IsVisiting()) return;
+  if (*isChanging_ || board_.IsVisiting()) return;
   *isChanging_ = true;
-  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const PlayerBlob& save = session_.LocalBlob;
   const bool hasChest = isChestUncollected();
   for (const auto& [item, amount] : uncollectedPrizes()) {
-    const int32_t arrives = item == kCoin ? std::min(amount, root_.Purse->RoomForGift()) : amount;
-    if (item == kCoin) KeepSurplusOnRoof(root_, amount);
+    const int32_t arrives = item == kCoin ? std::min(amount, purse_.RoomForGift()) : amount;
+    if (item == kCoin) KeepSurplusOnRoof(session_.ProtoDB, earnings_, amount);
     if (arrives > 0) UnshownPrizes.set(item, base::saturatingAdd(UnshownPrizes.valueOr(item, 0), arrives));
   }
   const std::vector<TaskPtr> completed = CompletedTasks(save), tasks = save.DailyTasks;
   for (size_t i = 0; i < tasks.size(); ++i) {
     if (std::ranges::find(completed, tasks[i]) != completed.end()) Collect(static_cast<int32_t>(i));
   }
-  if (hasChest) Collect(-1);
+  if (hasChest) Collect(kChest);
   DrawTasks([turning = isChanging_, onDone = std::move(onDone)] {
     *turning = false;
     if (onDone) onDone();
@@ -118,29 +117,29 @@ void TaskDay::StartNext(std::function<void()> onDone) {
 
 // Not during a tutorial, as its changes may be undone.
 bool TaskDay::canChange() const {
-  const bool isTutorial = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*isChanging_ && !isTutorial && !root_.GameboardModel->IsVisiting();
+  const bool isTutorial = session_.Processor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
+  return !*isChanging_ && !isTutorial && !board_.IsVisiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
 // that do not fit into the purse cannot be put on a roof.
 bool TaskDay::mayEnd() const {
-  return canChange() && isOver() && (!root_.GameboardModel->AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
+  return canChange() && isOver() && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
 }
 
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
 bool TaskDay::hasOutgrownRewards() const {
   constexpr double kNightSeconds = 4 * 60 * 60;
-  if (!root_.GameboardModel->AreOfflineEarningsWaiting() || !canChange() || isOver()) return false;
-  const base::TimeSpan away = base::offsetNow() - root_.GameboardModel->City()->LastBankTime.Value();
+  if (!board_.AreOfflineEarningsWaiting() || !canChange() || isOver()) return false;
+  const base::TimeSpan away = base::offsetNow() - board_.City()->LastBankTime.Value();
   return away.totalSeconds() >= kNightSeconds &&
-         RefreshDailyTasks::HasOutgrownReward(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
+         RefreshDailyTasks::HasOutgrownReward(session_.ProtoDB, session_.LocalBlob);
 }
 
 // If the counters could not wait, they already include it.
-void TaskDay::ShowPrizes(const DooberWorker::Anchor& from) {
-  const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(UnshownPrizes, {}));
+void TaskDay::ShowPrizes(const ModelRoot& root, const DooberWorker::Anchor& from) {
+  const auto prizes = std::make_shared<DooberWorker>(root, std::exchange(UnshownPrizes, {}));
   if (const auto counterHold = frozenCounters_.lock())
     prizes->Run(from, {}, [counterHold] {});
   else
@@ -161,7 +160,7 @@ engine::Routine TaskDay::watch() {
       co_yield engine::Seconds{kRetrySeconds};
       continue;
     }
-    const auto pullTask = root_.TransactionProcessor->PullAsync();
+    const auto pullTask = session_.Processor->PullAsync();
     const engine::Wait answered([pullTask, until = engine::frameTime().now + kAnswerSeconds] {
       return pullTask.ended() || engine::frameTime().now >= until;
     });
@@ -170,8 +169,7 @@ engine::Routine TaskDay::watch() {
         pullTask.succeeded() && pullTask.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
-      const auto counterHold =
-          std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(uncollectedPrizes().keys()));
+      const auto counterHold = std::make_shared<base::Hold>(board_.FreezeInventory(uncollectedPrizes().keys()));
       frozenCounters_ = counterHold;
       StartNext();
       const engine::Wait flies([this, until = engine::frameTime().now + kFlightSeconds] {

@@ -7,9 +7,18 @@
 
 namespace game {
 
+class CityEarnings;
+class GameboardModel;
+class IProtoDatabase;
+class PlayerBlob;
+class Purse;
+struct CitySession;
+struct CountStat;
+
 class TaskDay {
  public:
-  TaskDay(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}  // `host` must outlive this
+  TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
+      : session_(session), board_(board), earnings_(earnings), purse_(purse) {}
   ~TaskDay() { watching_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
@@ -17,10 +26,11 @@ class TaskDay {
   double SecondsLeft() const;                               // negative once it is over
   void StartNext(std::function<void()> onDone = {});        // ends the day and begins the next
   void DrawTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their rewards
-  void Collect(int32_t index) const;                        // collects a task's prize; negative: the chest's
+  void Collect(int32_t index) const;                        // collects the prize of a task, or of `kChest`
+  static constexpr int32_t kChest = -1;
 
   DooberWorker::Winnings UnshownPrizes;  // prizes of the last day: paid, but not shown yet
-  void ShowPrizes(const DooberWorker::Anchor& from);
+  void ShowPrizes(const ModelRoot& root, const DooberWorker::Anchor& from);
 
  private:
   bool isOver() const;
@@ -31,15 +41,17 @@ class TaskDay {
   bool hasOutgrownRewards() const;
   engine::Routine watch();
 
-  const ModelRoot& root_;
-  engine::SceneObject& host_;
+  const CitySession& session_;
+  GameboardModel& board_;
+  CityEarnings& earnings_;
+  const Purse& purse_;
   const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
   engine::RoutineRef watching_;
   std::weak_ptr<base::Hold> frozenCounters_;  // held until the prizes are shown
 };
 
-// Reports the use of the tasks' sheet to the statistics.
-void TrackDailyTasks(const ModelRoot& root, const char* phylum, const base::OptText& kind = {},
-                     const base::OptText& goal = {});
+// What the statistics are told about the use of the tasks' sheet.
+CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& save, const char* phylum,
+                          const base::OptText& kind = {}, const base::OptText& goal = {});
 
 }  // namespace game

@@ -4,8 +4,6 @@
 #include "base/text/text.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
-#include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 
 namespace game {
@@ -54,7 +52,7 @@ void UnshownOutros::GiveUpShown() { kUnshownOutros.Set(base::join(waitingIds(), 
 
 bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
   return std::ranges::any_of(ids_, [&](const std::string& id) {
-    const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+    const auto* quest = db_.GetDataByTypeAndId<ProtoQuest>(id);
     return quest &&
            std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) != quest->Rewards.end();
   });
@@ -63,9 +61,9 @@ bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
 void UnshownOutros::Restore() {
   ids_ = base::split(kUnshownOutros.Value(), " ", true);
   if (ids_.empty()) return;
-  if (ids_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return store({});  // of another save
+  if (ids_.back() != save_.CompletedQuest.Value()) return store({});  // of another save
   for (const std::string& id : ids_) {
-    const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+    const auto* quest = db_.GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && toldQuests_.insert(id).second) waitingQuests_.push_back(quest);
   }
 }

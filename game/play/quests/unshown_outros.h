@@ -9,13 +9,14 @@
 
 namespace game {
 
-struct ModelRoot;
+class IProtoDatabase;
+class PlayerBlob;
 
 bool OpensLand(const ProtoQuest& quest);
 
 class UnshownOutros {
  public:
-  explicit UnshownOutros(const ModelRoot& root) : root_(root) {}
+  UnshownOutros(const IProtoDatabase& db, const PlayerBlob& save) : db_(db), save_(save) {}
 
   // False if the player has been told: a save from the server is replayed, which reports old goals again.
   bool Add(const ProtoQuest& quest);
@@ -38,7 +39,8 @@ class UnshownOutros {
   void store(std::vector<std::string> ids);
   std::vector<std::string> waitingIds() const;
 
-  const ModelRoot& root_;
+  const IProtoDatabase& db_;
+  const PlayerBlob& save_;
   std::deque<const ProtoQuest*> waitingQuests_;
   std::vector<std::string> ids_;                     // ids of the waiting quests, and of the one being shown
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them

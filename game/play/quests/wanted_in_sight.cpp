@@ -6,13 +6,13 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
 #include "game/play/board/into_view.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
@@ -22,8 +22,8 @@
 
 namespace game {
 
-static const ProtoQuest* questForPoints(const ModelRoot& root) {
-  const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
+static const ProtoQuest* questForPoints(const QuestStory& story) {
+  const ProtoQuest* quest = story.Current();
   return quest && QuestHelper::AsksForPoints(*quest) ? quest : nullptr;
 }
 
@@ -63,8 +63,9 @@ void WantedInSight::Begin() {
 }
 
 void WantedInSight::checkForWanted() {
-  const ProtoQuest* quest = questForPoints(root_);
-  if (quest && quest->id != shownForQuest_ && !looking_.running()) looking_ = host_.start(showWanted());
+  const ProtoQuest* quest = questForPoints(*root_.QuestStory);
+  if (quest && quest->id != shownForQuest_ && !looking_.running())
+    looking_ = root_.City->Session.StartRoutine(showWanted());
 }
 
 engine::Routine WantedInSight::showWanted() {
@@ -75,7 +76,7 @@ engine::Routine WantedInSight::showWanted() {
   const engine::Wait free(
       [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && IsTimeFor(Notice::News, root_); });
   co_yield free;
-  const ProtoQuest* quest = questForPoints(root_);
+  const ProtoQuest* quest = questForPoints(*root_.QuestStory);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = findHiddenBubble(root_, quest->goalItemId);

@@ -6,17 +6,13 @@
 #include "base/data/event.h"
 #include "engine/scene/routine.h"
 
-namespace engine {
-class SceneObject;
-}
-
 namespace game {
 
 struct ModelRoot;
 
 class WantedInSight {
  public:
-  WantedInSight(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}
+  explicit WantedInSight(const ModelRoot& root) : root_(root) {}
   ~WantedInSight() { looking_.stop(); }
   void Begin();
   void Forget() { shownForQuest_.clear(); }  // for another player, who has the same quests
@@ -25,7 +21,6 @@ class WantedInSight {
   void checkForWanted();
   engine::Routine showWanted();
   const ModelRoot& root_;
-  engine::SceneObject& host_;  // runs its routines; must outlive this
   base::Subscriptions following_;
   engine::RoutineRef looking_;
   std::string shownForQuest_;  // the quest for which it was shown

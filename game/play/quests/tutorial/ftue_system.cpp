@@ -88,8 +88,9 @@ std::string FTUESystem::stateNow() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      SecondsUntilBuilt(Root, kNoTimeLimit) <= 0 && secondsUntilPresented(Root) <= 0 &&
-                      !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
+                      SecondsUntilBuilt(*Root.ProtoDB, *Root.GameboardModel, kNoTimeLimit) <= 0 &&
+                      secondsUntilPresented(Root) <= 0 && !Root.GameboardModel->AreOfflineEarningsWaiting() &&
+                      !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
 
@@ -103,7 +104,8 @@ void FTUESystem::stateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    const double left = std::max({0.0, SecondsUntilBuilt(Root, kNoTimeLimit), secondsUntilPresented(Root)});
+    const double left = std::max(
+        {0.0, SecondsUntilBuilt(*Root.ProtoDB, *Root.GameboardModel, kNoTimeLimit), secondsUntilPresented(Root)});
     if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
     rebucket(byState_, stateNow());
   });

@@ -529,7 +529,7 @@ TEST(SheetForms, TheHoldRingFillsAndOldCallsSetTheLocksOfTheStory) {
     EXPECT_TRUE(Card::BlockYellowEP() == on && Card::BlockStorage() == on && Card::BlockHints() == on);
     EXPECT_EQ(UIRootViewModel::Instance()->HasStorageBuilding(), !on);
   }
-  QuestStory::Instance()->LocksCamera = true;
+  QuestStory::Instance()->SetCameraLocked(true);
   EXPECT_TRUE(Card::IsCameraLockedForFTUE());
   EXPECT_FALSE(Card::IsCompletePending());
 

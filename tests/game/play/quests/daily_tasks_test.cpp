@@ -631,7 +631,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   EXPECT_TRUE(until([&] { return top() != "DynamicQuestDialog"; })) << "the neighbours' games are behind it";
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_TRUE(Deliveries::HasNewDelivery(*city.root)) << "setting the clock back must not cause a day of waiting";
+  EXPECT_TRUE(Deliveries::HasNewDelivery(*city.root->City)) << "setting the clock back must not cause a day of waiting";
 }
 
 }  // namespace

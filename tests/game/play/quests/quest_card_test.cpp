@@ -78,11 +78,11 @@ TEST_F(QuestCards, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
                                  std::make_shared<TileData>("BuildingRoad_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  ASSERT_TRUE(until([&] { return !IsNewestSeen(*city.root); }));
+  ASSERT_TRUE(until([&] { return !IsNewestSeen(city.root->ShownBoard); }));
   city.stage.frames(40);
   HUDTween::Show("QuestCard");
   city.stage.frames(5);
-  EXPECT_FALSE(IsNewestSeen(*city.root));
+  EXPECT_FALSE(IsNewestSeen(city.root->ShownBoard));
   EXPECT_LT(card.GetRootPosition().x, x);
   city.stage.frames(120);
   EXPECT_EQ(card.GetRootPosition().x, x);
