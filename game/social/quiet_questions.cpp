@@ -41,7 +41,7 @@ void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
     const bool isQuiet = !wasAway && !root_.GameboardModel->AreOfflineEarningsWaiting() && !ToDoList::Busy() &&
                          !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsPlaying() && !TwinsAreShown() &&
                          root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::IsWaitingForTap(root_) &&
-                         SecondsUntilBuilt(*root_.ProtoDB, *root_.GameboardModel, INFINITY) <= 0;  // the player waits for a house
+                         SecondsUntilBuilt(*root_.City, INFINITY) <= 0;  // the player waits for a house
     if (isQuiet && quietSeconds >= kQuietSeconds) return askNextQuestion();
     askWhenQuiet(isQuiet ? quietSeconds + 1 : 0, patienceSeconds - 1);
   });

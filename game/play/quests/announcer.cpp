@@ -11,6 +11,7 @@
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/pickups/flyoff.h"
 

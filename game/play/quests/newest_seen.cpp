@@ -5,7 +5,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/definitions/proto_database.h"
+#include "game/city/city_systems.h"
 #include "game/data/records/building.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/shown_board.h"
@@ -34,13 +34,14 @@ engine::Routine UntilBuildingSeen(const ShownBoard* board) {
   co_yield seen;
 }
 
-double SecondsUntilBuilt(const IProtoDatabase& db, const GameboardModel& board, double begunWithin) {
+double SecondsUntilBuilt(const CitySystems& city, double begunWithin) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other
+  const GameboardModel& board = *city.GameboardModel;
   const auto now = base::offsetNow();
   double longest = 0;
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
-    const ProtoBuilding& building = ProtoBuilding::Find(db, tile ? tile->Id.value_or("") : "");
+    const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double duration = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
     // The second case: the clock was set back.

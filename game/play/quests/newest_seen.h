@@ -10,8 +10,7 @@
 
 namespace game {
 
-class GameboardModel;
-class IProtoDatabase;
+class CitySystems;
 struct ShownBoard;
 
 // `board` is null while no city is shown.
@@ -21,6 +20,6 @@ std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* board); 
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
 // Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
 // are ignored.
-double SecondsUntilBuilt(const IProtoDatabase& db, const GameboardModel& board, double begunWithin);
+double SecondsUntilBuilt(const CitySystems& city, double begunWithin);
 
 }  // namespace game

@@ -2,7 +2,6 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/definitions/proto_database.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_story.h"
@@ -39,8 +38,7 @@ engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root) {
     const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
     if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(root))) return false;
     if (time < begins + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(*root.ProtoDB, *root.GameboardModel, kJustBegunSeconds) > 0 ||
-         !IsNewestSeen(root.ShownBoard)))
+        (SecondsUntilBuilt(*root.City, kJustBegunSeconds) > 0 || !IsNewestSeen(root.ShownBoard)))
       return false;
     if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
     return !root.OuterToDoList->Controller() && (time - since >= kRestSeconds || time >= latest);

@@ -370,9 +370,7 @@ engine::Routine QuestStory::outro() {
   do {
     co_yield free;
     const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-    if (const double left =
-            SecondsUntilBuilt(*root_.ProtoDB, *root_.GameboardModel, leadsElsewhere ? INFINITY : kJustBegunSeconds);
-        left > 0)
+    if (const double left = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
       co_yield engine::Seconds{left};
     co_yield showNewBuilding(quest);
   } while (!free.ready());  // another dialog was open, so show it again

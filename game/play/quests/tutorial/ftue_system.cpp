@@ -88,9 +88,8 @@ std::string FTUESystem::stateNow() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      SecondsUntilBuilt(*Root.ProtoDB, *Root.GameboardModel, kNoTimeLimit) <= 0 &&
-                      secondsUntilPresented(Root) <= 0 && !Root.GameboardModel->AreOfflineEarningsWaiting() &&
-                      !isPurseFull(Root);
+                      SecondsUntilBuilt(*Root.City, kNoTimeLimit) <= 0 && secondsUntilPresented(Root) <= 0 &&
+                      !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
 
@@ -104,8 +103,7 @@ void FTUESystem::stateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    const double left = std::max(
-        {0.0, SecondsUntilBuilt(*Root.ProtoDB, *Root.GameboardModel, kNoTimeLimit), secondsUntilPresented(Root)});
+    const double left = std::max({0.0, SecondsUntilBuilt(*Root.City, kNoTimeLimit), secondsUntilPresented(Root)});
     if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
     rebucket(byState_, stateNow());
   });

@@ -133,12 +133,12 @@ TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
   home->ConstructionTime = base::offsetNow().plusSeconds(10);
   const std::vector<ModifyCityAction> actions{{-7, 0, home}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
-  const double seconds = SecondsUntilBuilt(*city.root->ProtoDB, *city.root->GameboardModel, INFINITY);
+  const double seconds = SecondsUntilBuilt(*city.root->City, INFINITY);
   EXPECT_GT(seconds, 5);
   EXPECT_LE(seconds, 10);
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_EQ(SecondsUntilBuilt(*city.root->ProtoDB, *city.root->GameboardModel, INFINITY), 0)
+  EXPECT_EQ(SecondsUntilBuilt(*city.root->City, INFINITY), 0)
       << "setting the clock back must not cause a day of waiting";
 }
 
@@ -148,8 +148,7 @@ TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
   home->ConstructionTime = base::offsetNow().plusSeconds(20);
   const std::vector<ModifyCityAction> actions{{-7, 0, home}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
-  const double finishTime =
-      engine::frameTime().now + SecondsUntilBuilt(*city.root->ProtoDB, *city.root->GameboardModel, INFINITY);
+  const double finishTime = engine::frameTime().now + SecondsUntilBuilt(*city.root->City, INFINITY);
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   EXPECT_GE(engine::frameTime().now, finishTime);
