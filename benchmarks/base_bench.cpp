@@ -93,9 +93,9 @@ const Figure silentEvent("event: allocations of 1000 raises without listeners", 
   return static_cast<double>(bench::allocations() - before);
 });
 
-Task<int> one() { co_return 1; }
-Task<int> two() {
-  auto first = one();
+Task<int> returnOne() { co_return 1; }
+Task<int> awaitAndAdd() {
+  auto first = returnOne();
   co_return co_await first + 1;
 }
 
@@ -121,7 +121,7 @@ Bare bareTwo() {
   co_return value + 1;
 }
 const Comparison await(
-    "task: await an ended task", "bare coroutine", 0, [] { keep(two().value()); },
+    "task: await an ended task", "bare coroutine", 0, [] { keep(awaitAndAdd().value()); },
     [] {
       const Bare bare = bareTwo();
       keep(bare.frame.promise().value);

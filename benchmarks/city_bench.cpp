@@ -41,7 +41,7 @@ double halfAMinute(int buildings) {
 }
 
 // A house is replaced; the consequences are spread over the next frames.
-double change(int buildings) {
+double replaceHouse(int buildings) {
   const auto city = town(buildings);
   const int32_t home = *city->board.GetTilesByType(game::ZoneType::HOME).begin();
   return milliseconds(60, [&] {
@@ -75,9 +75,9 @@ const Figure seen(
 const Figure seenLarge(
     "city: half a minute of 1,200 buildings in one frame", [] { return halfAMinute(1200); }, 100, "ms");
 const Figure changed(
-    "city: one of 300 buildings replaced, and all that follows", [] { return change(300); }, 1, "ms");
+    "city: one of 300 buildings replaced, and all that follows", [] { return replaceHouse(300); }, 1, "ms");
 const Figure changedLarge(
-    "city: one of 1,200 buildings replaced, and all that follows", [] { return change(1200); }, 1, "ms");
+    "city: one of 1,200 buildings replaced, and all that follows", [] { return replaceHouse(1200); }, 1, "ms");
 const Figure searched(
     "city: the ways over 2,025 road tiles", [] { return search(45); }, 1, "ms");
 const Figure searchedLarge(

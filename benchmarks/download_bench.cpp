@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float kShort = 8;  // seconds
+constexpr float kShortSoundSeconds = 8;  // seconds
 
 size_t packedWave(std::string vorbis) {
   const auto decoder = engine::decodeSound(std::make_shared<const std::string>(std::move(vorbis)));
@@ -42,7 +42,8 @@ struct Download {
       for (const base::ZipEntry& entry : bundle.entries()) {
         if (base::extension(entry.name) != ".ogg") continue;
         const std::string vorbis = bundle.read(entry.name);
-        if (engine::decodeSound(std::make_shared<const std::string>(vorbis))->format().seconds() > kShort) continue;
+        if (engine::decodeSound(std::make_shared<const std::string>(vorbis))->format().seconds() > kShortSoundSeconds)
+          continue;
         withWaves += (static_cast<double>(packedWave(vorbis)) - static_cast<double>(vorbis.size())) / 1e6;
       }
     }

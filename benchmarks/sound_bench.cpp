@@ -18,7 +18,7 @@ using Threads = std::vector<std::string>;
 Threads threads() { return base::listFolders("/proc/self/task"); }
 
 // How often all these threads have gone to sleep so far.
-int64_t rests(const Threads& ids) {
+int64_t countSleeps(const Threads& ids) {
   int64_t sum = 0;
   for (const std::string& id : ids) {
     std::ifstream status("/proc/self/task/" + id + "/status");
@@ -40,9 +40,9 @@ double wakingsASecond(bool paused) {
   std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until ending threads are gone
   Threads itsOwn = threads();
   std::erase_if(itsOwn, [&](const std::string& id) { return std::ranges::find(before, id) != before.end(); });
-  const int64_t first = rests(itsOwn);
+  const int64_t first = countSleeps(itsOwn);
   std::this_thread::sleep_for(std::chrono::seconds(1));
-  return static_cast<double>(rests(itsOwn) - first);
+  return static_cast<double>(countSleeps(itsOwn) - first);
 }
 
 const bench::Figure silence("sound: wakings a second while it mixes silence", [] { return wakingsASecond(false); });

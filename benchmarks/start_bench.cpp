@@ -16,14 +16,14 @@ namespace {
 using bench::PhoneLine;
 
 // Without the time of the logo, as the game's clock is moved by hand.
-double work() {
+double measureStart() {
   kit::Start device;
   const auto began = std::chrono::steady_clock::now();
   device.play();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
 }
 
-const bench::Figure alone("start: to the playable city, everything packaged", work, 1, "s");
+const bench::Figure alone("start: to the playable city, everything packaged", measureStart, 1, "s");
 
 // A player returns to the city in real time, including the logo.
 class Phone {

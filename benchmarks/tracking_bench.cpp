@@ -40,7 +40,7 @@ base::Hold quiet() {
   return base::Hold([before] { Config::SetCurrent(before); });
 }
 
-double since(std::chrono::steady_clock::time_point start, double perSecond) {
+double elapsedSince(std::chrono::steady_clock::time_point start, double perSecond) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * perSecond;
 }
 
@@ -62,7 +62,7 @@ double oneEvent() {
                                    .Value = i,
                                    .Levels = {"home", "BuildingHomeBasic_0", "click", "collect", "1234"}});
       }
-      sum += since(start, 1e6);
+      sum += elapsedSince(start, 1e6);
       device.line.step();
     }
     best = std::min(best, sum / (frames * inFrame));
@@ -99,7 +99,7 @@ double longestFrame() {
     getrusage(RUSAGE_THREAD, &before);
     const auto start = std::chrono::steady_clock::now();
     work();
-    const double took = since(start, 1e3);
+    const double took = elapsedSince(start, 1e3);
     getrusage(RUSAGE_THREAD, &after);
     if (after.ru_nivcsw == before.ru_nivcsw) longest = std::max(longest, took);
   };

@@ -53,9 +53,9 @@ std::string testsOf(std::string_view path) {
 
 // ctest would end a test that waits for ever, but much later and without a message. This names the test, and ends it
 // some minutes later, as a slow machine may need them.
-class Watch : public testing::EmptyTestEventListener {
+class HangWatch : public testing::EmptyTestEventListener {
  public:
-  ~Watch() override {
+  ~HangWatch() override {
     {
       const std::lock_guard guard(lock_);
       hasEnded_ = true;
@@ -66,29 +66,29 @@ class Watch : public testing::EmptyTestEventListener {
 
  private:
   void OnTestStart(const testing::TestInfo& test) override {
-    set(std::string(test.test_suite_name()) + "." + test.name());
+    setTest(std::string(test.test_suite_name()) + "." + test.name());
   }
-  void OnTestEnd(const testing::TestInfo&) override { set({}); }
+  void OnTestEnd(const testing::TestInfo&) override { setTest({}); }
   // Tests with thousands of rounds call SUCCEED() after each.
   void OnTestPartResult(const testing::TestPartResult&) override {
     const std::lock_guard guard(lock_);
     lastProgress_ = std::chrono::steady_clock::now();
   }
-  void set(std::string name) {
+  void setTest(std::string name) {
     const std::lock_guard guard(lock_);
-    name_ = std::move(name);
+    testName_ = std::move(name);
     isReported_ = false;
     lastProgress_ = std::chrono::steady_clock::now();
   }
-  void watch() {
+  void watchForHangs() {
     std::unique_lock guard(lock_);
     while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return hasEnded_; })) {
       const auto elapsed = std::chrono::steady_clock::now() - lastProgress_;
-      if (name_.empty() || elapsed < std::chrono::seconds(110)) continue;
+      if (testName_.empty() || elapsed < std::chrono::seconds(110)) continue;
       // Tests that wait with kit::WaitLimit have given up by now, and named the line.
       if (elapsed > kit::WaitLimit::kMaxWait + std::chrono::minutes(6)) std::abort();
       if (std::exchange(isReported_, true)) continue;
-      const std::string text = name_ + " has not ended within two minutes.\n";
+      const std::string text = testName_ + " has not ended within two minutes.\n";
       std::fputs(text.c_str(), stderr);
       // ctest shows the output only after the program has ended.
       if (std::FILE* screen = std::fopen("/dev/tty", "w")) {
@@ -100,19 +100,19 @@ class Watch : public testing::EmptyTestEventListener {
 
   std::mutex lock_;
   std::condition_variable changed_;
-  std::string name_;
+  std::string testName_;
   bool isReported_ = false;
   std::chrono::steady_clock::time_point lastProgress_;
   bool hasEnded_ = false;
-  std::thread thread_{[this] { watch(); }};
+  std::thread thread_{[this] { watchForHangs(); }};
 };
 
 // Shows what a test writes to the standard output unless it passes: many provoke errors, and log them.
 class QuietOutput : public testing::EmptyTestEventListener {
  public:
-  static void show() {  // allowed in a crashing program
+  static void showOutput() {  // allowed in a crashing program
     if (screen_ < 0) return;
-    restore();
+    restoreOutput();
     char text[4096];
     ::lseek(outputFile_, 0, SEEK_SET);
     for (ssize_t size; (size = ::read(outputFile_, text, sizeof text)) > 0;) {
@@ -129,9 +129,9 @@ class QuietOutput : public testing::EmptyTestEventListener {
   }
   void OnTestEnd(const testing::TestInfo& test) override {
     std::fflush(stdout);
-    test.result()->Passed() ? restore() : show();
+    test.result()->Passed() ? restoreOutput() : showOutput();
   }
-  static void restore() {
+  static void restoreOutput() {
     ::dup2(screen_, STDOUT_FILENO);
     ::close(std::exchange(screen_, -1));
   }
@@ -141,12 +141,12 @@ class QuietOutput : public testing::EmptyTestEventListener {
 
 // Names the test in which the program crashes, in addition to any other report. A crashing program may neither allocate
 // nor wait.
-class Obituary : public testing::EmptyTestEventListener {
+class CrashedTestReporter : public testing::EmptyTestEventListener {
  public:
-  Obituary() {
+  CrashedTestReporter() {
 #ifdef CITY_SANITIZED
     constexpr int kSignals[] = {SIGABRT};
-    __sanitizer_set_death_callback(tell);  // after its report, which covers the other signals
+    __sanitizer_set_death_callback(reportCrash);  // after its report, which covers the other signals
 #else
     constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
     static std::array<char, 64 << 10> spareStack;  // the normal one may have run out
@@ -157,7 +157,7 @@ class Obituary : public testing::EmptyTestEventListener {
 #endif
     struct sigaction action {};
     action.sa_handler = [](int signal) {
-      tell();
+      reportCrash();
       ::raise(signal);
     };
     action.sa_flags = static_cast<int>(SA_RESETHAND | SA_ONSTACK);
@@ -167,10 +167,10 @@ class Obituary : public testing::EmptyTestEventListener {
  private:
   void OnTestStart(const testing::TestInfo& test) override { running_ = &test; }
   void OnTestProgramEnd(const testing::UnitTest&) override { running_ = nullptr; }
-  static void tell() {
+  static void reportCrash() {
     const testing::TestInfo* test = running_.exchange(nullptr);
     if (!test) return;
-    QuietOutput::show();
+    QuietOutput::showOutput();
     for (const char* part : {"\nThe program has died in the test ", test->test_suite_name(), ".", test->name(), "\n"}) {
       if (::write(STDERR_FILENO, part, std::strlen(part)) < 0) return;
     }
@@ -180,7 +180,7 @@ class Obituary : public testing::EmptyTestEventListener {
 
 // Every test gets the same random numbers each time. Otherwise a rare failure would hit somebody who changed something
 // else.
-class Luck : public testing::EmptyTestEventListener {
+class SameRandomNumbers : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override { base::random() = base::Random(7); }
 };
 
@@ -198,9 +198,9 @@ int main(int argc, char** argv) {
     chosen += names;
   }
   if (!chosen.empty()) GTEST_FLAG_SET(filter, chosen);
-  testing::UnitTest::GetInstance()->listeners().Append(new Watch);
-  testing::UnitTest::GetInstance()->listeners().Append(new Obituary);
-  testing::UnitTest::GetInstance()->listeners().Append(new Luck);
+  testing::UnitTest::GetInstance()->listeners().Append(new HangWatch);
+  testing::UnitTest::GetInstance()->listeners().Append(new CrashedTestReporter);
+  testing::UnitTest::GetInstance()->listeners().Append(new SameRandomNumbers);
   testing::UnitTest::GetInstance()->listeners().Append(new QuietOutput);
   return RUN_ALL_TESTS();
 }

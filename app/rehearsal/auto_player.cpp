@@ -38,18 +38,18 @@ PlayerBlob& save() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
 const IProtoDatabase& db() { return *ModelRoot::Instance().ProtoDB; }
 int32_t coins() { return board().GetInventoryObservable("Coin").Value(); }
 
-std::string at(TileCoordinates tile) { return "@" + std::to_string(tile.x) + "," + std::to_string(tile.y); }
-std::string at(int32_t tile) { return at(TileCoordinates(tile)); }
+std::string tileText(TileCoordinates tile) { return "@" + std::to_string(tile.x) + "," + std::to_string(tile.y); }
+std::string tileText(int32_t tile) { return tileText(TileCoordinates(tile)); }
 
 // A text on the screen, in the player's language.
-std::string text(const char* key) { return "\"" + T("Dialogs", key) + "\""; }
+std::string dialogText(const char* key) { return "\"" + T("Dialogs", key) + "\""; }
 
 int stepsBetween(TileCoordinates from, TileCoordinates to) { return std::abs(from.x - to.x) + std::abs(from.y - to.y); }
 
 bool isFree(int32_t tile) {
   return board().empty.contains(tile) && ModelRoot::Instance().LandSubdivisionSystem->IsUnlocked(tile);
 }
-bool nearRoad(int32_t tile) {
+bool isNearRoad(int32_t tile) {
   return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
                              [&](TileCoordinates step) { return board().IsRoad(TileCoordinates(tile) + step); });
 }
@@ -59,11 +59,11 @@ std::optional<int32_t> nextRoadPlot() {
   std::optional<int32_t> best;
   int32_t mostLand = 0;
   for (const int32_t plot : board().empty) {
-    if (!isFree(plot) || !nearRoad(plot)) continue;
+    if (!isFree(plot) || !isNearRoad(plot)) continue;
     int32_t land = 0;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
       const int32_t next = (TileCoordinates(plot) + step).index;
-      land += isFree(next) && !nearRoad(next);
+      land += isFree(next) && !isNearRoad(next);
     }
     if (land > mostLand) best = plot, mostLand = land;
   }
@@ -99,7 +99,8 @@ std::optional<int32_t> AutoPlayer::nextBuildingPlot() const {
   const std::optional<int32_t> roadPlot = nextRoadPlot();
   std::optional<int32_t> best;
   for (const int32_t plot : board().empty) {
-    if (!isFree(plot) || !nearRoad(plot) || plot == roadPlot || tried_.contains("plot " + at(plot))) continue;
+    if (!isFree(plot) || !isNearRoad(plot) || plot == roadPlot || attempts_.contains("plot " + tileText(plot)))
+      continue;
     if (!best || distance(plot) < distance(*best)) best = plot;
   }
   return best;
@@ -107,7 +108,7 @@ std::optional<int32_t> AutoPlayer::nextBuildingPlot() const {
 
 // ---- what the player does -------------------------------------------------------------------------------------------
 
-bool AutoPlayer::run(const std::string& steps) {
+bool AutoPlayer::runSteps(const std::string& steps) {
   std::istringstream stream(steps);
   for (std::string step; std::getline(stream, step, ';');) {
     try {
@@ -124,21 +125,21 @@ bool AutoPlayer::run(const std::string& steps) {
 bool AutoPlayer::act() {
   leaveScreens();
   if (collect() || openLand() || placeGift() || openBook(Books::Ready) || followQuest()) return true;
-  const auto builds = [this](ZoneType zone) { return build(zone); };
-  const auto merges = [this](ZoneType zone) { return merge(zone); };
+  const auto builds = [this](ZoneType zone) { return buildInZone(zone); };
+  const auto merges = [this](ZoneType zone) { return mergeTwins(zone); };
   if (std::ranges::any_of(kZones, builds) || std::ranges::any_of(kZones, merges)) return true;
-  run("wait 21s");
+  runSteps("wait 21s");
   return false;
 }
 
 void AutoPlayer::leaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
-    if (!run(ToolsAreOpen()      ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
-             : IsAskingForName() ? "tap NameField; type \"Lind\"; tap TakeName"
-                                 : "back"))
-      run("back");
-    run("wait 1s");
+    if (!runSteps(ToolsAreOpen()      ? "tap Tools/Leave; wait 1s; try tap " + dialogText("ExitBuildModeConfirm")
+                  : IsAskingForName() ? "tap NameField; type \"Lind\"; tap TakeName"
+                                      : "back"))
+      runSteps("back");
+    runSteps("wait 1s");
   }
 }
 
@@ -147,10 +148,10 @@ bool AutoPlayer::collect() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
     const bool isFinished = tile && tile->ConstructionTime <= base::offsetNow();
-    if (isFinished && useAttempt("unwrap " + at(site), 2)) return run("tap " + at(site) + "; wait 2s");
+    if (isFinished && useAttempt("unwrap " + tileText(site), 2)) return runSteps("tap " + tileText(site) + "; wait 2s");
     // Behind a taller house, only the gift marker above the building can be touched.
-    if (isFinished && useAttempt("gift " + at(site), 6))
-      return run("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
+    if (isFinished && useAttempt("gift " + tileText(site), 6))
+      return runSteps("look " + tileText(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
   constexpr int32_t kMinCoins = 10, kMaxInARow = 5;  // limits, or a large town would leave time for nothing else
@@ -163,15 +164,16 @@ bool AutoPlayer::collect() {
   };
   std::optional<int32_t> richest;
   for (const auto& [tile, income] : board().City()->TapToCollect) {
-    if (tried_["fetch " + at(tile)] < 3 && uncollectedAt(tile) > (richest ? uncollectedAt(*richest) : kMinCoins))
+    if (attempts_["fetch " + tileText(tile)] < 3 &&
+        uncollectedAt(tile) > (richest ? uncollectedAt(*richest) : kMinCoins))
       richest = tile;
   }
   if (!richest || collectedInARow_ >= kMaxInARow) return collectedInARow_ = 0, false;
   ++collectedInARow_;
   const int32_t before = uncollectedAt(*richest);
-  const bool done = run("tap " + at(*richest) + "; wait 1s");
+  const bool done = runSteps("tap " + tileText(*richest) + "; wait 1s");
   if (uncollectedAt(*richest) >= before)
-    ++tried_["fetch " + at(*richest)];  // nothing collected: a taller house covers it
+    ++attempts_["fetch " + tileText(*richest)];  // nothing collected: a taller house covers it
   return done;
 }
 
@@ -180,7 +182,7 @@ bool AutoPlayer::openLand() {
   for (const ProtoSubdivision* part : ModelRoot::Instance().LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
     const TileCoordinates sign(part->SignCoordinate->X, part->SignCoordinate->Z);
-    if (useAttempt("open " + part->SubdivisionId, 3)) return run("tap " + at(sign) + "; wait 5s");
+    if (useAttempt("open " + part->SubdivisionId, 3)) return runSteps("tap " + tileText(sign) + "; wait 5s");
   }
   return false;
 }
@@ -191,8 +193,8 @@ bool AutoPlayer::placeGift() {
     const auto tile =
         board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
     if (tile)
-      return run("look " + at(*tile) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
-                 at(*tile) + "; wait 1s; tap Confirm; wait 2s");
+      return runSteps("look " + tileText(*tile) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
+                      tileText(*tile) + "; wait 1s; tap Confirm; wait 2s");
   }
   return false;
 }
@@ -206,18 +208,19 @@ bool AutoPlayer::openBook(Books choice) {
     const bool isReady = book->Current >= book->Max && book->MeetsGoldRequirement;
     const std::string card = std::string("Cards/") + color;
     if ((isReady || choice == Books::Any) && useAttempt(card + " " + std::to_string(book->Max), 3))
-      return run("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
+      return runSteps("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
 }
 
 bool AutoPlayer::playBall() {
   const auto stadium = board().TryFindBuilding("BuildingStadiumSoccer");
-  if (!stadium || !run("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap " + text("Play") + "; wait 2s"))
+  if (!stadium || !runSteps("look " + tileText(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap " +
+                            dialogText("Play") + "; wait 2s"))
     return false;
   while (engine::World::current().find("Evening") && useAttempt("ball", 99))
-    run("try tap Evening; wait 13s; try tap " + text("Minigame_Again_Button") + "; try tap " + text("Minigame_Open") +
-        "; wait 2s; try tap " + text("CollectOffline_Button") + "; wait 2s");
+    runSteps("try tap Evening; wait 13s; try tap " + dialogText("Minigame_Again_Button") + "; try tap " +
+             dialogText("Minigame_Open") + "; wait 2s; try tap " + dialogText("CollectOffline_Button") + "; wait 2s");
   return true;
 }
 
@@ -225,17 +228,18 @@ bool AutoPlayer::layRoad(int32_t pieces) {
   if (!nextRoadPlot()) return moveHouseAside();
   for (int32_t i = 0; i < pieces; ++i) {
     const auto roadPlot = nextRoadPlot();
-    if (!roadPlot || !run("tap Build; tap Tools/Road; tap " + at(*roadPlot) + "; tap Tools/Apply; wait 1.5s"))
+    if (!roadPlot ||
+        !runSteps("tap Build; tap Tools/Road; tap " + tileText(*roadPlot) + "; tap Tools/Apply; wait 1.5s"))
       return i > 0;
-    if (ToolsAreOpen()) run("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
+    if (ToolsAreOpen()) runSteps("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
   }
   return true;
 }
 
 bool AutoPlayer::layMarkedRoad(const ProtoQuest& quest) {
   std::string taps;
-  for (const ProtoQuestHintCoord& tile : quest.MakeZoneHints) taps += "tap " + at({tile.X, tile.Z}) + "; ";
-  return run("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
+  for (const ProtoQuestHintCoord& tile : quest.MakeZoneHints) taps += "tap " + tileText({tile.X, tile.Z}) + "; ";
+  return runSteps("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
 }
 
 // If houses block the way to free land, moves one of them aside.
@@ -246,26 +250,26 @@ bool AutoPlayer::moveHouseAside() {
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
       const TilePtr tile = board().Get(house);
       if (!tile || !IsBuilt(*tile) || tile->ZoneType(db()) != ZoneType::HOME) continue;
-      if (isFree(behind.index) && isFree(aside.index) && useAttempt("move " + at(house), 3))
-        return run("carry " + at(house) + " " + at(aside) + "; wait 2s");
+      if (isFree(behind.index) && isFree(aside.index) && useAttempt("move " + tileText(house), 3))
+        return runSteps("carry " + tileText(house) + " " + tileText(aside) + "; wait 2s");
     }
   }
   return false;
 }
 
-bool AutoPlayer::build(Zone zone) {
+bool AutoPlayer::buildInZone(Zone zone) {
   const bool hasRoom = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
   if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
   const std::optional<int32_t> plot = nextBuildingPlot();
   if (!plot) return layRoad(2);
   const bool built =
-      run("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*plot) + "; tap Tools/Apply; wait 2s");
-  if (!built) tried_["plot " + at(*plot)] = 1;
+      runSteps("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + tileText(*plot) + "; tap Tools/Apply; wait 2s");
+  if (!built) attempts_["plot " + tileText(*plot)] = 1;
   return built;
 }
 
 // Merges the two closest matching buildings.
-bool AutoPlayer::merge(Zone zone) {
+bool AutoPlayer::mergeTwins(Zone zone) {
   if (board().MergeCap() < 2) return false;
   std::string best;
   int shortestDistance = 99;
@@ -279,13 +283,14 @@ bool AutoPlayer::merge(Zone zone) {
         if (tile == other || distance >= shortestDistance || !IsBuilt(*board().Get(tile)) ||
             !IsBuilt(*board().Get(other)))
           continue;
-        const std::string carry = "carry " + at(tile) + " " + at(other);
-        if (tried_[carry] <= 2) best = carry, shortestDistance = distance;
+        const std::string carry = "carry " + tileText(tile) + " " + tileText(other);
+        if (attempts_[carry] <= 2) best = carry, shortestDistance = distance;
       }
     }
   }
-  if (best.empty() || !useAttempt(best, 3) || !run("pinch 0.6; " + best + "; wait 1s")) return false;
-  return (!MergeIsOpen() || run("try tap Confirm")) && run("wait 3s");  // a costly merge waits for a second tap
+  if (best.empty() || !useAttempt(best, 3) || !runSteps("pinch 0.6; " + best + "; wait 1s")) return false;
+  return (!MergeIsOpen() || runSteps("try tap Confirm")) &&
+         runSteps("wait 3s");  // a costly merge waits for a second tap
 }
 
 bool AutoPlayer::followQuest() {
@@ -297,14 +302,14 @@ bool AutoPlayer::followQuest() {
       const ZoneType zone = goalBuilding.ZoneData ? goalBuilding.ZoneData->Type : ZoneType::EMPTY;
       if (std::ranges::any_of(board().constructing.items(),
                               [&](int32_t site) { return board().Get(site)->Id == goalBuilding.id; }))
-        return goalBuilding.ConstructionData.ConstructionSeconds < 100 && run("wait 21s");
+        return goalBuilding.ConstructionData.ConstructionSeconds < 100 && runSteps("wait 21s");
       if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarkedRoad(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built
-      return (!goalBuilding.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);
+      return (!goalBuilding.ConstructionData.UpgradeFrom.empty() && mergeTwins(zone)) || buildInZone(zone);
     }
     case QuestGoalType::MERGE_ZONE:
-      return merge(quest->GoalZoneType) || build(quest->GoalZoneType);
+      return mergeTwins(quest->GoalZoneType) || buildInZone(quest->GoalZoneType);
     case QuestGoalType::PROJECT_VIEW:
       return openBook(Books::Any);
     case QuestGoalType::MINIGAME:

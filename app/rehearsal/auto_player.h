@@ -26,12 +26,12 @@ class AutoPlayer {
   static bool hasComeTo(const std::string& quest);  // whether that quest, or a later one, was reached
   bool act();                                       // does one thing; if there is none, waits and returns false
   void leaveScreens();                              // closes all screens and puts tools away
-  void forgetFailures() { tried_.clear(); }         // after a while: what did not work then may work now
+  void forgetFailures() { attempts_.clear(); }      // after a while: what did not work then may work now
 
  private:
   using Zone = game::ZoneType;
-  bool run(const std::string& steps);  // runs steps separated by ";" until one fails
-  bool useAttempt(const std::string& action, int times) { return tried_[action]++ < times; }
+  bool runSteps(const std::string& steps);  // runs steps separated by ";" until one fails
+  bool useAttempt(const std::string& action, int times) { return attempts_[action]++ < times; }
 
   std::optional<int32_t> nextBuildingPlot() const;
   bool collect();
@@ -43,13 +43,13 @@ class AutoPlayer {
   bool layRoad(int32_t pieces);
   bool layMarkedRoad(const game::ProtoQuest& quest);
   bool moveHouseAside();
-  bool build(Zone zone);
-  bool merge(Zone zone);
+  bool buildInZone(Zone zone);
+  bool mergeTwins(Zone zone);
   bool followQuest();
 
   const std::function<void(const Step&)> runStep_;
-  std::map<std::string, int> tried_;  // attempts for each plot or pair
-  int collectedInARow_ = 0;           // roofs collected in a row
+  std::map<std::string, int> attempts_;  // attempts for each plot or pair
+  int collectedInARow_ = 0;              // roofs collected in a row
 };
 
 }  // namespace app

@@ -69,7 +69,7 @@ static void endContest(int32_t deeds) {
 }
 
 // Sets coins, books and story as in the fourth week, in the current town; each book still has pages to turn.
-static void passWeeks(const char* lastQuest, int pagesLeft) {
+static void skipStoryTo(const char* lastQuest, int pagesLeft) {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const auto quests = root.ProtoDB->GetDataByType<ProtoQuest>();
@@ -144,9 +144,9 @@ void showMoment(const std::string& name) {
   static const std::map<std::string, std::function<void()>> moments{
       {"Billions", addFortune},
       {"LastCoins", spendCoins},
-      {"FourthWeek", [] { passWeeks("Quest058", 1); }},
-      {"LastSheet", [] { passWeeks("Quest059", 0); }},
-      {"StoryTold", [] { passWeeks("Quest060", 0); }},
+      {"FourthWeek", [] { skipStoryTo("Quest058", 1); }},
+      {"LastSheet", [] { skipStoryTo("Quest059", 0); }},
+      {"StoryTold", [] { skipStoryTo("Quest060", 0); }},
       {"QuestDone", endQuest},
       {"Millions", earnMillions},
       {"FullPurse", fillPurse},

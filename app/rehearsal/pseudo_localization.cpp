@@ -15,13 +15,13 @@ using namespace sdk::localization;
 namespace {
 
 // German words are about half as long again as English ones, short texts twice.
-std::string longer(std::string_view word, size_t textLength) {
+std::string lengthenWord(std::string_view word, size_t textLength) {
   static constexpr std::string_view kLongEnding = "ungsstellenwart";
   const size_t extra = word.size() < 3 ? 0 : (word.size() * (textLength < 12 ? 8 : textLength < 30 ? 5 : 3) + 5) / 10;
   return std::string(word) + std::string(kLongEnding.substr(0, extra));
 }
 
-std::string arabic(std::string_view word, size_t) {
+std::string toArabicLetters(std::string_view word, size_t) {
   static constexpr std::string_view kLetters[] = {"ا", "ب", "ص", "د", "ي", "ف", "غ", "ه", "ي", "ج", "ك", "ل", "م",
                                                   "ن", "و", "ة", "ق", "ر", "س", "ت", "و", "ض", "ش", "خ", "ع", "ز"};
   std::string text;
@@ -62,7 +62,8 @@ std::string translated(std::string_view bytes, bool german) {
     const auto [found, isNew] = places.try_emplace(offset, 0);
     if (isNew) {
       const std::string_view text = package.GetString(offset);
-      found->second = changedPackage.AddStringData(german ? changeWords(text, longer) : changeWords(text, arabic));
+      found->second =
+          changedPackage.AddStringData(german ? changeWords(text, lengthenWord) : changeWords(text, toArabicLetters));
     }
     offset = found->second;
   };
@@ -102,7 +103,7 @@ PseudoLocalization::PseudoLocalization(const std::string& language, const std::s
 
 void PseudoLocalization::applyTexts() {
   if (!game::Localization() || game::Localization() == &package_) return;
-  inUse_ = game::UseLocalization(package_);
+  localizationHold_ = game::UseLocalization(package_);
   engine::mirrorInterface(rightToLeft_);
 }
 

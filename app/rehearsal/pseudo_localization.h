@@ -18,7 +18,7 @@ class PseudoLocalization {
  private:
   sdk::localization::LocalizationPackage package_;
   bool rightToLeft_ = false;
-  base::Hold inUse_;
+  base::Hold localizationHold_;
 };
 
 }  // namespace app

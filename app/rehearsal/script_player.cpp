@@ -100,7 +100,7 @@ void ScriptPlayer::romp(double seconds, uint64_t seed) {
 
 // Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves
 // and looks again hours later.
-void ScriptPlayer::follow(const std::string& quest, double seconds) {
+void ScriptPlayer::playUntilQuest(const std::string& quest, double seconds) {
   using base::steadyNow;
   constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
   AutoPlayer autoPlayer([this](const Step& step) { runStep(step); });
@@ -150,7 +150,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
                    step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kUsualSeed);
      }},
     {"look", [](auto& player, auto& step) { player.fingers_.bringIntoView(step.text(0)); }},
-    {"follow", [](auto& player, auto& step) { player.follow(step.text(0), readSeconds(step.text(1))); }},
+    {"follow", [](auto& player, auto& step) { player.playUntilQuest(step.text(0), readSeconds(step.text(1))); }},
     {"place",
      [](auto& player, auto& step) {
        placeBuilding(step.text(0), step.text(1));

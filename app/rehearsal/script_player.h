@@ -22,7 +22,7 @@ class ScriptPlayer {
   static const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)> kSteps;  // by their verb
   void runStep(const Step& step);
   void romp(double seconds, uint64_t seed);
-  void follow(const std::string& quest, double seconds);
+  void playUntilQuest(const std::string& quest, double seconds);
 
   RehearsalState& state_;
   const bool hasNotch_;

@@ -28,17 +28,17 @@ static void eachVoice(F&& call) {
 }
 
 SoundLog::SoundLog() {
-  raising_ = game::AudioRaised().on([this](const game::AudioRequest& sound) {
+  raisedSubscription_ = game::AudioRaised().on([this](const game::AudioRequest& sound) {
     if (!sound.stop) ++sounds_[std::string(sound.id)].raised;
   });
 }
 
 void SoundLog::listen(int64_t clock) {
   eachVoice([&](const game::SoundGroup::Voice& voice) {
-    int64_t& began = voices_.try_emplace(&voice, -1).first->second;
+    int64_t& began = voiceStartFrames_.try_emplace(&voice, -1).first->second;
     if (std::exchange(began, voice.startedInFrame) == voice.startedInFrame || !voice.IsPlaying()) return;
     ++sounds_[voice.sound->id].heard;
-    all_.push_back({clock, voice.sound->id});
+    startedSounds_.push_back({clock, voice.sound->id});
   });
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->SoundSystem)
@@ -53,14 +53,14 @@ bool SoundLog::heard(const std::string& sound) const {
 void SoundLog::touched(const std::string& target, size_t countBefore) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   const bool audible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
-  if (audible && all_.size() == countBefore) ++silentTouches_[target];
+  if (audible && startedSounds_.size() == countBefore) ++silentTouches_[target];
 }
 
 void SoundLog::expectAnswers() const {
-  if (!silentTouches_.empty()) throw base::BadOperation("touched without a sound:" + unanswered());
+  if (!silentTouches_.empty()) throw base::BadOperation("touched without a sound:" + describeSilentTouches());
 }
 
-std::string SoundLog::unanswered() const {
+std::string SoundLog::describeSilentTouches() const {
   std::string names;
   for (const auto& [target, times] : silentTouches_) names += " " + target + " " + std::to_string(times);
   return names;
@@ -83,10 +83,10 @@ void SoundLog::writeReport(const std::string& folder) const {
   };
   say("Sounds heard:", heardSounds);
   say("Raised, but never heard:", unheardSounds);
-  say("Touched without a sound:", unanswered());
+  say("Touched without a sound:", describeSilentTouches());
   if (lowestMusicVolume_ < 1) std::cout << "The music was pushed back to " << lowestMusicVolume_ << std::endl;
   std::ofstream list(base::joinPath(folder, "sounds.txt"), std::ios::app);
-  for (const auto& [clock, sound] : all_) {
+  for (const auto& [clock, sound] : startedSounds_) {
     char when[32];
     const double seconds = static_cast<double>(clock) / base::TimeSpan::kSecond;
     std::snprintf(when, sizeof when, "%4d:%05.2f ", static_cast<int>(seconds) / 60, std::fmod(seconds, 60));

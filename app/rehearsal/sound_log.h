@@ -14,7 +14,7 @@ class SoundLog {
   SoundLog();
   void listen(int64_t clock);  // after each frame, in ticks since the beginning
   bool heard(const std::string& sound) const;
-  size_t count() const { return all_.size(); }
+  size_t count() const { return startedSounds_.size(); }
   void touched(const std::string& target, size_t countBefore);
   void expectAnswers() const;  // throws with the names of touched things that made no sound
   void expectSilence() const;  // throws with the name of a sound that is playing
@@ -22,21 +22,21 @@ class SoundLog {
   void writeReport(const std::string& folder) const;
 
  private:
-  std::string unanswered() const;
+  std::string describeSilentTouches() const;
 
   struct Sound {
     int raised = 0, heard = 0;
   };
-  struct Began {
+  struct StartedSound {
     int64_t clock;
     std::string sound;
   };
   std::map<std::string, Sound> sounds_;
-  std::vector<Began> all_;
-  std::map<std::string, int> silentTouches_;  // touches that made no sound
-  std::map<const void*, int64_t> voices_;     // when each voice last began
-  float lowestMusicVolume_ = 1;               // lowest music volume while other sounds had priority
-  base::Subscription raising_;
+  std::vector<StartedSound> startedSounds_;
+  std::map<std::string, int> silentTouches_;         // touches that made no sound
+  std::map<const void*, int64_t> voiceStartFrames_;  // when each voice last began
+  float lowestMusicVolume_ = 1;                      // lowest music volume while other sounds had priority
+  base::Subscription raisedSubscription_;
 };
 
 }  // namespace app

@@ -7,12 +7,13 @@
 namespace backend {
 
 void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
-  std::erase_if(allowed_, [now = base::utcNow().unixSeconds()](const auto& entry) { return entry.second.until < now; });
-  allowed_[token] = {player, until};
+  std::erase_if(entriesByToken_,
+                [now = base::utcNow().unixSeconds()](const auto& entry) { return entry.second.until < now; });
+  entriesByToken_[token] = {player, until};
 }
 
 void Tokens::expireBy(const std::string& token, int64_t until) {
-  if (const auto found = allowed_.find(token); found != allowed_.end())
+  if (const auto found = entriesByToken_.find(token); found != entriesByToken_.end())
     found->second.until = std::min(found->second.until, until);
 }
 
@@ -22,8 +23,8 @@ const std::string* Tokens::playerOf(const std::string& token) const {
 }
 
 const std::string* Tokens::ownerOf(const std::string& token) const {
-  const auto found = allowed_.find(token);
-  if (found == allowed_.end() || found->second.until < base::utcNow().unixSeconds()) return nullptr;
+  const auto found = entriesByToken_.find(token);
+  if (found == entriesByToken_.end() || found->second.until < base::utcNow().unixSeconds()) return nullptr;
   return &found->second.player;
 }
 
@@ -53,12 +54,12 @@ Backend::~Backend() {
 Response Backend::respond(const Request& request) {
   Call call(*this, request);
   if (options_.faults && request.path == "control/fault" && request.method == "POST") {
-    return guarded("control", [&] { return control(call); });
+    return respondSafely("control", [&] { return controlFaults(call); });
   }
   for (const auto& service : services_) {
     if (!service->handles(request)) continue;
     if (auto instead = faults_.responseInstead(service->name())) return *instead;
-    Response response = guarded(service->name(), [&] { return service->respond(call); });
+    Response response = respondSafely(service->name(), [&] { return service->respond(call); });
     faults_.damageResponse(service->name(), response);
     return response;
   }
@@ -72,7 +73,7 @@ const std::string* Backend::playerOf(const Request& request, bool orDeleted) con
   return orDeleted ? tokens_.ownerOf(token) : tokens_.playerOf(token);
 }
 
-Response Backend::guarded(const std::string& name, const std::function<Response()>& work) const {
+Response Backend::respondSafely(const std::string& name, const std::function<Response()>& work) const {
   try {
     return work();
   } catch (const Refusal& refusal) {
@@ -96,7 +97,7 @@ void Backend::forgetPlayer(const std::string& player) {
 }
 
 void Backend::recordReceived(const std::string& service, const base::Value& record) {
-  RecentRecords& recent = received_[service];
+  RecentRecords& recent = recordsByService_[service];
   recent.records.push_back(base::writeJson(record));
   recent.bytes += recent.records.back().size() + sizeof(std::string);
   while (recent.bytes > kMaxReceivedBytes) {
@@ -108,7 +109,7 @@ void Backend::recordReceived(const std::string& service, const base::Value& reco
 std::vector<base::Value> Backend::received(const std::string& service) {
   std::vector<base::Value> records;
   loop_.call([&] {
-    for (const auto& record : received_[service].records) records.push_back(base::parseJson(record));
+    for (const auto& record : recordsByService_[service].records) records.push_back(base::parseJson(record));
   });
   return records;
 }
@@ -116,7 +117,7 @@ std::vector<base::Value> Backend::received(const std::string& service) {
 // Switches faults on:
 //   {"service":"tracking","fault":"503","times":2,"detail":…}   times -1: until reset with 0
 //   {"fault":"refuse","detail":5}   closes the port to everyone for that many seconds
-Response Backend::control(const Call& call) {
+Response Backend::controlFaults(const Call& call) {
   const base::Value& body = call.json();
   if (body["fault"].asText() == "refuse") {
     const double seconds = body["detail"].asDouble();

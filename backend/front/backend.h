@@ -51,7 +51,7 @@ class Tokens {
     std::string player;
     int64_t until;
   };
-  std::map<std::string, TokenEntry> allowed_;
+  std::map<std::string, TokenEntry> entriesByToken_;
   std::set<std::string> closed_;
 };
 
@@ -101,14 +101,14 @@ class Backend {
     size_t bytes = 0;
   };
   Response respond(const Request& request);
-  Response guarded(const std::string& name, const std::function<Response()>& work) const;
-  Response control(const Call& call);
+  Response respondSafely(const std::string& name, const std::function<Response()>& work) const;
+  Response controlFaults(const Call& call);
 
   const Options options_;
   const std::string secret_;
   Tokens tokens_;
   Faults faults_;
-  std::map<std::string, RecentRecords> received_;
+  std::map<std::string, RecentRecords> recordsByService_;
   HttpServer::PeerHandlersPtr peerHandlers_;
   std::vector<std::unique_ptr<Service>> services_;
   Loop loop_;

@@ -38,8 +38,8 @@ using Parser = http::request_parser<http::string_body>;
 namespace {
 
 constexpr size_t kMaxHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
-constexpr size_t kFilePieceBytes = 64u << 10;              // of a file, sent at a time
-constexpr double kReadSeconds = 60, kFarewellSeconds = 5;  // the client has this long to read
+constexpr size_t kFilePieceBytes = 64u << 10;                 // of a file, sent at a time
+constexpr double kReadSeconds = 60, kClientCloseSeconds = 5;  // the client has this long to read
 constexpr std::string_view kContinueResponse = "HTTP/1.1 100 Continue\r\n\r\n";
 
 struct Session {
@@ -121,7 +121,7 @@ Awaitable<bool> send(Session& session, Response response, bool keep, bool withBo
   if (keep && !delivery.cutAfter) co_return true;
   // Closing while the client is still sending would reset the connection, and the response would be lost.
   session.stream.socket().shutdown(tcp::socket::shutdown_send);
-  session.setTimeout(kFarewellSeconds);
+  session.setTimeout(kClientCloseSeconds);
   co_await discard(session);
   co_return false;
 }

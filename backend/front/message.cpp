@@ -16,7 +16,7 @@ std::string_view find(const base::HttpHeaders& list, std::string_view name) {
   return {};
 }
 
-std::optional<size_t> number(std::string_view text) {
+std::optional<size_t> parseSize(std::string_view text) {
   if (text.empty() || text.size() > 18 || text.find_first_not_of("0123456789") != std::string_view::npos)
     return std::nullopt;
   size_t value = 0;
@@ -43,7 +43,7 @@ Response cutToRange(Response response, const Request& request) {
   range.remove_prefix(6);
   const size_t dash = range.find('-');
   if (dash == std::string_view::npos) return response;
-  const auto from = number(range.substr(0, dash)), last = number(range.substr(dash + 1));
+  const auto from = parseSize(range.substr(0, dash)), last = parseSize(range.substr(dash + 1));
   // Ranges from the end and several ranges are not supported: clients of this server do not use them.
   if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return response;
   const size_t size = response.size();

@@ -26,7 +26,7 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   if (save.User) {
     std::optional<game::PlayerBlob> blob;
     try {
-      if (game::RemoveFutureTimes(read(blob, player, save))) store(player, save, *blob);
+      if (game::RemoveFutureTimes(loadBlob(blob, player, save))) storeBlob(player, save, *blob);
     } catch (const game::NewerSave&) {  // stays as it is; an older game refuses it
     }
   }
@@ -70,14 +70,14 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceS
   save.SettledBefore.insert(save.SettledBefore.end(), deviceSave.Settled.begin(), deviceSave.Settled.end());
   save.Cas = deviceSave.Cas->Value;
   save.Purchases.clear();  // the goods may be only in the save that is set aside
-  store(player, save, blob);
+  storeBlob(player, save, blob);
 }
 
 game::BatchResult GameServer::batch(sdk::Pid player, const game::BatchEndpointArgs& args) {
   return Judging(*this, player, args).run();
 }
 
-void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob) {
+void GameServer::storeBlob(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob) {
   constexpr size_t kMaxSettledBeforeBytes = 1u << 20;
   if (save.SettledBefore.size() > kMaxSettledBeforeBytes)
     save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMaxSettledBeforeBytes / 2);
@@ -98,8 +98,8 @@ void GameServer::setVariants(sdk::Pid player, const base::OptText& variants) {
 void GameServer::edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
   StoredSave save = players_.readSave(player);
   std::optional<game::PlayerBlob> blob;
-  change(read(blob, player, save));
-  store(player, save, *blob);
+  change(loadBlob(blob, player, save));
+  storeBlob(player, save, *blob);
 }
 
 void GameServer::forget(sdk::Pid player) {
@@ -117,7 +117,7 @@ void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   StoredSave save = players_.readSave(host);
   if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;
-  bool wasNamed = read(blob, host, save).LastVisitTimes.remove(visitor.Value());
+  bool wasNamed = loadBlob(blob, host, save).LastVisitTimes.remove(visitor.Value());
   for (const auto& [id, city] : blob->Cities.Items()) {
     auto remaining = city->VisitData.Items();
     remaining.clear();
@@ -129,10 +129,10 @@ void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
     city->VisitData.ReplaceWith(remaining);
   }
   if (!wasNamed) return;
-  store(host, save, *blob);
+  storeBlob(host, save, *blob);
 }
 
-game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
+game::PlayerBlob& GameServer::loadBlob(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
   blob.emplace(player, definitions_.get(std::nullopt, save.Variants).get(), std::make_shared<game::CompositePatcher>());
   try {
     blob->Deserialize(save.User, save.User.has_value());

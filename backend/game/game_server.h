@@ -53,8 +53,8 @@ class GameServer {
 
  private:
   friend class Judging;
-  game::PlayerBlob& read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save);
-  void store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob);
+  game::PlayerBlob& loadBlob(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save);
+  void storeBlob(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob);
 
   Players& players_;
   DefinitionsShelf& definitions_;

@@ -33,12 +33,12 @@ constexpr const char* kPlansFlag = "town_plans";
 
 base::OffsetDate now() { return base::offsetNow(); }
 
-struct Kind {
+struct BuildingKind {
   char letter;
   std::string_view building;  // with levels: without the number
   int32_t levels = 0;
 };
-constexpr Kind kKinds[] = {
+constexpr BuildingKind kBuildingKinds[] = {
     {'#', "BuildingRoad_", 1},      {'H', "BuildingHomeBasic_", 6}, {'S', "BuildingShop_", 5},
     {'O', "BuildingOffice_", 5},    {'F', "BuildingFactory_", 5},   {'P', "BuildingPark_", 3},
     {'T', "BuildingStadiumSoccer"}, {'Q', "BuildingTownSquare"},    {'L', "BuildingLibrary"},
@@ -61,7 +61,7 @@ class Town {
   }
 
   std::shared_ptr<game::TileData> tile(game::TileCoordinates coordinates) const {
-    const Kind& kind = *std::ranges::find(kKinds, letter(coordinates), &Kind::letter);
+    const BuildingKind& kind = *std::ranges::find(kBuildingKinds, letter(coordinates), &BuildingKind::letter);
     std::string id(kind.building);
     const int32_t level = std::min(kind.letter == 'P' ? coordinates.index % 3 : levelAt(coordinates), kind.levels - 1);
     if (kind.levels > 0) id += std::to_string(level);
@@ -140,7 +140,7 @@ void completeCity(game::PlayerBlob& blob) {
   }
 }
 
-void build(const Neighbour& neighbour, GameServer& server, bool isNew) {
+void buildCity(const Neighbour& neighbour, GameServer& server, bool isNew) {
   game::BatchEndpointArgs args;
   args.DeviceId = 1;
   args.Batch = std::make_shared<game::TransactionBatch>();
@@ -175,7 +175,7 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
   const sdk::Pid player(neighbour.player);
   game::PlayerBlob playerBlob;
   const auto buildAndRead = [&](bool isNew) {
-    build(neighbour, server, isNew);
+    buildCity(neighbour, server, isNew);
     playerBlob.Deserialize(players.readSave(player).User, true);
   };
   try {

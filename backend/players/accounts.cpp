@@ -285,7 +285,7 @@ std::optional<std::string> Accounts::identifyNetworkUser(const std::string& name
   if (isLocked(name)) return std::nullopt;
   std::string user = hashOf("network " + nameAndPassword);
   // The game asks several times for a new user before it creates the account: that counts as one guess.
-  if (!findLogin("FB", user) && std::exchange(lastUnknown_, user) != user) countWrongGuess(name);
+  if (!findLogin("FB", user) && std::exchange(lastUnknownUser_, user) != user) countWrongGuess(name);
   return user;
 }
 

@@ -82,7 +82,7 @@ class Accounts : public Service {
     int guessesLeft = 0;
   };
   std::map<std::string, Code> codes_;  // by address
-  std::string lastUnknown_;            // the last user of the social network who has no account
+  std::string lastUnknownUser_;        // the last user of the social network who has no account
 };
 
 }  // namespace backend

@@ -24,9 +24,9 @@ bool DelayedWrites::writeSome() {
   const base::TimeSpan begin = base::steadyNow();
   while (!ids_.empty()) {
     if (base::steadyNow() - begin > kWritingTimePerStep) return false;
-    const auto next = ids_.upper_bound(last_);  // so one that cannot be written does not hold up the others
-    last_ = next == ids_.end() ? *ids_.begin() : *next;
-    write_(last_, base::Flush::Now);
+    const auto next = ids_.upper_bound(lastTriedId_);  // so one that cannot be written does not hold up the others
+    lastTriedId_ = next == ids_.end() ? *ids_.begin() : *next;
+    write_(lastTriedId_, base::Flush::Now);
   }
   return true;
 }

@@ -32,7 +32,7 @@ class DelayedWrites {
 
   const Write write_;
   std::set<std::string> ids_;
-  std::string last_;
+  std::string lastTriedId_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 

@@ -12,7 +12,7 @@ using sdk::StorageError;
 
 namespace {
 constexpr size_t kMaxTextBytes = 4u << 20;
-constexpr size_t kMaxListBytes = 200'000;  // the host's game reads all of it, and each visit writes it again
+constexpr size_t kMaxVisitsBytes = 200'000;  // the host's game reads all of it, and each visit writes it again
 
 bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
@@ -72,7 +72,7 @@ bool Storage::isReadByHost(const sdk::BlobId& list) const {
 }
 
 // Lists of past weeks are no longer read.
-void Storage::dropOldLists(const sdk::BlobId& list) {
+void Storage::dropOldVisits(const sdk::BlobId& list) {
   const size_t last = list.BlobName.rfind('_') + 1;
   const int64_t week = numberIn(std::string_view(list.BlobName).substr(last)).value_or(0);
   for (int64_t old = week - 60; old < week - 2; ++old)
@@ -84,10 +84,10 @@ sdk::AppendResult Storage::append(const sdk::BlobId& id, const std::string& text
   const auto old = players_.readBlob(id.UserId, BlobType::Append, id.BlobName);
   if (!old && id.BlobName.starts_with("visit")) {
     if (!isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "No city can receive these visits.");
-    dropOldLists(id);
+    dropOldVisits(id);
   }
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
-  if (blob.Text.size() + text.size() > kMaxListBytes) return Result::Error(StorageError::InternalError, "Too long.");
+  if (blob.Text.size() + text.size() > kMaxVisitsBytes) return Result::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;
   const int64_t newExpiry = expiry(ttl);  // must not shorten the life of what others added

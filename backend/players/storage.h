@@ -29,7 +29,7 @@ class Storage : public sdk::IStorageService {
 
  private:
   bool isReadByHost(const sdk::BlobId& list) const;
-  void dropOldLists(const sdk::BlobId& list);
+  void dropOldVisits(const sdk::BlobId& list);
   Players& players_;
 };
 

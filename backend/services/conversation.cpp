@@ -19,7 +19,8 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxText = 2000, kMaxMeta = 4000, kMaxId = 200, kMaxLanguage = 20, kMaxShown = 50;
+constexpr size_t kMaxMessageBytes = 2000, kMaxMetaBytes = 4000, kMaxIdBytes = 200, kMaxLanguageBytes = 20,
+                 kMaxRoomsShown = 50;
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
 }
@@ -141,8 +142,8 @@ class Conversation : public Service, public Chat {
 
   Room& createRoom(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
-    if (id.empty() || id.size() > kMaxId) refuse("badInput", "The id is empty or too long.");
-    if (base::writeJson(body["meta"]).size() > kMaxMeta) refuse("badInput", "The metadata is too long.");
+    if (id.empty() || id.size() > kMaxIdBytes) refuse("badInput", "The id is empty or too long.");
+    if (base::writeJson(body["meta"]).size() > kMaxMetaBytes) refuse("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
     Room& room = rooms_.add(Room(Room::newState(id, player, access, body["meta"])));
@@ -180,7 +181,7 @@ class Conversation : public Service, public Chat {
     const Value& ids = body["ids"];
     if (ids.isText()) return roomView(readableRoom(player, Value::map({{"id", ids}})), player, body);
     Value views = Value::map();
-    for (const Value& id : limitedList(ids, kMaxShown)) {
+    for (const Value& id : limitedList(ids, kMaxRoomsShown)) {
       Room* room = find(id);
       const bool visible = room && (room->isPublic() || room->isSubscribed(player));
       views.asMap().set(id.asText(), visible ? roomView(*room, player, body) : Value());
@@ -216,7 +217,7 @@ class Conversation : public Service, public Chat {
 
   // It contains the name under which others see the sender.
   static void checkMeta(const Value& meta) {
-    if (base::writeJson(meta).size() > kMaxMeta) refuse("badInput", "The metadata is too long.");
+    if (base::writeJson(meta).size() > kMaxMetaBytes) refuse("badInput", "The metadata is too long.");
     const Value& name = meta["_prefName"];
     if (!name.isNull() && (!name.isText() || !profaneIn(name.asText()).empty()))
       refuse("badInput", "There is no such player.");
@@ -224,10 +225,10 @@ class Conversation : public Service, public Chat {
   Value message(const std::string& player, const Value& body) {
     Room& room = writableRoom(player, body);
     std::string text(body["text"].isText() ? body["text"].asText() : "");
-    if (text.size() > kMaxText) refuse("badInput", "The message is too long.");
+    if (text.size() > kMaxMessageBytes) refuse("badInput", "The message is too long.");
     checkMeta(body["meta"]);
     const Value& filter = body["profanityFilterLocales"];
-    const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kMaxLanguage)) : Value();
+    const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kMaxLanguageBytes)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
     const int64_t id = sendMessage(room, player, text, body["meta"], language);
     messageReceived.raise(player, room.id());
@@ -389,7 +390,7 @@ class Conversation : public Service, public Chat {
   }
   Value editMeta(const std::string& player, const Value& body) {
     Room& room = ownedRoom(player, body);
-    if (base::writeJson(body["meta"]).size() > kMaxMeta) refuse("badInput", "The metadata is too long.");
+    if (base::writeJson(body["meta"]).size() > kMaxMetaBytes) refuse("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
     rooms_.saveNow(room);
     notify(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
@@ -479,7 +480,7 @@ class Conversation : public Service, public Chat {
   Value setSettings(const std::string& player, const Value& body) {
     const Value& chatSettings = settings(player);
     if (body["language"].isText())
-      chatSettings.asMap().set("language", base::shortened(body["language"].asText(), kMaxLanguage));
+      chatSettings.asMap().set("language", base::shortened(body["language"].asText(), kMaxLanguageBytes));
     if (!body["translationEnabled"].isNull())
       chatSettings.asMap().set("translationEnabled", body["translationEnabled"].asBool());
     saveSettings(player);

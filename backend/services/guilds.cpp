@@ -11,9 +11,10 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxGuildText = 500, kMaxValues = 8000, kMaxNotice = 20000, kMaxTeams = 50, kMaxListed = 1000;
+constexpr size_t kMaxGuildText = 500, kMaxValuesBytes = 8000, kMaxNoticeBytes = 20000, kMaxTeamsAsked = 50,
+                 kMaxPlayersListed = 1000;
 
-Response accepted(const Value& data = {}, const char* code = "") {
+Response successResponse(const Value& data = {}, const char* code = "") {
   return plainResponse(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
 }
 
@@ -107,7 +108,7 @@ class Guilds final : public Service, Teams {
   }
   static void addToList(const Value& team, const char* listName, const std::string& player) {
     if (player.size() > kMaxPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
-    if (part(team, listName).size() >= kMaxListed) refuse("INVALID_PARAMETERS", "These are too many players.");
+    if (part(team, listName).size() >= kMaxPlayersListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, listName).asMap().set(player, secondsNow());
   }
   static std::string callingPlayer(const Call& call) {
@@ -135,18 +136,18 @@ class Guilds final : public Service, Teams {
     const auto found = teamOf_.find(id);
     Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
     if (found != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[found->second]));
-    return accepted(data);
+    return successResponse(data);
   }
-  Response getPlayer(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
+  Response getPlayer(const Call& call) { return successResponse(playerView(std::string(call["player"]))); }
   Response guildId(const Call& call) {
     const auto found = teamOf_.find(std::string(call["player"]));
     if (found == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
-    return accepted(Value::map({{"guildId", found->second}}));
+    return successResponse(Value::map({{"guildId", found->second}}));
   }
   Response getPlayers(const Call& call) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json())) list.asList().push_back(playerView(textOf(id)));
-    return accepted(Value::map({{"players", list}}));
+    return successResponse(Value::map({{"players", list}}));
   }
   Response guildIds(const Call& call) {
     Value list = Value::list();
@@ -155,14 +156,14 @@ class Guilds final : public Service, Teams {
       const Value ids = found == teamOf_.end() ? Value::list() : Value::list({found->second});
       list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
     }
-    return accepted(Value::map({{"playerGuildIds", list}}));
+    return successResponse(Value::map({{"playerGuildIds", list}}));
   }
   Response teamsListing(const std::string& player, const char* listName) {
     Value list = Value::list();
     for (const auto& [id, team] : teams_) {
       if (team[listName].find(player)) list.asList().push_back(id);
     }
-    return accepted(list);
+    return successResponse(list);
   }
   Response requestsSent(const Call& call) { return teamsListing(callingPlayer(call), "requests"); }
   Response invitesGot(const Call& call) { return teamsListing(callingPlayer(call), "invites"); }
@@ -176,17 +177,17 @@ class Guilds final : public Service, Teams {
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
-    if (base::writeJson(body["meta"]).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(body["meta"]).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
     Value& newTeam = createTeam(attributes, body["meta"]);
     join(newTeam, founder, {"MEMBER", "OWNER", "CREATOR"});
-    return accepted(teamView(newTeam));
+    return successResponse(teamView(newTeam));
   }
   Response dissolve(const Call& call) {
     const Value guild = team(call);
     if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     notifyAll("leaveGuild", guild, call.player());
     deleteTeam(textOf(guild["guildId"]));
-    return accepted();
+    return successResponse();
   }
 
   Response request(const Call& call) {
@@ -196,12 +197,12 @@ class Guilds final : public Service, Teams {
     if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (guild["invites"].find(player)) {
       join(guild, player, {"MEMBER"});
-      return accepted({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
+      return successResponse({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
     }
     const std::string_view status = guild["attributes"]["inviteStatus"].asText();
     if (status == "OPEN") {
       join(guild, player, {"MEMBER"});
-      return accepted({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
+      return successResponse({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
     }
     if (guild["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
     addToList(guild, "requests", player);
@@ -209,13 +210,13 @@ class Guilds final : public Service, Teams {
     std::vector<std::string> leaders = keysOf(guild["members"]);
     std::erase_if(leaders, [&](const std::string& memberId) { return !hasRole(guild, memberId, {"OWNER", "LEADER"}); });
     notify(leaders, "requestJoinGuild", guild, player);
-    return accepted({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
+    return successResponse({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
   Response cancelRequest(const Call& call) {
     Value& guild = team(call);
     if (!part(guild, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
     writeTeam(guild);
-    return accepted();
+    return successResponse();
   }
   Response answerRequest(const Call& call) {
     Value& guild = ledTeam(call);
@@ -227,7 +228,7 @@ class Guilds final : public Service, Teams {
       part(guild, "requests").asMap().remove(player);
       writeTeam(guild);
     }
-    return accepted();
+    return successResponse();
   }
   Response invite(const Call& call) {
     Value& guild = ledTeam(call);
@@ -238,13 +239,13 @@ class Guilds final : public Service, Teams {
     addToList(guild, "invites", player);
     writeTeam(guild);
     notify({player}, "inviteJoinGuild", guild, player);
-    return accepted();
+    return successResponse();
   }
   Response cancelInvite(const Call& call) {
     Value& guild = ledTeam(call);
     if (!part(guild, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
     writeTeam(guild);
-    return accepted();
+    return successResponse();
   }
   Response answerInvite(const Call& call) {
     Value& guild = team(call);
@@ -256,22 +257,22 @@ class Guilds final : public Service, Teams {
       part(guild, "invites").asMap().remove(player);
       writeTeam(guild);
     }
-    return accepted();
+    return successResponse();
   }
-  Response invitesSent(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["invites"]))); }
-  Response requestsGot(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["requests"]))); }
+  Response invitesSent(const Call& call) { return successResponse(listOf(keysOf(ledTeam(call)["invites"]))); }
+  Response requestsGot(const Call& call) { return successResponse(listOf(keysOf(ledTeam(call)["requests"]))); }
 
   // ---- teams ----
-  Response getGuild(const Call& call) { return accepted(teamView(team(call))); }
-  Response guildFull(const Call& call) { return accepted(fullView(team(call))); }
+  Response getGuild(const Call& call) { return successResponse(teamView(team(call))); }
+  Response guildFull(const Call& call) { return successResponse(fullView(team(call))); }
   template <class F>
   Response listEach(const Call& call, const char* name, F view) {
     Value list = Value::list();
-    for (const Value& id : limitedList(call.json(), kMaxTeams)) {
+    for (const Value& id : limitedList(call.json(), kMaxTeamsAsked)) {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
         list.asList().push_back(view(found->second));
     }
-    return accepted(Value::map({{name, list}}));
+    return successResponse(Value::map({{name, list}}));
   }
   Response guildsFull(const Call& call) {
     return listEach(call, "guildList", [this](const Value& team) { return fullView(team); });
@@ -286,7 +287,7 @@ class Guilds final : public Service, Teams {
   }
   Response metaGroup(const Call& call) {
     const std::string group(call["group"]);
-    return accepted(selectValues(team(call)["meta"][group], call));
+    return successResponse(selectValues(team(call)["meta"][group], call));
   }
   Response patchMeta(const Call& call) {
     Value& guild = ledTeam(call);
@@ -297,17 +298,19 @@ class Guilds final : public Service, Teams {
     } catch (const base::BadOperation&) {  // a "test" failed: another change came first
       refuse("VALUE_TEST_FAILURE");
     }
-    if (!changed.isMap() || base::writeJson(changed).size() > kMaxValues) refuse("INVALID_PARAMETERS");
+    if (!changed.isMap() || base::writeJson(changed).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS");
     part(guild, "meta") = changed;
     writeTeam(guild);
     notifyAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
-    return accepted(teamView(guild));
+    return successResponse(teamView(guild));
   }
   // Every member is told of the change: a notice too large for a connection would close it.
   static void checkNotice(const Value& change) {
-    if (base::writeJson(change).size() > kMaxNotice) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(change).size() > kMaxNoticeBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
-  Response attributes(const Call& call) { return accepted(selectValues(teamView(team(call))["attributes"], call)); }
+  Response attributes(const Call& call) {
+    return successResponse(selectValues(teamView(team(call))["attributes"], call));
+  }
 
   // Public texts must be clean and limited in length; a name can only be used by one team.
   void apply(const Value& attributes, const Value& changes, const std::string& id) {
@@ -342,7 +345,7 @@ class Guilds final : public Service, Teams {
     guild.asMap().set("attributes", changed);
     writeTeam(guild);
     notifyAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
-    return accepted(teamView(guild));
+    return successResponse(teamView(guild));
   }
   Response search(const Call& call) {
     const std::string searchText = base::lowerInvariant(call.request.queryValue("search"));
@@ -361,7 +364,7 @@ class Guilds final : public Service, Teams {
       if (index++ >= offset && static_cast<int64_t>(list.asList().size()) < limit)
         list.asList().push_back(teamView(team));
     }
-    return accepted(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
+    return successResponse(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
   }
 
   // ---- members ----
@@ -369,14 +372,14 @@ class Guilds final : public Service, Teams {
     const Value& guild = team(call);
     const std::string_view path = call.request.path;
     const size_t roles = path.find("/roles/");
-    return accepted(membersView(
+    return successResponse(membersView(
         guild, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
   }
   Response member(const Call& call) {
     const Value& guild = team(call);
     const std::string player(call["player"]);
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    return accepted(membership(guild, player));
+    return successResponse(membership(guild, player));
   }
   Response addMember(const Call& call) {  // leaders may accept players who asked to join
     Value& guild = ledTeam(call);
@@ -385,7 +388,7 @@ class Guilds final : public Service, Teams {
     if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
     join(guild, player, {"MEMBER"});
     const Value object = Value::map({{"id", guild["guildId"]}, {"location", ""}, {"object", membersView(guild)}});
-    return accepted(Value::map({{"objects", Value::list({object})}}));
+    return successResponse(Value::map({{"objects", Value::list({object})}}));
   }
   Response removeMember(const Call& call) {
     Value& guild = team(call);
@@ -396,12 +399,12 @@ class Guilds final : public Service, Teams {
       refuse("PERMISSION_DENIED");
     const std::string id = textOf(guild["guildId"]);
     leave(guild, player, self ? "leaveGuild" : "ejectFromGuild");
-    return accepted(teams_.contains(id) ? membersView(teams_[id]) : Value());
+    return successResponse(teams_.contains(id) ? membersView(teams_[id]) : Value());
   }
   static Value bannedView(const Value& team) {
     return Value::map({{"guildId", team["guildId"]}, {"bannedUsers", listOf(keysOf(team["banned"]))}});
   }
-  Response banned(const Call& call) { return accepted(bannedView(ledTeam(call))); }
+  Response banned(const Call& call) { return successResponse(bannedView(ledTeam(call))); }
   Response ban(const Call& call) {
     Value& guild = ledTeam(call);
     const std::string player(call["player"]);
@@ -411,13 +414,13 @@ class Guilds final : public Service, Teams {
     part(guild, "requests").asMap().remove(player);
     if (guild["members"].find(player)) leave(guild, player, "ejectFromGuild");
     writeTeam(guild);
-    return accepted();
+    return successResponse();
   }
   Response unban(const Call& call) {
     Value& guild = ledTeam(call);
     if (!part(guild, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
     writeTeam(guild);
-    return accepted(bannedView(guild));
+    return successResponse(bannedView(guild));
   }
   Response changeRole(const Call& call, bool adds) {
     Value& guild = team(call);
@@ -436,7 +439,7 @@ class Guilds final : public Service, Teams {
     if (adds && role == "OWNER" && player == call.player()) guild["members"][player]["roles"].asList().push_back(role);
     writeTeam(guild);
     notifyAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
-    return accepted();
+    return successResponse();
   }
   Response addRole(const Call& call) { return changeRole(call, true); }
   Response removeRole(const Call& call) { return changeRole(call, false); }
@@ -462,10 +465,10 @@ class Guilds final : public Service, Teams {
   }
   Response saveAndRespond(const Owned& target) {
     target.team.isNull() ? writePlayer(target.player) : writeTeam(target.team);
-    return accepted(target.player.empty() ? teamView(target.team) : playerView(target.player));
+    return successResponse(target.player.empty() ? teamView(target.team) : playerView(target.player));
   }
   Response values(const Call& call, const Owned& target, const char* kind) {
-    return accepted(selectValues(target.holder[kind], call));
+    return successResponse(selectValues(target.holder[kind], call));
   }
   Response setValues(const Call& call, const Owned& target, const char* kind) {
     Value& current = part(target.holder, kind);
@@ -475,7 +478,7 @@ class Guilds final : public Service, Teams {
       const Value newValue = isCurrency ? Value(value.asInt()) : value;
       changed.asMap().set(name, newValue);
     }
-    if (base::writeJson(changed).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(changed).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
     current = changed;
     if (target.player.empty())
       isCurrency ? notifyAll("currency", target.team, call.player(), Value::map({{"currencies", current}}))
@@ -503,13 +506,13 @@ class Guilds final : public Service, Teams {
                                              {"comment", change["comment"]},
                                              {"resultingBalance", applied ? after : before}}));
     }
-    if (base::writeJson(balances).size() > kMaxValues) refuse("INVALID_PARAMETERS", "The data is too large.");
+    if (base::writeJson(balances).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
     part(target.holder, kind) = balances;
     const Response response = saveAndRespond(target);
     if (!target.player.empty()) return response;
     notifyAll("currency", target.team, call.player(), Value::map({{"currencies", balances}}));
     const Value object = Value::map({{"id", target.team["guildId"]}, {"location", ""}, {"object", results}});
-    return accepted(Value::map({{"objects", Value::list({object})}}));
+    return successResponse(Value::map({{"objects", Value::list({object})}}));
   }
 
   int64_t lastTransaction_ = 0;

@@ -8,7 +8,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxExtra = 1000, kMaxName = 100;
+constexpr size_t kMaxExtraBytes = 1000, kMaxNameBytes = 100;
 constexpr int64_t kMaxRanksEachSide = 500;  // of the rank in the middle of a page
 
 [[noreturn]] void refuse(int code, const char* category, const char* message) {
@@ -50,7 +50,7 @@ class Leaderboards : public Service {
   std::string ownBoard(const Call& call) {
     std::string name(call["board"]);
     if (call["player"] != call.player()) refuse(108, "auth", "The score is another player's.");
-    if (name.size() > kMaxName) refuse(203, "access", "The name is too long.");
+    if (name.size() > kMaxNameBytes) refuse(203, "access", "The name is too long.");
     if (!boards_.contains(name)) boards_[name] = Value::map();
     return name;
   }
@@ -76,7 +76,7 @@ class Leaderboards : public Service {
     score.asMap().set("score", (adds ? score["score"].asInt() : 0) + points.asInt());
     const auto setText = [&](const char* part, const Value& text) {
       if (!text.isText()) return;
-      if (text.asText().size() > kMaxExtra) refuse(320, "score", "The extra text is too long.");
+      if (text.asText().size() > kMaxExtraBytes) refuse(320, "score", "The extra text is too long.");
       score.asMap().set(part, text);
     };
     if (isNew) setText("tier", body["default_tier"]);

@@ -11,7 +11,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxRecipients = 500, kMaxRecord = 4000, kMaxAddresses = 20;
+constexpr size_t kMaxRecipients = 500, kMaxRecordBytes = 4000, kMaxAddresses = 20;
 constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {
@@ -79,7 +79,7 @@ class Messaging : public Service {
   // The addresses at which the player was asked for consent. Older versions kept a file for each address.
   JsonFile consents(const Call& call) const { return {folder_, "consents", call.player()}; }
   static void write(JsonFile file, const Value& record) {
-    if (base::writeJson(record).size() > kMaxRecord) throw Refusal(statusError(400, "This is too long."));
+    if (base::writeJson(record).size() > kMaxRecordBytes) throw Refusal(statusError(400, "This is too long."));
     file.write(record);
   }
 

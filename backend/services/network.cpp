@@ -16,7 +16,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kNetwork = "network";
-constexpr size_t kMaxOpenRequests = 100, kMaxNote = 1000, kMaxFriendsAsked = 50;
+constexpr size_t kMaxOpenRequests = 100, kMaxNoteBytes = 1000, kMaxFriendsAsked = 50;
 
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
@@ -103,7 +103,7 @@ class Network : public Service {
   Value& callingUser(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
-    if (password == std::string::npos || password == 0 || token.size() > kMaxNote)
+    if (password == std::string::npos || password == 0 || token.size() > kMaxNoteBytes)
       throw Refusal(plainResponse(Value::map({{"error", "No player is logged in."}})));
     const std::string id = userOf(token);
     const auto [user, isNew] = users_.try_emplace(id);
@@ -172,7 +172,7 @@ class Network : public Service {
   Response requests(const Call&, Value& self) { return plainResponse(Value::map({{"data", self["requests"]}})); }
   Response send(const Call& call, Value& self) {
     const Value& body = call.json();
-    if (body["message"].asText().size() > kMaxNote || body["data"].asText().size() > kMaxNote)
+    if (body["message"].asText().size() > kMaxNoteBytes || body["data"].asText().size() > kMaxNoteBytes)
       return plainError(400, "network.invalid", "The message is too long.");
     std::set<std::string_view> requestedIds;
     for (const Value& recipient : limitedList(body["to"])) requestedIds.insert(recipient.asText());

@@ -9,7 +9,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxFound = 50, kMaxProfile = 20000;
+constexpr size_t kMaxProfilesFound = 50, kMaxProfileBytes = 20000;
 
 class Profiles : public Service {
  public:
@@ -59,14 +59,14 @@ class Profiles : public Service {
                                       {"created_at", stored.isNull() ? Value(now) : stored["created_at"]},
                                       {"updated_at", now}});
     const std::string text = base::writeJson(profile);
-    if (text.size() > kMaxProfile) throw base::BadArgument("The profile is too long.");
+    if (text.size() > kMaxProfileBytes) throw base::BadArgument("The profile is too long.");
     const auto written = storage_.write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
     if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
   }
   Response search(const Value& parameters) const {
     const Value found = Value::list(), name = parameters["profile_name"];
-    const auto limit = static_cast<size_t>(std::clamp<int64_t>(parameters["limit"].asInt(), 0, kMaxFound));
+    const auto limit = static_cast<size_t>(std::clamp<int64_t>(parameters["limit"].asInt(), 0, kMaxProfilesFound));
     int64_t skip = parameters["offset"].asInt();
     for (const sdk::Pid player : players_.all()) {
       if (found.size() == limit) break;

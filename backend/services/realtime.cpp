@@ -58,13 +58,13 @@ Realtime::~Realtime() {
 PeerHandlers Realtime::handlers(bool knowSecret) {
   const std::weak_ptr<bool> alive = alive_;
   return {[this, alive, knowSecret](const auto& peer) {
-            if (!alive.expired()) connected(peer, knowSecret);
+            if (!alive.expired()) onConnected(peer, knowSecret);
           },
           [this, alive](const auto& peer, std::string_view bytes) {
-            if (!alive.expired()) received(peer, bytes);
+            if (!alive.expired()) onReceived(peer, bytes);
           },
           [this, alive](const auto& peer) {
-            if (!alive.expired()) disconnected(peer);
+            if (!alive.expired()) onDisconnected(peer);
           }};
 }
 
@@ -73,9 +73,9 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
     const Connections connections = connections_;
     for (const auto& [peer, connection] : connections) peer->abort();
   } else if (name == "noPong") {
-    unansweredPings_ = detail.isNull() ? 1 : detail.asInt();
+    pingsToIgnore_ = detail.isNull() ? 1 : detail.asInt();
   } else if (name == "refuseSession") {
-    refusal_ = detail.isNull() ? 1100 : detail.asInt();
+    nextRefusalCode_ = detail.isNull() ? 1100 : detail.asInt();
   } else {
     return false;
   }
@@ -84,7 +84,7 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
 
 // ---- connections ----------------------------------------------------------------------------------------------------
 
-void Realtime::connected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
+void Realtime::onConnected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
   const TimeSpan now = base::steadyNow();
   connections_[peer] = {.knowsSecret = knowsSecret, .connectedAt = now, .heardAt = now};
   size_t strangers = 0;
@@ -98,7 +98,7 @@ void Realtime::connected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
   if (strangers > kMaxStrangers && oldest) oldest->abort();
 }
 
-void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view bytes) {
+void Realtime::onReceived(const std::shared_ptr<Peer>& peer, std::string_view bytes) {
   const auto found = connections_.find(peer);
   if (found == connections_.end()) return;
   Connection& connection = found->second;
@@ -117,8 +117,8 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text) {
   if (text.starts_with("5 session ")) return openSession(peer, connection, text);
   if (text != "5 ping" || connection.player.empty()) return peer->close();  // not a valid client of this protocol
-  if (unansweredPings_ > 0)
-    --unansweredPings_;
+  if (pingsToIgnore_ > 0)
+    --pingsToIgnore_;
   else
     peer->send("pong\n");
 }
@@ -128,7 +128,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
     const Value error = Value::map({{"cmd", "session"}, {"errorCode", code}, {"errorMessage", message}});
     peer->send("isys close:0 error:" + base::writeJson(error) + "\n");
   };
-  if (const int64_t code = std::exchange(refusal_, 0)) return refuse(code, "refused");
+  if (const int64_t code = std::exchange(nextRefusalCode_, 0)) return refuse(code, "refused");
   const std::string_view access = accessIn(text);
   if (access.empty()) return refuse(1001, "There is no access token.");
   if (!numberIn(valueAfter(text, " cid:"))) return refuse(1002, "There is no client id.");
@@ -139,13 +139,13 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   const auto app = numberIn(front.substr(front.rfind('|') + 1));
 
   std::optional<TimeSpan> lastHeardAt;  // when this device was heard last
-  if (const auto closed = lastHeard_.find(token); closed != lastHeard_.end())
-    lastHeardAt = closed->second, lastHeard_.erase(closed);
+  if (const auto closed = lastHeardTimes_.find(token); closed != lastHeardTimes_.end())
+    lastHeardAt = closed->second, lastHeardTimes_.erase(closed);
   for (const auto& other : std::set(peersOf_[*player])) {  // an earlier connection of this device, broken unnoticed
     if (other == peer || connections_[other].token != token) continue;
     lastHeardAt = std::max(lastHeardAt.value_or(TimeSpan()), connections_[other].heardAt);
     other->abort();
-    lastHeard_.erase(token);
+    lastHeardTimes_.erase(token);
   }
   if (!connection.player.empty()) leave(peer, connection.player);  // the connection changes to another player
   connection.token = token;
@@ -162,14 +162,14 @@ void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& playe
   if (peers.empty()) peersOf_.erase(player);
 }
 
-void Realtime::disconnected(const std::shared_ptr<Peer>& peer) {
+void Realtime::onDisconnected(const std::shared_ptr<Peer>& peer) {
   const auto found = connections_.find(peer);
   if (found == connections_.end()) return;
   const Connection connection = std::move(found->second);
   connections_.erase(found);
   if (connection.player.empty()) return;
   leave(peer, connection.player);
-  lastHeard_[connection.token] = connection.heardAt;
+  lastHeardTimes_[connection.token] = connection.heardAt;
 }
 
 void Realtime::forgetPlayer(const std::string& player) {
@@ -214,7 +214,7 @@ void Realtime::push(const std::vector<std::string>& players, const std::string& 
 void Realtime::keepForResending(const std::string& player, const Text& text) {
   const auto found = recentMessages_.find(player);
   if (found == recentMessages_.end()) return;  // never connected, so nothing can have been lost
-  Recent& recent = found->second;
+  RecentMessages& recent = found->second;
   recent.sent.push_back({base::steadyNow(), text});
   recent.bytes += text->size();
   while (recent.sent.size() > kRememberedMessages || recent.bytes > kRememberedBytes) {

@@ -40,7 +40,7 @@ class Realtime : public Service {
     base::TimeSpan time;
     Text text;
   };
-  struct Recent {
+  struct RecentMessages {
     std::deque<SentMessage> sent;
     size_t bytes = 0;
   };
@@ -48,9 +48,9 @@ class Realtime : public Service {
 
   PeerHandlers handlers(bool knowSecret);
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
-  void connected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
-  void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
-  void disconnected(const std::shared_ptr<Peer>& peer);
+  void onConnected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
+  void onReceived(const std::shared_ptr<Peer>& peer, std::string_view bytes);
+  void onDisconnected(const std::shared_ptr<Peer>& peer);
   void answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
   void openSession(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
   void resendSince(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
@@ -60,9 +60,9 @@ class Realtime : public Service {
   Backend& backend_;
   Connections connections_;
   std::map<std::string, std::set<std::shared_ptr<Peer>>> peersOf_;
-  std::map<std::string, base::TimeSpan> lastHeard_;  // tokens of closed connections, and when they were last heard
-  std::map<std::string, Recent> recentMessages_;     // by player
-  int64_t unansweredPings_ = 0, refusal_ = 0;
+  std::map<std::string, base::TimeSpan> lastHeardTimes_;  // tokens of closed connections, and when they were last heard
+  std::map<std::string, RecentMessages> recentMessages_;  // by player
+  int64_t pingsToIgnore_ = 0, nextRefusalCode_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 

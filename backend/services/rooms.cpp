@@ -9,7 +9,7 @@ namespace backend {
 using base::Value;
 
 static constexpr const char* kConversations = "conversations";
-static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMaxWaiting = 100;
+static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMaxUnsavedRooms = 100;
 
 Value Room::newState(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
   return Value::map({{"conversationID", id},
@@ -45,14 +45,14 @@ int64_t Room::addMessage(const std::string& player, const Value& text, const Val
                                            {"text", text},
                                            {"meta", meta.isMap() ? meta : Value::map()},
                                            {"language", language}}));
-  dropOld();
+  dropOldMessages();
   state_.asMap().set("lastMessage", id);
   state_.asMap().set("modifiedTime", secondsNow());
   return id;
 }
 
 // Limits the stored messages: all are written again with each new one, and read by everyone who joins.
-void Room::dropOld() {
+void Room::dropOldMessages() {
   auto& messages = part("messages").asMap();
   std::map<int64_t, size_t, std::greater<>> sizes;  // the newest first
   for (const auto& [id, message] : messages) sizes[numberIn(id).value_or(0)] = base::writeJson(message).size();
@@ -194,7 +194,7 @@ void Rooms::saveNow(const Room& room, base::Flush flush) {
 
 void Rooms::saveSoon(const Room& room) {
   delayedWrites_.add(room.id());
-  if (delayedWrites_.size() > kMaxWaiting) saveNow(room);
+  if (delayedWrites_.size() > kMaxUnsavedRooms) saveNow(room);
 }
 
 }  // namespace backend

@@ -41,7 +41,7 @@ class Room {
   const base::Value& state() const { return state_; }
 
  private:
-  void dropOld();
+  void dropOldMessages();
   base::Value state_;
 };
 

@@ -27,7 +27,7 @@ Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), fold
 void Teams::load() {
   const std::vector<Value> teams = JsonFile::all(folder_, "teams"), players = JsonFile::all(folder_, "teamplayers");
   teams_.clear(), teamOf_.clear(), players_.clear();
-  for (const Value& team : teams) add(team);
+  for (const Value& team : teams) indexTeam(team);
   for (const Value& player : players) players_[textOf(player["playerId"])] = player;
 }
 
@@ -44,7 +44,7 @@ base::Value& Teams::createTeam(const Value& attributes, const Value& meta) {
   const std::string id = std::to_string(lastTeam_ + 1);
   const Value newTeam = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
   if (meta.isMap()) newTeam.asMap().set("meta", meta);
-  add(newTeam);
+  indexTeam(newTeam);
   return teams_[id];
 }
 
@@ -60,7 +60,7 @@ void Teams::removePlayer(const std::string& player) {
   JsonFile(folder_, "teamplayers", player).remove();
 }
 
-void Teams::add(const Value& team) {
+void Teams::indexTeam(const Value& team) {
   const std::string id = textOf(team["guildId"]);
   lastTeam_ = std::max(lastTeam_, numberIn(id).value_or(0));
   for (const std::string& player : keysOf(team["members"])) teamOf_[player] = id;

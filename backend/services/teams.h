@@ -49,7 +49,7 @@ class Teams {
  private:
   void load();
   void write(const char* kind, const std::string& id, const Value& record);
-  void add(const Value& team);
+  void indexTeam(const Value& team);
   Value memberView(const Value& team, const std::string& player) const;
   Value presence(const std::string& player) const;
 

@@ -15,7 +15,7 @@ constexpr std::string_view kProfane[] = {
 constexpr std::string_view kEndings[] = {"", "s", "er", "ers", "ed", "ing", "y", "ty", "n", "e", "es"};
 
 bool isLetter(char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
-bool isHigh(char c) { return static_cast<unsigned char>(c) >= 0x80; }
+bool isNonAscii(char c) { return static_cast<unsigned char>(c) >= 0x80; }
 // The letter that a sign replaces within a word.
 char letterFor(char c) {
   static constexpr std::string_view signs = "0134578@$!|", letters = "oieastbasil";
@@ -52,14 +52,14 @@ bool isProfane(std::string_view word) {
   return false;
 }
 
-struct Piece {
+struct WordRange {
   size_t begin, end;
 };
 
 // Splits at spaces and punctuation; single letters with one sign in between form one word.
-std::vector<Piece> piecesOf(std::string_view text) {
-  const auto inWord = [](char c) { return isLetter(c) || isHigh(c) || letterFor(c) || c == '\''; };
-  std::vector<Piece> pieces;
+std::vector<WordRange> wordRangesIn(std::string_view text) {
+  const auto inWord = [](char c) { return isLetter(c) || isNonAscii(c) || letterFor(c) || c == '\''; };
+  std::vector<WordRange> pieces;
   bool spelled = false;
   for (size_t begin = 0; begin < text.size();) {
     size_t end = begin;
@@ -85,7 +85,7 @@ std::vector<Piece> piecesOf(std::string_view text) {
 
 std::vector<std::string> wordsOf(std::string_view text) {
   std::vector<std::string> words;
-  for (const auto& [begin, end] : piecesOf(text)) words.emplace_back(text.substr(begin, end - begin));
+  for (const auto& [begin, end] : wordRangesIn(text)) words.emplace_back(text.substr(begin, end - begin));
   return words;
 }
 
@@ -98,7 +98,7 @@ std::vector<std::string> profaneIn(std::string_view text) {
 std::string replaceProfane(std::string_view text, std::string (*instead)(std::string_view word)) {
   std::string out;
   size_t copied = 0;
-  for (const auto& [begin, end] : piecesOf(text)) {
+  for (const auto& [begin, end] : wordRangesIn(text)) {
     const std::string_view word = text.substr(begin, end - begin);
     if (!isProfane(word)) continue;
     out.append(text.substr(copied, begin - copied)).append(instead(word));

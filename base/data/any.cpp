@@ -65,14 +65,14 @@ void* Any::storage() {
   return storage;
 }
 
-void Any::forget() noexcept {
+void Any::freeStorage() noexcept {
   if (type_ && !isInline()) ::operator delete(pointer(), std::align_val_t(type_->align));
   type_ = nullptr;
 }
 
 void Any::drop() noexcept {
   if (type_) type_->destroy(data());
-  forget();
+  freeStorage();
 }
 
 void Any::take(Any& other) noexcept {

@@ -37,7 +37,7 @@ class Any {
     try {
       construct(any.storage());
     } catch (...) {
-      any.forget();
+      any.freeStorage();
       throw;
     }
     return any;
@@ -75,7 +75,7 @@ class Any {
     return storage;
   }
   void* storage();
-  void forget() noexcept;  // frees the storage without destroying the value
+  void freeStorage() noexcept;  // frees the storage without destroying the value
   void drop() noexcept;
   void take(Any& other) noexcept;
 

@@ -16,7 +16,7 @@ std::string digest(const EVP_MD* kind, std::string_view bytes) {
   return std::string(reinterpret_cast<char*>(out), size);
 }
 
-int digit(char c) {
+int hexDigitValue(char c) {
   if (c >= '0' && c <= '9') return c - '0';
   if (c >= 'a' && c <= 'f') return c - 'a' + 10;
   if (c >= 'A' && c <= 'F') return c - 'A' + 10;
@@ -72,7 +72,7 @@ std::string fromHex(std::string_view text) {
   if (text.size() % 2) throw BadFormat("Hexadecimal text needs an even number of digits.");
   std::string bytes;
   for (size_t i = 0; i < text.size(); i += 2) {
-    const int high = digit(text[i]), low = digit(text[i + 1]);
+    const int high = hexDigitValue(text[i]), low = hexDigitValue(text[i + 1]);
     if (high < 0 || low < 0) throw BadFormat("Not a hexadecimal digit.");
     bytes += static_cast<char>(high << 4 | low);
   }

@@ -15,16 +15,16 @@ void Hold::release() {
 }
 
 Hold HoldCounter::take() {
-  if (state_->count++ == 0 && state_->changed) {
+  if (state_->count++ == 0 && state_->onChange) {
     try {
-      state_->changed(true);
+      state_->onChange(true);
     } catch (...) {
       --state_->count;  // the caller gets no hold
       throw;
     }
   }
   return Hold([state = state_] {
-    if (--state->count == 0 && state->changed) state->changed(false);
+    if (--state->count == 0 && state->onChange) state->onChange(false);
   });
 }
 

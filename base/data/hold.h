@@ -32,10 +32,10 @@ class [[nodiscard]] Hold {
 // Counts holds and reports when the first is taken and the last released. One thread only.
 class HoldCounter {
  public:
-  explicit HoldCounter(std::function<void(bool isHeld)> changed = {}) : state_(std::make_shared<State>()) {
-    state_->changed = std::move(changed);
+  explicit HoldCounter(std::function<void(bool isHeld)> onChange = {}) : state_(std::make_shared<State>()) {
+    state_->onChange = std::move(onChange);
   }
-  ~HoldCounter() { state_->changed = nullptr; }
+  ~HoldCounter() { state_->onChange = nullptr; }
   HoldCounter(const HoldCounter&) = delete;
   HoldCounter& operator=(const HoldCounter&) = delete;
 
@@ -46,7 +46,7 @@ class HoldCounter {
  private:
   struct State {
     int count = 0;
-    std::function<void(bool)> changed;
+    std::function<void(bool)> onChange;
   };
   std::shared_ptr<State> state_;
 };

@@ -79,13 +79,13 @@ class OrderedMap {
     using iterator_category = std::forward_iterator_tag;
 
     Walk() = default;
-    Walk(Map* map, size_t index) : map_(map), at_(index), version_(map->version_) { settle(); }
+    Walk(Map* map, size_t index) : map_(map), at_(index), version_(map->version_) { skipFreeSlots(); }
     reference operator*() const { return map_->slots_[at_].item; }
     pointer operator->() const { return &map_->slots_[at_].item; }
     Walk& operator++() {
       if (version_ != map_->version_) throwChangedDuringWalk();
       ++at_;
-      settle();
+      skipFreeSlots();
       return *this;
     }
     Walk operator++(int) {
@@ -98,7 +98,7 @@ class OrderedMap {
     bool ended() const { return !map_ || at_ >= map_->slots_.size(); }
 
    private:
-    void settle() {
+    void skipFreeSlots() {
       while (at_ < map_->slots_.size() && !map_->slots_[at_].used()) ++at_;
     }
     Map* map_ = nullptr;
@@ -135,7 +135,7 @@ class OrderedMap {
   void swap(OrderedMap& other) noexcept {
     slots_.swap(other.slots_);
     index_.swap(other.index_);
-    std::swap(free_, other.free_);
+    std::swap(firstFreeSlot_, other.firstFreeSlot_);
     std::swap(count_, other.count_);
     ++version_, ++other.version_;
   }
@@ -219,8 +219,8 @@ class OrderedMap {
     // Destroyed last, once the map is consistent again: the destructor may change this map.
     const value_type removed(std::move(const_cast<K&>(slot.item.first)), std::move(slot.item.second));
     slot.item.~value_type();
-    slot.next = free_ == kEnd ? kFreeEnd : -3 - free_;
-    free_ = index;
+    slot.next = firstFreeSlot_ == kEnd ? kFreeEnd : -3 - firstFreeSlot_;
+    firstFreeSlot_ = index;
     --count_;
     return true;
   }
@@ -228,7 +228,7 @@ class OrderedMap {
     ++version_;
     slots_.clear();
     index_.clear();
-    free_ = kEnd;
+    firstFreeSlot_ = kEnd;
     count_ = 0;
   }
   void reserve(size_t count) { slots_.reserve(count); }
@@ -268,13 +268,13 @@ class OrderedMap {
 
   template <class Q, class T>
   int32_t insert(Q&& key, T&& value) {
-    int32_t index = free_;
+    int32_t index = firstFreeSlot_;
     if (index != kEnd) {
       Slot& slot = slots_[index];
       const int32_t next = slot.next == kFreeEnd ? kEnd : -3 - slot.next;
       new (&slot.item) value_type(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
                                   std::forward_as_tuple(std::forward<T>(value)));
-      free_ = next;
+      firstFreeSlot_ = next;
     } else {
       index = static_cast<int32_t>(slots_.size());
       if (index == static_cast<int32_t>(slots_.capacity())) {
@@ -327,7 +327,7 @@ class OrderedMap {
 
   std::vector<Slot> slots_;
   std::vector<int32_t> index_;
-  int32_t free_ = kEnd;
+  int32_t firstFreeSlot_ = kEnd;
   uint32_t count_ = 0;
   uint32_t version_ = 0;
 };

@@ -53,7 +53,7 @@ std::string stackText(void* const* frames, int count) {
 }  // namespace
 
 Error::Error(std::string message, std::vector<std::exception_ptr> inner)
-    : message_(std::move(message)), inner_(std::move(inner)), frameCount_(::backtrace(frames_, kDepth)) {}
+    : message_(std::move(message)), inner_(std::move(inner)), frameCount_(::backtrace(frames_, kMaxFrames)) {}
 
 std::string Error::stack() const { return stackText(frames_ + 1, frameCount_ > 1 ? frameCount_ - 1 : 0); }
 

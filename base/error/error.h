@@ -22,10 +22,10 @@ class Error : public std::exception {
   std::string stack() const;
 
  private:
-  static constexpr int kDepth = 24;
+  static constexpr int kMaxFrames = 24;
   std::string message_;
   std::vector<std::exception_ptr> inner_;
-  void* frames_[kDepth];
+  void* frames_[kMaxFrames];
   int frameCount_;
 };
 

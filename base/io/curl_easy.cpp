@@ -98,16 +98,16 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
     for (size_t j = i + 1; j < headers.size(); ++j) replaced |= equalIgnoringCase(headers[i].first, headers[j].first);
     if (replaced) continue;
     const auto& [name, value] = headers[i];
-    lines_ = curl_slist_append(lines_, (value.empty() ? name + ";" : name + ": " + value).c_str());
+    headerLines_ = curl_slist_append(headerLines_, (value.empty() ? name + ";" : name + ": " + value).c_str());
   }
-  if (!hasHeader("Content-Type")) lines_ = curl_slist_append(lines_, "Content-Type:");
-  if (!hasHeader("Expect")) lines_ = curl_slist_append(lines_, "Expect:");
-  set(CURLOPT_HTTPHEADER, lines_);
+  if (!hasHeader("Content-Type")) headerLines_ = curl_slist_append(headerLines_, "Content-Type:");
+  if (!hasHeader("Expect")) headerLines_ = curl_slist_append(headerLines_, "Expect:");
+  set(CURLOPT_HTTPHEADER, headerLines_);
 }
 
 CurlEasy::~CurlEasy() {
   curl_easy_cleanup(handle_);
-  curl_slist_free_all(lines_);
+  curl_slist_free_all(headerLines_);
 }
 
 void ResponseHead::add(std::string_view line) {

@@ -25,7 +25,7 @@ class CurlEasy {
 
  private:
   CURL* handle_;
-  curl_slist* lines_ = nullptr;
+  curl_slist* headerLines_ = nullptr;
 };
 
 // Collects status line and headers; a further response of the same transfer, as after a redirect, replaces them.

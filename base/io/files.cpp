@@ -49,20 +49,20 @@ class Descriptor {
   int id_;
 };
 
-void check(const std::error_code& error, const std::string& message) {
+void throwOnError(const std::error_code& error, const std::string& message) {
   if (error) throw IoError::fromErrno(error.value(), message);
 }
 
 enum class Entries { Files, Folders };
 
-std::vector<std::string> list(const std::string& folder, Entries kind) {
+std::vector<std::string> listEntries(const std::string& folder, Entries kind) {
   std::vector<std::string> names;
   std::error_code error;
   for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
     std::error_code ignored;
     if (it->is_directory(ignored) == (kind == Entries::Folders)) names.push_back(it->path().filename().string());
   }
-  if (error && error.value() != ENOENT) check(error, "Cannot list " + folder);
+  if (error && error.value() != ENOENT) throwOnError(error, "Cannot list " + folder);
   std::sort(names.begin(), names.end());
   return names;
 }
@@ -82,7 +82,7 @@ bool folderExists(const std::string& path) {
 int64_t fileSize(const std::string& path) {
   std::error_code error;
   const auto size = fs::file_size(path, error);
-  check(error, "Cannot read the size of " + path);
+  throwOnError(error, "Cannot read the size of " + path);
   return static_cast<int64_t>(size);
 }
 
@@ -167,11 +167,11 @@ bool removeFile(const std::string& path) {
 void makeFolder(const std::string& path) {
   std::error_code error;
   fs::create_directories(path, error);
-  check(error, "Cannot create the folder " + path);
+  throwOnError(error, "Cannot create the folder " + path);
 }
 
-std::vector<std::string> listFiles(const std::string& folder) { return list(folder, Entries::Files); }
-std::vector<std::string> listFolders(const std::string& folder) { return list(folder, Entries::Folders); }
+std::vector<std::string> listFiles(const std::string& folder) { return listEntries(folder, Entries::Files); }
+std::vector<std::string> listFolders(const std::string& folder) { return listEntries(folder, Entries::Folders); }
 
 void removeFolder(const std::string& path) {
   if (path.empty()) throw BadArgument("Refusing to delete a folder without a name.");
@@ -179,19 +179,19 @@ void removeFolder(const std::string& path) {
   if (fs::is_symlink(path, error)) throw BadArgument("Refusing to follow the link " + path);
   const fs::path realPath = fs::canonical(path, error);
   if (error.value() == ENOENT) return;
-  check(error, "Cannot delete " + path);
+  throwOnError(error, "Cannot delete " + path);
   const char* home = std::getenv("HOME");
   if (realPath == realPath.root_path() || (home && *home && fs::equivalent(realPath, home, error))) {
     throw BadArgument("Refusing to delete " + realPath.string());
   }
   fs::remove_all(realPath, error);
-  check(error, "Cannot delete " + path);
+  throwOnError(error, "Cannot delete " + path);
 }
 
 int64_t freeSpace(const std::string& path) {
   std::error_code error;
   const auto space = fs::space(path, error);
-  check(error, "Cannot read the free space of " + path);
+  throwOnError(error, "Cannot read the free space of " + path);
   return static_cast<int64_t>(space.available);
 }
 

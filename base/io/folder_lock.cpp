@@ -36,7 +36,7 @@ void makeWritable(const fs::path& folder) {
     fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, ignored);
 }
 
-void tidyUp(const std::string& folder) {
+void repairFolder(const std::string& folder) {
   std::error_code error, ignored;
   for (fs::recursive_directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
     if (it->is_directory(ignored)) {
@@ -65,7 +65,7 @@ FolderLock::FolderLock(const std::string& folder) {
     ::close(file_);
     throw IoError(IoKind::Exists, "Another process is already using the files in " + folder + ".");
   }
-  tidyUp(folder);
+  repairFolder(folder);
 }
 
 FolderLock::~FolderLock() { ::close(file_); }

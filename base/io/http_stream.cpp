@@ -245,19 +245,19 @@ void HttpStream::request(int64_t from) {
   throwIfFailed(*response);
   response_ = std::move(response);
   length_ = response_->length();
-  at_ = response_->status() == 206 ? from : 0;
-  if (at_ != from) throw SeekFailed(from, response_->status());
+  position_ = response_->status() == 206 ? from : 0;
+  if (position_ != from) throw SeekFailed(from, response_->status());
 }
 
 size_t HttpStream::read(char* to, size_t count) {
-  if (!response_) request(at_);
+  if (!response_) request(position_);
   const size_t bytesRead = response_->read(to, count);
-  at_ += static_cast<int64_t>(bytesRead);
+  position_ += static_cast<int64_t>(bytesRead);
   return bytesRead;
 }
 
 void HttpStream::seek(int64_t position) {
-  if (position != at_) request(position);
+  if (position != position_) request(position);
 }
 
 }  // namespace base

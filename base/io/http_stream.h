@@ -64,7 +64,7 @@ class HttpStream : public Stream {
              const HttpResponse& head);  // if the caller sent the HEAD request
   size_t read(char* to, size_t count) override;
   void seek(int64_t position) override;  // sends a new request, unless already at `position`
-  int64_t position() const override { return at_; }
+  int64_t position() const override { return position_; }
   int64_t length() const override { return length_; }  // from the latest response
   void flush() override { throw BadOperation("This stream can only be read."); }
 
@@ -77,7 +77,7 @@ class HttpStream : public Stream {
   std::string url_;
   HttpStreamOptions options_;
   std::unique_ptr<HttpResponse> response_;
-  int64_t at_ = 0, length_ = 0;
+  int64_t position_ = 0, length_ = 0;
 };
 
 }  // namespace base

@@ -12,7 +12,7 @@
 namespace base {
 namespace {
 
-void check(bool done, const char* verb, const std::string& path) {
+void throwUnlessDone(bool done, const char* verb, const std::string& path) {
   if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
 }
 
@@ -39,17 +39,17 @@ InPlaceWrite::InPlaceWrite(const std::string& path, std::string_view bytes, size
       bytes_(bytes),
       start_(start),
       file_{openOwnFile(path, O_RDWR | (start > 0 ? 0 : O_CREAT), readers == ReadableBy::Owner ? 0600 : 0644)} {
-  check(file_.id >= 0, "write", path);
+  throwUnlessDone(file_.id >= 0, "write", path);
   const off_t size = ::lseek(file_.id, 0, SEEK_END);
   wasEmpty_ = size == 0;
   if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " is shorter than expected.");
   const auto put = [&](size_t offset) {
     return ::pwrite(file_.id, bytes.data() + offset, bytes.size() - offset, static_cast<off_t>(start + offset));
   };
-  check(transferAll(bytes.size(), put), "write", path);
+  throwUnlessDone(transferAll(bytes.size(), put), "write", path);
   // Truncating to the current length would still cost a disk write.
   const auto end = static_cast<off_t>(start + bytes.size());
-  if (size > end) check(::ftruncate(file_.id, end) == 0, "cut", path);
+  if (size > end) throwUnlessDone(::ftruncate(file_.id, end) == 0, "cut", path);
 }
 
 bool InPlaceWrite::readsBack() const {
@@ -61,7 +61,7 @@ bool InPlaceWrite::readsBack() const {
 }
 
 void InPlaceWrite::flush() const {
-  check(::fdatasync(file_.id) == 0, "flush", path_);
+  throwUnlessDone(::fdatasync(file_.id) == 0, "flush", path_);
   if (wasEmpty_) flushName(path_);
 }
 

@@ -12,7 +12,7 @@
 
 namespace base {
 
-PersistentBuffer::PersistentBuffer(const std::string& path, size_t room) : room_(room) {
+PersistentBuffer::PersistentBuffer(const std::string& path, size_t room) : capacity_(room) {
   // Checked first: the attempt would fill the disk for a moment, and other writes would fail.
   if (freeSpace(std::string(folderOf(path))) < static_cast<int64_t>(room))
     throw IoError(IoKind::NoSpace, "Not enough disk space for " + path);
@@ -28,10 +28,10 @@ PersistentBuffer::PersistentBuffer(const std::string& path, size_t room) : room_
   memory_ = static_cast<char*>(memory);
 }
 
-PersistentBuffer::~PersistentBuffer() { ::munmap(memory_, room_); }
+PersistentBuffer::~PersistentBuffer() { ::munmap(memory_, capacity_); }
 
 bool PersistentBuffer::add(std::string_view bytes) {
-  if (bytes.size() > room_ - used_) return false;
+  if (bytes.size() > capacity_ - used_) return false;
   std::memcpy(memory_ + used_, bytes.data(), bytes.size());
   used_ += bytes.size();
   return true;

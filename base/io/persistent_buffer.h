@@ -19,7 +19,7 @@ class PersistentBuffer {
 
  private:
   char* memory_;
-  const size_t room_;
+  const size_t capacity_;
   size_t used_ = 0;
 };
 

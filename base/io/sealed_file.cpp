@@ -70,17 +70,17 @@ std::string_view takeSealed(std::string_view& files) {
   return file;
 }
 
-std::optional<SealedFile::Version> SealedFile::newest() {
+std::optional<SealedFile::Version> SealedFile::readNewest() {
   std::optional<Version> best;
   std::string bestPath;
   bool areEqual = false;
-  number_ = 0;
-  damaged_.clear();
+  newestNumber_ = 0;
+  damagedPaths_.clear();
   trouble_.clear();
   std::optional<IoError> readError;
   std::string missing;
   const auto skipFile = [this](const std::string& path, const std::string& reason) {
-    damaged_.push_back(path);
+    damagedPaths_.push_back(path);
     trouble_ += (trouble_.empty() ? "" : " ") + path + " " + reason + ".";
   };
   for (const std::string& path : {path_, path_ + ".twin"}) {
@@ -114,18 +114,18 @@ std::optional<SealedFile::Version> SealedFile::newest() {
     }
   }
   if (!best && readError) {
-    number_.reset();
+    newestNumber_.reset();
     throw IoError(readError->kind(), trouble_);
   }
-  if (best) number_ = best->number;
+  if (best) newestNumber_ = best->number;
   secondCopyIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);
-  if (best && best->number > 0 && damaged_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
+  if (best && best->number > 0 && damagedPaths_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
   return best;
 }
 
 std::optional<SealedFile::Version> SealedFile::read() {
-  auto best = newest();
-  if (!best && !damaged_.empty()) throw DamagedFile(trouble_);
+  auto best = readNewest();
+  if (!best && !damagedPaths_.empty()) throw DamagedFile(trouble_);
   return best;
 }
 
@@ -134,11 +134,11 @@ std::optional<SealedFile::Version> SealedFile::read() {
 // on the disk. The very first version has no other copy to fall back on, so it is written as a new file and renamed.
 // Unless it waits for the disk, a power loss could damage both copies: only one is written then, and always the same.
 void SealedFile::write(std::string_view content, Flush flush) {
-  if (!number_) newest();
-  for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
-  damaged_.clear();
+  if (!newestNumber_) readNewest();
+  for (const std::string& path : damagedPaths_) moveFile(path, path + ".damaged");
+  damagedPaths_.clear();
   const bool beginsWithSecondCopy = !secondCopyIsNewest_;
-  const int64_t next = *number_ + ((*number_ % 2 == 0) == beginsWithSecondCopy ? 2 : 1);
+  const int64_t next = *newestNumber_ + ((*newestNumber_ % 2 == 0) == beginsWithSecondCopy ? 2 : 1);
   const std::string file = sealed(content, {next, owner_}), secondCopy = path_ + ".twin";
   const bool isFirst = !fileExists(path_) && !fileExists(secondCopy);
   const std::string& first = beginsWithSecondCopy ? secondCopy : path_;
@@ -148,7 +148,7 @@ void SealedFile::write(std::string_view content, Flush flush) {
     written.flush();
   else if (flush == Flush::Later)
     flushLater(first);
-  number_ = next;
+  newestNumber_ = next;
   if (flush != Flush::Now && !isFirst) return;
   secondCopyIsNewest_ = beginsWithSecondCopy;
   try {
@@ -163,7 +163,7 @@ void SealedFile::removeDamaged() {
 
 bool SealedFile::remove() {
   removeFile(path_ + ".twin");  // first, or it would be read in place of the main file
-  number_.reset();
+  newestNumber_.reset();
   return removeFile(path_);
 }
 

@@ -45,13 +45,13 @@ class SealedFile {
   const std::string& trouble() const { return trouble_; }  // what was wrong when last looked at; empty: nothing
 
  private:
-  std::optional<Version> newest();
+  std::optional<Version> readNewest();
 
   std::string path_, owner_;
   ReadableBy readers_;
-  std::optional<int64_t> number_;    // of the newest version, once known
-  bool secondCopyIsNewest_ = false;  // the copy that is surely on the disk is the second one
-  std::vector<std::string> damaged_;
+  std::optional<int64_t> newestNumber_;  // of the newest version, once known
+  bool secondCopyIsNewest_ = false;      // the copy that is surely on the disk is the second one
+  std::vector<std::string> damagedPaths_;
   std::string trouble_;
 };
 

@@ -33,22 +33,22 @@ std::string readAll(Stream& stream, size_t limit) {
 }
 
 size_t MemoryStream::read(char* to, size_t count) {
-  if (at_ >= bytes_.size()) return 0;
-  count = std::min(count, bytes_.size() - at_);
-  std::memcpy(to, bytes_.data() + at_, count);
-  at_ += count;
+  if (position_ >= bytes_.size()) return 0;
+  count = std::min(count, bytes_.size() - position_);
+  std::memcpy(to, bytes_.data() + position_, count);
+  position_ += count;
   return count;
 }
 
 void MemoryStream::write(std::string_view bytes) {
-  if (bytes_.size() < at_ + bytes.size()) bytes_.resize(at_ + bytes.size());
-  std::memcpy(bytes_.data() + at_, bytes.data(), bytes.size());
-  at_ += bytes.size();
+  if (bytes_.size() < position_ + bytes.size()) bytes_.resize(position_ + bytes.size());
+  std::memcpy(bytes_.data() + position_, bytes.data(), bytes.size());
+  position_ += bytes.size();
 }
 
 void MemoryStream::seek(int64_t position) {
   if (position < 0) throw OutOfRange("The position is before the beginning.");
-  at_ = static_cast<size_t>(position);
+  position_ = static_cast<size_t>(position);
 }
 
 FileStream::FileStream(const std::string& path, FileOpen open, FileAccess access)
@@ -66,27 +66,27 @@ FileStream::~FileStream() { ::close(id_); }
 
 size_t FileStream::read(char* to, size_t count) {
   for (;;) {
-    const ssize_t bytesRead = ::pread(id_, to, count, at_);
+    const ssize_t bytesRead = ::pread(id_, to, count, position_);
     if (bytesRead < 0 && errno == EINTR) continue;
     if (bytesRead < 0) throw IoError::fromErrno(errno, "Cannot read " + path_);
-    at_ += bytesRead;
+    position_ += bytesRead;
     return static_cast<size_t>(bytesRead);
   }
 }
 
 void FileStream::write(std::string_view bytes) {
   while (!bytes.empty()) {
-    const ssize_t count = ::pwrite(id_, bytes.data(), bytes.size(), at_);
+    const ssize_t count = ::pwrite(id_, bytes.data(), bytes.size(), position_);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) throw IoError::fromErrno(errno, "Cannot write " + path_);
-    at_ += count;
+    position_ += count;
     bytes.remove_prefix(static_cast<size_t>(count));
   }
 }
 
 void FileStream::seek(int64_t position) {
   if (position < 0) throw OutOfRange("The position is before the beginning of " + path_);
-  at_ = position;
+  position_ = position;
 }
 
 int64_t FileStream::length() const {

@@ -33,7 +33,7 @@ class MemoryStream : public Stream {
   size_t read(char* to, size_t count) override;
   void write(std::string_view bytes) override;
   void seek(int64_t position) override;
-  int64_t position() const override { return static_cast<int64_t>(at_); }
+  int64_t position() const override { return static_cast<int64_t>(position_); }
   int64_t length() const override { return static_cast<int64_t>(bytes_.size()); }
   void truncate(int64_t length) override { bytes_.resize(static_cast<size_t>(length)); }
   bool canWrite() const override { return true; }
@@ -41,7 +41,7 @@ class MemoryStream : public Stream {
 
  private:
   std::string bytes_;
-  size_t at_ = 0;
+  size_t position_ = 0;
 };
 
 enum class FileAccess { Read = 1, Write = 2, ReadWrite = 3 };
@@ -61,7 +61,7 @@ class FileStream : public Stream {
   size_t read(char* to, size_t count) override;
   void write(std::string_view bytes) override;
   void seek(int64_t position) override;
-  int64_t position() const override { return at_; }
+  int64_t position() const override { return position_; }
   int64_t length() const override;
   void truncate(int64_t length) override;
   void flush() override;  // onto the disk
@@ -72,7 +72,7 @@ class FileStream : public Stream {
   std::string path_;
   FileAccess access_;
   int id_;
-  int64_t at_ = 0;
+  int64_t position_ = 0;
 };
 
 }  // namespace base

@@ -44,7 +44,8 @@ void destroySoon(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueu
 }
 
 TaskState::~TaskState() {
-  if (outcome_.load(std::memory_order_relaxed) != Outcome::Faulted || seen_.load(std::memory_order_relaxed)) return;
+  if (outcome_.load(std::memory_order_relaxed) != Outcome::Faulted || areErrorsSeen_.load(std::memory_order_relaxed))
+    return;
   for (const auto& error : errors_) unseenFaults().raiseGuarded(nullptr, error);
 }
 
@@ -102,7 +103,7 @@ void TaskState::publish(Outcome end) {
 }
 
 void TaskState::dropSource() {
-  if (sources_.fetch_sub(1, std::memory_order_acq_rel) != 1 || outcome() != Outcome::Pending) return;
+  if (sourceCount_.fetch_sub(1, std::memory_order_acq_rel) != 1 || outcome() != Outcome::Pending) return;
   Job first;
   std::vector<Job> others;
   {

@@ -65,7 +65,7 @@ class TaskState {
   Outcome outcome() const { return outcome_.load(std::memory_order_acquire); }
   bool add(Job& job);  // false, and the job untouched, when the task has ended
   bool addWaiter(std::coroutine_handle<> frame, bool inlined);
-  void addSource() { sources_.fetch_add(1, std::memory_order_relaxed); }
+  void addSource() { sourceCount_.fetch_add(1, std::memory_order_relaxed); }
   void dropSource();
 
   // Only the first claim wins; the winner stores the result, then publishes.
@@ -73,15 +73,15 @@ class TaskState {
   void publish(Outcome end);
   void fault(std::vector<std::exception_ptr> errors) { errors_ = std::move(errors); }
   std::span<const std::exception_ptr> errors() {
-    seen_.store(true, std::memory_order_relaxed);
+    areErrorsSeen_.store(true, std::memory_order_relaxed);
     return errors_;
   }
   void throwUnlessDone();
 
  private:
   std::atomic<Outcome> outcome_{Outcome::Pending};
-  std::atomic<bool> claimed_{false}, seen_{false};
-  std::atomic<int> sources_{0};
+  std::atomic<bool> claimed_{false}, areErrorsSeen_{false};
+  std::atomic<int> sourceCount_{0};
   SpinLock lock_;
   bool abandoned_ = false;  // its last source has gone: it never ends
   Job first_;

@@ -35,14 +35,14 @@ struct Culture::Data {
 
 namespace {
 
-std::string narrow(const icu::UnicodeString& text) {
+std::string toUtf8(const icu::UnicodeString& text) {
   std::string result;
   return text.toUTF8String(result);
 }
 
-std::vector<std::string> list(const icu::UnicodeString* texts, int32_t count, int skip = 0) {
+std::vector<std::string> toUtf8List(const icu::UnicodeString* texts, int32_t count, int skip = 0) {
   std::vector<std::string> result;
-  for (int32_t i = skip; i < count; ++i) result.push_back(narrow(texts[i]));
+  for (int32_t i = skip; i < count; ++i) result.push_back(toUtf8(texts[i]));
   return result;
 }
 
@@ -52,7 +52,7 @@ std::string datePattern(const icu::DateFormat* format) {
   const auto* simple = dynamic_cast<const icu::SimpleDateFormat*>(format);
   if (!simple) return "yyyy-MM-dd";
   icu::UnicodeString wide;
-  const std::string pattern = narrow(simple->toPattern(wide));
+  const std::string pattern = toUtf8(simple->toPattern(wide));
   std::string result;
   for (size_t i = 0; i < pattern.size();) {
     size_t run = 1;
@@ -98,7 +98,7 @@ std::string numberForm(icu::NumberFormat* format, std::string_view sign) {
   if (!decimal) return "#" + std::string(sign);
   decimal->getPositivePrefix(prefix);
   decimal->getPositiveSuffix(suffix);
-  return narrow(prefix) + "#" + narrow(suffix);
+  return toUtf8(prefix) + "#" + toUtf8(suffix);
 }
 
 Culture::Numbers invariantNumbers() {
@@ -128,7 +128,7 @@ Culture::Numbers numbersOf(const icu::Locale& locale) {
   using Symbols = icu::DecimalFormatSymbols;
   UErrorCode status = U_ZERO_ERROR;
   const Symbols symbols(locale, status);
-  const auto text = [&](Symbols::ENumberFormatSymbol symbol) { return narrow(symbols.getSymbol(symbol)); };
+  const auto text = [&](Symbols::ENumberFormatSymbol symbol) { return toUtf8(symbols.getSymbol(symbol)); };
   Culture::Numbers n = invariantNumbers();
   n.decimal = text(Symbols::kDecimalSeparatorSymbol);
   n.group = text(Symbols::kGroupingSeparatorSymbol);
@@ -159,11 +159,11 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   int32_t count = 0;
   const auto months = [&](Symbols::DtContextType context, Symbols::DtWidthType width) {
     const icu::UnicodeString* texts = symbols.getMonths(count, context, width);
-    return list(texts, count);
+    return toUtf8List(texts, count);
   };
   const auto days = [&](Symbols::DtWidthType width) {
     const icu::UnicodeString* texts = symbols.getWeekdays(count, Symbols::STANDALONE, width);
-    return list(texts, count, 1);
+    return toUtf8List(texts, count, 1);
   };
   d.months = months(Symbols::STANDALONE, Symbols::WIDE);
   d.monthsGenitive = months(Symbols::FORMAT, Symbols::WIDE);
@@ -174,8 +174,8 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   }
   d.shortDays = days(Symbols::ABBREVIATED);
   const icu::UnicodeString* halves = symbols.getAmPmStrings(count);
-  d.am = narrow(halves[0]);
-  d.pm = narrow(halves[1]);
+  d.am = toUtf8(halves[0]);
+  d.pm = toUtf8(halves[1]);
   using Format = icu::DateFormat;
   d.shortDate = datePattern(Format::createDateInstance(Format::kShort, locale));
   d.longDate = datePattern(Format::createDateInstance(Format::kFull, locale));
@@ -280,7 +280,7 @@ std::string Culture::language() const { return data_->name.empty() ? "iv" : data
 std::string Culture::nativeName() const {
   if (data_->name.empty()) return "Invariant Language (Invariant Country)";
   icu::UnicodeString text;
-  return narrow(data_->locale.getDisplayName(data_->locale, text));
+  return toUtf8(data_->locale.getDisplayName(data_->locale, text));
 }
 
 const Culture::Numbers& Culture::numbers() const { return data_->numbers; }

@@ -45,7 +45,7 @@ DateFields fieldsOf(int64_t ticks) {
   return fields;
 }
 
-int64_t checked(int64_t ticks) {
+int64_t requireValidTicks(int64_t ticks) {
   if (ticks < 0 || ticks > Date::kMaxTicks) throw OutOfRange("The date is outside the years 1 to 9999.");
   return ticks;
 }
@@ -95,17 +95,17 @@ Date Date::of(int year, int month, int day, int hour, int minute, int second, in
 }
 
 Date Date::fromUnixSeconds(double seconds) {
-  return {checked(Date::kUnixEpoch + TimeSpan::seconds(seconds).ticks), DateKind::Utc};
+  return {requireValidTicks(Date::kUnixEpoch + TimeSpan::seconds(seconds).ticks), DateKind::Utc};
 }
 
 DateFields Date::fields() const { return fieldsOf(ticks); }
 double Date::unixSeconds() const { return static_cast<double>(ticks - Date::kUnixEpoch) / TimeSpan::kSecond; }
-Date Date::plus(TimeSpan span) const { return {checked(ticks + span.ticks), kind}; }
+Date Date::plus(TimeSpan span) const { return {requireValidTicks(ticks + span.ticks), kind}; }
 
 OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
   if (offsetMinutes < -840 || offsetMinutes > 840) throw OutOfRange("The offset is more than 14 hours.");
-  checked(clockTicks);
-  checked(clockTicks - offsetMinutes * TimeSpan::kMinute);
+  requireValidTicks(clockTicks);
+  requireValidTicks(clockTicks - offsetMinutes * TimeSpan::kMinute);
   return {clockTicks, static_cast<int16_t>(offsetMinutes)};
 }
 

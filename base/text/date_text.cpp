@@ -15,7 +15,7 @@ namespace {
 int64_t clamped(int64_t ticks) { return std::clamp<int64_t>(ticks, 0, Date::kMaxTicks); }
 
 // What date formats need: the clock reading, and how its zone is written.
-struct Reading {
+struct DateReading {
   int64_t ticks = 0;
   DateKind kind = DateKind::Unspecified;
   int offset = 0;          // minutes
@@ -35,7 +35,8 @@ std::string offsetText(int minutes, size_t length) {
   return length < 3 ? text : text + ":" + padded(size % 60, 2);
 }
 
-std::string_view standardForm(char letter, const Reading& reading, const Culture::Dates& names, std::string& buffer) {
+std::string_view standardForm(char letter, const DateReading& reading, const Culture::Dates& names,
+                              std::string& buffer) {
   switch (letter) {
     case 'd':
       return names.shortDate;
@@ -80,7 +81,7 @@ std::string fractionText(int64_t ticksInSecond, size_t length, bool dropZeros) {
   return text;
 }
 
-std::string formatByPattern(const Reading& reading, std::string_view form, const Culture& culture) {
+std::string formatByPattern(const DateReading& reading, std::string_view form, const Culture& culture) {
   const Culture::Dates& names = culture.dates();
   DateFields fields = Date{reading.ticks}.fields();
   const Culture::Day day = culture.day(reading.ticks);
@@ -164,7 +165,7 @@ std::string formatByPattern(const Reading& reading, std::string_view form, const
   return out;
 }
 
-std::string write(const Reading& reading, std::string_view form, const Culture& culture) {
+std::string formatReading(const DateReading& reading, std::string_view form, const Culture& culture) {
   if (form.empty()) form = "G";
   if (form.size() > 1) return formatByPattern(reading, form, culture);
   std::string buffer;
@@ -172,7 +173,7 @@ std::string write(const Reading& reading, std::string_view form, const Culture& 
   const bool fixedNames =
       letter == 'o' || letter == 'O' || letter == 'r' || letter == 'R' || letter == 's' || letter == 'u';
   const std::string_view pattern = standardForm(letter, reading, culture.dates(), buffer);
-  Reading adjusted = reading;
+  DateReading adjusted = reading;
   if (reading.hasOffset && (letter == 'r' || letter == 'R' || letter == 'u'))
     adjusted.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);
   return formatByPattern(adjusted, pattern, fixedNames ? Culture::invariant() : culture);
@@ -292,14 +293,14 @@ Date Date::toLocal() const {
 }
 
 std::string toText(const Date& date, std::string_view form, const Culture& culture) {
-  Reading reading{date.ticks, date.kind};
+  DateReading reading{date.ticks, date.kind};
   if (date.kind != DateKind::Utc)
     reading.offset = static_cast<int>((date.ticks - date.toUtc().ticks) / TimeSpan::kMinute);
-  return write(reading, form, culture);
+  return formatReading(reading, form, culture);
 }
 
 std::string toText(const OffsetDate& date, std::string_view form, const Culture& culture) {
-  return write({date.ticks, DateKind::Unspecified, date.offset, true}, form, culture);
+  return formatReading({date.ticks, DateKind::Unspecified, date.offset, true}, form, culture);
 }
 
 Parse parse(std::string_view text, Date& date) {

@@ -14,7 +14,7 @@ using Wide = unsigned __int128;
 constexpr int kDecimalPlaces = 28;
 constexpr Wide kLimit = static_cast<Wide>(1) << 96;
 
-Wide power(int exponent) {
+Wide powerOfTen(int exponent) {
   Wide value = 1;
   while (exponent-- > 0) value *= 10;
   return value;
@@ -63,10 +63,10 @@ Decimal Decimal::fromDouble(double value) {
   return result;
 }
 
-bool Decimal::hasFraction() const { return join(high_, low_) % power(scale_) != 0; }
+bool Decimal::hasFraction() const { return join(high_, low_) % powerOfTen(scale_) != 0; }
 
 Decimal Decimal::truncated() const {
-  const Wide whole = join(high_, low_) / power(scale_);
+  const Wide whole = join(high_, low_) / powerOfTen(scale_);
   Decimal result;
   result.low_ = static_cast<uint64_t>(whole);
   result.high_ = static_cast<uint32_t>(whole >> 64);
@@ -101,9 +101,9 @@ std::string Decimal::text(std::string_view form, const Culture& culture) const {
 int compare(const Decimal& a, const Decimal& b) {
   if (a.negative_ != b.negative_) return a.negative_ ? -1 : 1;  // zero is never negative
   const Wide x = join(a.high_, a.low_), y = join(b.high_, b.low_);
-  const Wide wholeX = x / power(a.scale_), wholeY = y / power(b.scale_);
-  const Wide partX = x % power(a.scale_) * power(kDecimalPlaces - a.scale_),
-             partY = y % power(b.scale_) * power(kDecimalPlaces - b.scale_);
+  const Wide wholeX = x / powerOfTen(a.scale_), wholeY = y / powerOfTen(b.scale_);
+  const Wide partX = x % powerOfTen(a.scale_) * powerOfTen(kDecimalPlaces - a.scale_),
+             partY = y % powerOfTen(b.scale_) * powerOfTen(kDecimalPlaces - b.scale_);
   const int size = wholeX != wholeY ? (wholeX < wholeY ? -1 : 1) : partX < partY ? -1 : partX > partY;
   return a.negative_ ? -size : size;
 }

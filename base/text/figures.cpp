@@ -247,7 +247,7 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
 }
 
 // Removes `sign` from the front of `text`; as group separators, all kinds of spaces are interchangeable.
-bool take(std::string_view& text, std::string_view sign) {
+bool takePrefix(std::string_view& text, std::string_view sign) {
   if (sign.empty()) return false;
   if (text.starts_with(sign)) return text.remove_prefix(sign.size()), true;
   const bool blank = sign == "\u00A0" || sign == "\u202F";
@@ -341,17 +341,17 @@ Parse scan(std::string_view text, Figures& figures, unsigned style, const Cultur
   bool sign = false, parentheses = false, point = false, any = false, currency = false;
   const auto takeSign = [&](unsigned allowed) {
     if (sign || !(style & allowed)) return false;
-    const bool minus = take(text, signs.negative) || take(text, "-");
-    if (!minus && !take(text, signs.positive) && !take(text, "+")) return false;
+    const bool minus = takePrefix(text, signs.negative) || takePrefix(text, "-");
+    if (!minus && !takePrefix(text, signs.positive) && !takePrefix(text, "+")) return false;
     figures.negative = minus;
     return sign = true;
   };
   const auto takeCurrency = [&] {
-    return !currency && (style & kCurrency) && take(text, signs.currency) && (currency = true);
+    return !currency && (style & kCurrency) && takePrefix(text, signs.currency) && (currency = true);
   };
   while (!text.empty()) {
     if (takeSign(kSign) || takeCurrency()) continue;
-    if (!sign && (style & kParentheses) && take(text, "(")) {
+    if (!sign && (style & kParentheses) && takePrefix(text, "(")) {
       sign = parentheses = figures.negative = true;
       continue;
     }
@@ -365,17 +365,17 @@ Parse scan(std::string_view text, Figures& figures, unsigned style, const Cultur
       if (!point) ++figures.point;
       any = true;
       text.remove_prefix(1);
-    } else if (!point && (style & kDecimal) && take(text, signs.decimal)) {
+    } else if (!point && (style & kDecimal) && takePrefix(text, signs.decimal)) {
       point = true;
-    } else if (point || !any || !(style & kGroups) || !take(text, signs.group)) {
+    } else if (point || !any || !(style & kGroups) || !takePrefix(text, signs.group)) {
       break;
     }
   }
   if (!any) return Parse::Malformed;
   if ((style & kExponent) && text.size() > 1 && (text[0] == 'e' || text[0] == 'E')) {
     std::string_view rest = text.substr(1);
-    const bool minus = take(rest, signs.negative) || take(rest, "-");
-    if (!minus) take(rest, signs.positive) || take(rest, "+");
+    const bool minus = takePrefix(rest, signs.negative) || takePrefix(rest, "-");
+    if (!minus) takePrefix(rest, signs.positive) || takePrefix(rest, "+");
     size_t length = 0;
     int exponent = 0;
     for (; length < rest.size() && isDigit(rest[length]); ++length)
@@ -387,7 +387,7 @@ Parse scan(std::string_view text, Figures& figures, unsigned style, const Cultur
   }
   while (!text.empty()) {
     if (takeSign(kTrailingSign) || takeCurrency()) continue;
-    if (parentheses && take(text, ")")) {
+    if (parentheses && takePrefix(text, ")")) {
       parentheses = false;
     } else if (text[0] == ' ') {
       text.remove_prefix(1);

@@ -9,9 +9,9 @@ namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
 
-bool isHigh(char32_t c) { return c >= 0xD800 && c <= 0xDBFF; }
-bool isLow(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
-bool isHalf(char32_t c) { return c >= 0xD800 && c <= 0xDFFF; }
+bool isHighSurrogate(char32_t c) { return c >= 0xD800 && c <= 0xDBFF; }
+bool isLowSurrogate(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
+bool isSurrogate(char32_t c) { return c >= 0xD800 && c <= 0xDFFF; }
 int unitsOf(char32_t c) { return c > 0xFFFF ? 2 : 1; }
 
 // Decodes one code point, surrogate halves included; `bad` tells malformed bytes from a written U+FFFD.
@@ -136,11 +136,11 @@ void appendCode(std::string& text, char32_t code) {
 }
 
 void appendUnit(std::string& text, char16_t unit) {
-  if (isLow(unit) && text.size() >= 3) {
+  if (isLowSurrogate(unit) && text.size() >= 3) {
     size_t offset = text.size() - 3;
     bool bad;
     const char32_t before = static_cast<unsigned char>(text[offset]) == 0xED ? decode(text, offset, bad) : 0;
-    if (isHigh(before)) {
+    if (isHighSurrogate(before)) {
       text.resize(text.size() - 3);
       appendCode(text, 0x10000 + ((before - 0xD800) << 10) + (unit - 0xDC00));
       return;
@@ -153,7 +153,7 @@ void appendText(std::string& text, std::string_view piece) {
   if (piece.size() >= 3 && static_cast<unsigned char>(piece[0]) == 0xED) {
     size_t offset = 0;
     const char32_t first = nextCode(piece, offset);
-    if (isLow(first)) {
+    if (isLowSurrogate(first)) {
       appendUnit(text, static_cast<char16_t>(first));
       piece.remove_prefix(offset);
     }
@@ -181,7 +181,7 @@ std::string fromUtf16(std::u16string_view text) {
   narrow.reserve(text.size());
   for (size_t i = 0; i < text.size(); ++i) {
     const char16_t unit = text[i];
-    if (isHigh(unit) && i + 1 < text.size() && isLow(text[i + 1])) {
+    if (isHighSurrogate(unit) && i + 1 < text.size() && isLowSurrogate(text[i + 1])) {
       appendCode(narrow, 0x10000 + ((unit - 0xD800) << 10) + (text[++i] - 0xDC00));
     } else {
       appendCode(narrow, unit);
@@ -193,7 +193,7 @@ std::string fromUtf16(std::u16string_view text) {
 bool isWellFormed(std::string_view text) {
   for (size_t offset = asciiRun(text, 0); offset < text.size(); offset = asciiRun(text, offset)) {
     bool bad;
-    if (isHalf(decode(text, offset, bad)) || bad) return false;
+    if (isSurrogate(decode(text, offset, bad)) || bad) return false;
   }
   return true;
 }
@@ -204,7 +204,7 @@ std::string toValidUtf8(std::string_view text) {
   clean.reserve(text.size());
   for (size_t offset = 0; offset < text.size();) {
     const char32_t code = nextCode(text, offset);
-    appendCode(clean, isHalf(code) ? kReplacement : code);
+    appendCode(clean, isSurrogate(code) ? kReplacement : code);
   }
   return clean;
 }

@@ -15,8 +15,8 @@ using glm::vec2;
 using glm::vec3;
 
 namespace {
-constexpr std::string_view kPlacing[] = {"at",  "turn", "scale", "copies", "step", "around", "mirror", "if",
-                                         "use", "soft", "round", "shade",  "fine", "clear",  "ground"};
+constexpr std::string_view kCommonKeys[] = {"at",  "turn", "scale", "copies", "step", "around", "mirror", "if",
+                                            "use", "soft", "round", "shade",  "fine", "clear",  "ground"};
 constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "card", "gable", "awning",
                                         "digits", "star",  "ribbon", "rope", "glow", "land"};
 constexpr int kDeepestPart = 24;
@@ -29,9 +29,9 @@ static uint64_t seedOf(std::string_view name) {
 }
 
 Builder::Builder(const LookBook& book, std::string_view name, bool far, float speck)
-    : book_(book), random_(seedOf(name)), far_(far), speck_(speck) {}
+    : book_(book), random_(seedOf(name)), far_(far), minFarSize_(speck) {}
 
-const Builder::Given* Builder::Scope::find(std::string_view name) const {
+const Builder::PartArgument* Builder::Scope::find(std::string_view name) const {
   for (const Scope* scope = this; scope; scope = scope->outer) {
     for (auto entry = scope->names.rbegin(); entry != scope->names.rend(); ++entry) {
       if (entry->first == name) return &entry->second;
@@ -64,8 +64,8 @@ void Builder::addPiece(const Value& piece, const Scope& scope, Shape& target) {
     if (number(piece, "if", 1, inner) == 0) continue;
     const Shape shape =
         buildPiece(piece, inner);  // also for left-out pieces: both forms must use the same random numbers
-    if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < speck_))) continue;
-    glm::mat4 transform = place(piece, inner);
+    if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < minFarSize_))) continue;
+    glm::mat4 transform = transformOf(piece, inner);
     if (around)
       transform = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),
                               vec3(0, 1, 0)) *
@@ -80,7 +80,7 @@ void Builder::addPiece(const Value& piece, const Scope& scope, Shape& target) {
   }
 }
 
-glm::mat4 Builder::place(const Value& piece, const Scope& scope) {
+glm::mat4 Builder::transformOf(const Value& piece, const Scope& scope) {
   glm::mat4 transform(1);
   if (const Value* value = piece.find("at")) transform = glm::translate(transform, vector(*value, scope));
   if (const Value* value = piece.find("turn")) {
@@ -124,13 +124,14 @@ Shape Builder::buildPart(const Value& piece, const Scope& scope) {
   inner.names.emplace_back("far", far_ ? 1.0 : 0.0);
   const Value& definition = part != book_.parts_.end() ? part->second : look->second;
   const auto placing = [](std::string_view key) {
-    return std::find(std::begin(kPlacing), std::end(kPlacing), key) != std::end(kPlacing);
+    return std::find(std::begin(kCommonKeys), std::end(kCommonKeys), key) != std::end(kCommonKeys);
   };
   if (part != book_.parts_.end() && definition.isMap()) {
     for (const auto& [key, value] : definition.asMap()) {
       if (std::string_view(key) == "make" || std::string_view(key) == "about") continue;
       const Value* argument = piece.find(key);
-      inner.names.emplace_back(std::string_view(key), argument ? given(*argument, scope) : given(value, inner));
+      inner.names.emplace_back(std::string_view(key),
+                               argument ? readArgument(*argument, scope) : readArgument(value, inner));
     }
     for (const auto& [key, value] : piece.asMap()) {
       if (!placing(key) && !definition.find(key))
@@ -143,18 +144,18 @@ Shape Builder::buildPart(const Value& piece, const Scope& scope) {
   return out;
 }
 
-Builder::Given Builder::given(const Value& value, const Scope& scope) {
+Builder::PartArgument Builder::readArgument(const Value& value, const Scope& scope) {
   if (value.isNumber()) return value.asDouble();
   if (value.kind() == base::Kind::Bool) return value.asBool() ? 1.0 : 0.0;
   if (value.isList()) {
     // Two colours make a gradient; other lists stay unchanged.
     const auto& list = value.asList();
-    if (list.size() == 2 && list[0].isText() && named(list[0].asText(), scope)) return paint(value, scope);
+    if (list.size() == 2 && list[0].isText() && findPaint(list[0].asText(), scope)) return paint(value, scope);
     return value;
   }
   if (!value.isText()) return value;
-  if (const Given* found = scope.find(value.asText())) return *found;
-  if (const std::optional<Paint> colour = named(value.asText(), scope)) return *colour;
+  if (const PartArgument* found = scope.find(value.asText())) return *found;
+  if (const std::optional<Paint> colour = findPaint(value.asText(), scope)) return *colour;
   try {
     return number(value, scope);
   } catch (const BadFormat&) {
@@ -167,7 +168,7 @@ double Builder::number(const Value& value, const Scope& scope) {
   if (value.kind() == base::Kind::Bool) return value.asBool();
   if (!value.isText()) throw BadFormat("a number is expected");
   const auto names = [&scope](std::string_view name) -> std::optional<double> {
-    const Given* found = scope.find(name);
+    const PartArgument* found = scope.find(name);
     const double* givenNumber = found ? std::get_if<double>(found) : nullptr;
     return givenNumber ? std::optional(*givenNumber) : std::nullopt;
   };
@@ -190,7 +191,7 @@ template <class V>
 std::vector<V> Builder::points(const Value& value, const Scope& scope) {
   const Value* list = &value;
   if (value.isText()) {
-    const Given* found = scope.find(value.asText());
+    const PartArgument* found = scope.find(value.asText());
     if (found && std::holds_alternative<Value>(*found)) list = &std::get<Value>(*found);
   }
   if (!list->isList()) throw BadFormat("a list of points is expected");
@@ -206,7 +207,7 @@ std::vector<V> Builder::points(const Value& value, const Scope& scope) {
 
 std::string Builder::text(const Value& value, const Scope& scope) const {
   if (!value.isText()) throw BadFormat("a text is expected");
-  const Given* found = scope.find(value.asText());
+  const PartArgument* found = scope.find(value.asText());
   if (!found) return std::string(value.asText());
   if (const Value* givenText = std::get_if<Value>(found); givenText && givenText->isText())
     return std::string(givenText->asText());
@@ -214,7 +215,7 @@ std::string Builder::text(const Value& value, const Scope& scope) const {
   throw BadFormat("\"" + std::string(value.asText()) + "\" is not a text");
 }
 
-std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
+std::optional<Paint> Builder::findPaint(std::string_view text, const Scope& scope) {
   if (const size_t bar = text.find('|'); bar != std::string_view::npos) {
     std::vector<std::string_view> choices;
     for (size_t from = 0; from <= text.size();) {
@@ -222,14 +223,14 @@ std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
       choices.push_back(text.substr(from, to - from));
       from = to + 1;
     }
-    return named(
+    return findPaint(
         choices[std::min(choices.size() - 1, static_cast<size_t>(random_() * static_cast<double>(choices.size())))],
         scope);
   }
   const size_t star = text.find('*'), at = text.find('@');
   const std::string_view name = text.substr(0, std::min(star, at));
   Paint out;
-  if (const Given* found = scope.find(name)) {
+  if (const PartArgument* found = scope.find(name)) {
     const Paint* givenPaint = std::get_if<Paint>(found);
     if (!givenPaint) return std::nullopt;
     out = *givenPaint;
@@ -254,7 +255,7 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
     return out;
   }
   if (!value.isText()) throw BadFormat("a colour is expected");
-  const std::optional<Paint> found = named(value.asText(), scope);
+  const std::optional<Paint> found = findPaint(value.asText(), scope);
   if (!found) throw BadFormat("there is no colour \"" + std::string(value.asText()) + "\"");
   return *found;
 }

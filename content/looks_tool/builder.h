@@ -24,11 +24,11 @@ class Builder {
 
  private:
   // An argument of a part: a number, a colour, or plain text and lists as written.
-  using Given = std::variant<double, Paint, base::Value>;
+  using PartArgument = std::variant<double, Paint, base::Value>;
   struct Scope {
     const Scope* outer = nullptr;
-    std::vector<std::pair<std::string, Given>> names;
-    const Given* find(std::string_view name) const;
+    std::vector<std::pair<std::string, PartArgument>> names;
+    const PartArgument* find(std::string_view name) const;
   };
 
   void addPieces(const base::Value& list, const Scope& scope, Shape& target);
@@ -37,7 +37,7 @@ class Builder {
   Shape buildSolid(const base::Value& piece, const Scope& scope);
   Shape buildPart(const base::Value& piece, const Scope& scope);
   Shape buildLand(const base::Value& piece, const Scope& scope);
-  glm::mat4 place(const base::Value& piece, const Scope& scope);
+  glm::mat4 transformOf(const base::Value& piece, const Scope& scope);
 
   double number(const base::Value& value, const Scope& scope);
   double number(const base::Value& piece, std::string_view key, double missing, const Scope& scope);
@@ -45,14 +45,14 @@ class Builder {
   template <class V>
   std::vector<V> points(const base::Value& list, const Scope& scope);
   Paint paint(const base::Value& value, const Scope& scope);
-  std::optional<Paint> named(std::string_view text, const Scope& scope);
+  std::optional<Paint> findPaint(std::string_view text, const Scope& scope);
   std::string text(const base::Value& value, const Scope& scope) const;
-  Given given(const base::Value& value, const Scope& scope);
+  PartArgument readArgument(const base::Value& value, const Scope& scope);
 
   const LookBook& book_;
   Dice random_;
   const bool far_;
-  const float speck_;
+  const float minFarSize_;
   int depth_ = 0;
 };
 

@@ -15,22 +15,22 @@ void Formula::fail(const std::string& message) const {
 }
 
 bool Formula::take(std::string_view sign) {
-  while (at_ < text_.size() && text_[at_] == ' ') ++at_;
-  if (text_.substr(at_, sign.size()) != sign) return false;
-  at_ += sign.size();
+  while (position_ < text_.size() && text_[position_] == ' ') ++position_;
+  if (text_.substr(position_, sign.size()) != sign) return false;
+  position_ += sign.size();
   return true;
 }
 
 double Formula::value(std::string_view text) {
   text_ = text;
-  at_ = 0;
-  const double result = compared();
+  position_ = 0;
+  const double result = comparison();
   take("");
-  if (at_ < text_.size()) fail("\"" + std::string(text_.substr(at_)) + "\" is unexpected");
+  if (position_ < text_.size()) fail("\"" + std::string(text_.substr(position_)) + "\" is unexpected");
   return result;
 }
 
-double Formula::compared() {
+double Formula::comparison() {
   const double left = sum();
   if (take("==")) return left == sum();
   if (take("<")) return left < sum();
@@ -64,31 +64,34 @@ double Formula::product() {
   }
 }
 
-double Formula::sign() { return take("-") ? -sign() : single(); }
+double Formula::sign() { return take("-") ? -sign() : operand(); }
 
-double Formula::single() {
+double Formula::operand() {
   if (take("(")) {
-    const double inner = compared();
+    const double inner = comparison();
     if (!take(")")) fail("a bracket stays open");
     return inner;
   }
   take("");
-  const size_t from = at_;
-  if (at_ < text_.size() && (std::isdigit(static_cast<unsigned char>(text_[at_])) || text_[at_] == '.')) {
-    const std::string rest(text_.substr(at_));
+  const size_t from = position_;
+  if (position_ < text_.size() &&
+      (std::isdigit(static_cast<unsigned char>(text_[position_])) || text_[position_] == '.')) {
+    const std::string rest(text_.substr(position_));
     char* end = nullptr;
     const double number = std::strtod(rest.c_str(), &end);
-    at_ += static_cast<size_t>(end - rest.c_str());
+    position_ += static_cast<size_t>(end - rest.c_str());
     return number;
   }
-  while (at_ < text_.size() && (std::isalnum(static_cast<unsigned char>(text_[at_])) || text_[at_] == '_')) ++at_;
-  const std::string_view name = text_.substr(from, at_ - from);
+  while (position_ < text_.size() &&
+         (std::isalnum(static_cast<unsigned char>(text_[position_])) || text_[position_] == '_'))
+    ++position_;
+  const std::string_view name = text_.substr(from, position_ - from);
   if (name.empty()) fail("a value is missing");
   if (take("(")) {
     std::vector<double> arguments;
     while (!take(")")) {
-      if (at_ >= text_.size()) fail("a bracket stays open");
-      arguments.push_back(compared());
+      if (position_ >= text_.size()) fail("a bracket stays open");
+      arguments.push_back(comparison());
       take(",");
     }
     if (name == "rand" && arguments.size() == 2) return arguments[0] + (arguments[1] - arguments[0]) * random_();

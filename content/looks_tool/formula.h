@@ -16,18 +16,18 @@ class Formula {
   double value(std::string_view text);  // throws BadFormat naming the fault
 
  private:
-  double compared();
+  double comparison();
   double sum();
   double product();
   double sign();
-  double single();
+  double operand();
   bool take(std::string_view sign);
   [[noreturn]] void fail(const std::string& message) const;
 
   Names names_;
   Random random_;
   std::string_view text_;
-  size_t at_ = 0;
+  size_t position_ = 0;
 };
 
 }  // namespace content

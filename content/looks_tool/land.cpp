@@ -16,7 +16,7 @@ namespace {
 constexpr float kLayerHeight = 0.4f, kShoreHeight = 0.2f, kWaterBandHeight = 0.012f, kWaterBandWidth = 1.6f;
 
 // Slow waves that do not visibly repeat.
-float wander(const vec2& p) {
+float outlineNoise(const vec2& p) {
   return std::sin(p.x * 0.23f + 1.3f * std::sin(p.y * 0.17f)) * 0.5f +
          std::sin(p.y * 0.31f + 0.9f * std::sin(p.x * 0.21f + 2)) * 0.35f + std::sin((p.x + p.y) * 0.47f + 1) * 0.15f;
 }
@@ -113,9 +113,9 @@ struct Grid {
 };
 
 // Cuts the layers of card out of the grid.
-class Sheets {
+class LayerCutter {
  public:
-  Sheets(const LandPaints& paints, std::function<float(const vec2&)> field)
+  LayerCutter(const LandPaints& paints, std::function<float(const vec2&)> field)
       : paints_(paints), field_(std::move(field)) {
     shape.open = true;
   }
@@ -206,12 +206,13 @@ float Land::distanceToWater(const vec2& p) const {
     const vec2 along = plan_.shore[nearest + 1] - plan_.shore[nearest], to = p - plan_.shore[nearest];
     if (along.x * to.y - along.y * to.x < 0) distance = -distance;
   }
-  distance += plan_.waves * 0.8f * wander(p * 1.3f);
+  distance += plan_.waves * 0.8f * outlineNoise(p * 1.3f);
   float river = 1e6f;
   for (size_t i = 0; i + 1 < plan_.river.size(); ++i)
     river = std::min(river, distanceToLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
-  river = (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 3.4f : 1.0f);  // as many bands, but narrower
+  river = (river + plan_.waves * 0.15f * outlineNoise(p * 2.0f)) *
+          (river < 0 ? 3.4f : 1.0f);  // as many bands, but narrower
   // A smooth union, so that the mouth has round banks.
   const float k = 1.6f, h = std::clamp(0.5f + 0.5f * (river - distance) / k, 0.0f, 1.0f);
   return glm::mix(river, distance, h) - k * h * (1 - h);
@@ -226,10 +227,11 @@ float Land::field(const vec2& p) const {
   float up = 0;
   if (plan_.riseTo != vec2(0))
     up = std::max(0.0f, glm::dot(p - plan_.riseAt, plan_.riseTo) +
-                            plan_.waves * (0.75f * wander(p) + 0.5f * wander(p * 2.3f + vec2(4, 9))));
+                            plan_.waves * (0.75f * outlineNoise(p) + 0.5f * outlineNoise(p * 2.3f + vec2(4, 9))));
   up = std::min(std::max(0.0f, up), plan_.highest);
   for (const LandPlan::Hill& hill : plan_.hills) {
-    const float r = glm::length(p - hill.at) / hill.radius * (1 + 0.1f * plan_.waves * wander(p * 1.2f + hill.at));
+    const float r =
+        glm::length(p - hill.at) / hill.radius * (1 + 0.1f * plan_.waves * outlineNoise(p * 1.2f + hill.at));
     if (r < 1) up += hill.layers * (1 - r * r);  // negative: a hollow
   }
   up = std::max(0.0f, up);
@@ -261,7 +263,7 @@ Shape Land::shape(const LandPaints& paints) const {
     }
   }
   grid.smooth();
-  Sheets sheets(paints, [this](const vec2& position) { return field(position); });
+  LayerCutter sheets(paints, [this](const vec2& position) { return field(position); });
   for (int z = 0; z < rows; ++z) {
     for (int x = 0; x < columns; ++x) x += sheets.addCells(grid, x, z) - 1;
   }

@@ -97,7 +97,7 @@ class Reader {
   void read(const Value& list, std::vector<Place> places, std::vector<Piece>& pieces) {
     if (!list.isList()) throw BadFormat("a list of pieces is expected");
     if (places.size() > kMaxNestedStickers) throw BadFormat("it contains itself");
-    for (const Value& piece : list.asList()) one(piece, places, pieces);
+    for (const Value& piece : list.asList()) readItem(piece, places, pieces);
   }
 
  private:
@@ -118,7 +118,7 @@ class Reader {
     return out;
   }
 
-  void one(const Value& value, const std::vector<Place>& outer, std::vector<Piece>& pieces) {
+  void readItem(const Value& value, const std::vector<Place>& outer, std::vector<Piece>& pieces) {
     const int copies = value.find("copies") ? static_cast<int>(value["copies"].asInt()) : 1;
     for (int i = 0; i < std::clamp(copies, 1, 64); ++i) {
       std::vector<Place> places = outer;

@@ -18,7 +18,7 @@ engine::View viewOf(const Aim& aim, float aspect) {
 }
 
 Stage::Stage(LookCache& looks) : looks_(looks) {
-  bare_.set(propertyId("_Bare"), 1.0f);
+  bareValues_.set(propertyId("_Bare"), 1.0f);
   engine::setEveningLight(frame_.globals);
   const auto set = [this](std::string_view name, const glm::vec4& value) { sky_.values.set(propertyId(name), value); };
   set("_SkyLow", {1, 0.922f, 0.769f, 1});
@@ -89,10 +89,10 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
   for (const Thing& thing : things_) names.push_back(thing.look);
   looks_.prepare(names);
   frame_.clear();
-  dyed_.clear();
+  thingValues_.clear();
   frame_.time = seconds;
   engine::View view = viewOf(aim, aspect);
-  view.shadowDistance = shadows_ > 0 ? shadows_ : aim.distance * 2;
+  view.shadowDistance = shadowDistance_ > 0 ? shadowDistance_ : aim.distance * 2;
   view.background = {0.74f, 0.73f, 0.91f, 1};
   if (skyShown_) view.sky = &sky_;
   frame_.views.push_back(view);
@@ -100,22 +100,22 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
     glm::mat4 world = glm::translate(glm::mat4(1), thing.at);
     world = glm::rotate(world, glm::radians(thing.turn), glm::vec3(0, 1, 0));
     world = glm::scale(world, glm::vec3(thing.size));
-    const engine::ValueBlock* values = bare || thing.bare >= 1 ? &bare_ : nullptr;
+    const engine::ValueBlock* values = bare || thing.bare >= 1 ? &bareValues_ : nullptr;
     if (!bare && thing.bare > 0 && thing.bare < 1) {
-      dyed_.emplace_back().set(propertyId("_Bare"), thing.bare);
-      values = &dyed_.back();
+      thingValues_.emplace_back().set(propertyId("_Bare"), thing.bare);
+      values = &thingValues_.back();
     }
     if (!bare && !thing.palette.empty()) {
       glm::mat4 colours(0);
       for (size_t row = 0; row < std::min<size_t>(4, thing.palette.size()); ++row) {
         for (int c = 0; c < 4; ++c) colours[c][static_cast<int>(row)] = c < 3 ? thing.palette[row][c] : 1;
       }
-      dyed_.emplace_back().set(propertyId("_ColorSetA"), colours);
-      values = &dyed_.back();
+      thingValues_.emplace_back().set(propertyId("_ColorSetA"), colours);
+      values = &thingValues_.back();
     }
     const engine::Material* material = thing.ground ? &ground_ : &model_;
     if (!thing.keyword.empty()) {
-      std::unique_ptr<engine::Material>& other = others_[thing.keyword];
+      std::unique_ptr<engine::Material>& other = keywordMaterials_[thing.keyword];
       if (!other) {
         other = std::make_unique<engine::Material>(*material);
         other->enable(thing.keyword);

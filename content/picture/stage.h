@@ -37,7 +37,7 @@ class Stage {
   void add(const Thing& thing);
   const std::vector<Thing>& things() const { return things_; }
   void setHaze(float from, float to, float strength);
-  void setShadows(float distance) { shadows_ = distance; }  // from the camera; shorter distances are sharper
+  void setShadows(float distance) { shadowDistance_ = distance; }  // from the camera; shorter distances are sharper
   void showSky(bool on) { skyShown_ = on; }
   // All looks side by side, for comparison.
   void addSheet(const std::vector<std::string>& names, float aspect);
@@ -52,11 +52,11 @@ class Stage {
  private:
   LookCache& looks_;
   engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
-  std::map<std::string, std::unique_ptr<engine::Material>> others_;  // by keyword
-  std::deque<engine::ValueBlock> dyed_;
-  engine::ValueBlock bare_;
+  std::map<std::string, std::unique_ptr<engine::Material>> keywordMaterials_;  // by keyword
+  std::deque<engine::ValueBlock> thingValues_;
+  engine::ValueBlock bareValues_;
   bool skyShown_ = false;
-  float shadows_ = 0;
+  float shadowDistance_ = 0;
   std::vector<Thing> things_;
   engine::Frame frame_;
 };

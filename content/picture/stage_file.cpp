@@ -19,7 +19,7 @@ float number(const Value& map, std::string_view key, float missing) {
 }
 
 // [x, z] on the ground, or [x, y, z].
-glm::vec3 spot(const Value& value) {
+glm::vec3 positionIn(const Value& value) {
   const auto& list = value.asList();
   const auto coordinate = [&list](size_t i) { return static_cast<float>(list.at(i).asDouble()); };
   return list.size() == 2 ? glm::vec3(coordinate(0), 0, coordinate(1))
@@ -52,7 +52,7 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   limits.comments = true;
   const Value description = base::parseJson(base::readText(path), limits);
   if (const Value* aim = description.find("aim")) {
-    stage.aim.focus = spot((*aim)["focus"]);
+    stage.aim.focus = positionIn((*aim)["focus"]);
     stage.aim.yaw = number(*aim, "yaw", stage.aim.yaw);
     stage.aim.pitch = number(*aim, "pitch", stage.aim.pitch);
     stage.aim.distance = number(*aim, "distance", stage.aim.distance);
@@ -88,7 +88,7 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   if (const Value* things = description.find("things")) {
     for (const Value& thing : things->asList()) {
       Stage::Thing stageThing{std::string(thing["look"].asText()),
-                              spot(thing["at"]),
+                              positionIn(thing["at"]),
                               number(thing, "turn", 0),
                               number(thing, "size", 1),
                               number(thing, "bare", 0),

@@ -45,7 +45,7 @@ bool isName(std::string_view text) {
 }
 
 // Numbers the named placeholders in order of appearance.
-std::string numbered(std::string_view text, LocString& record) {
+std::string numberPlaceholders(std::string_view text, LocString& record) {
   std::string out;
   for (size_t from = 0;;) {
     const size_t open = text.find('{', from);
@@ -64,7 +64,7 @@ std::string numbered(std::string_view text, LocString& record) {
   }
 }
 
-size_t placeOf(const LocString& record, std::string_view name) {
+size_t placeholderIndex(const LocString& record, std::string_view name) {
   const int32_t* index = record.NamedParameters.find(name);
   if (!index) fail("the text has no placeholder {" + std::string(name) + "}");
   return static_cast<size_t>(*index);
@@ -83,7 +83,7 @@ std::vector<LocStringAttributes> wordingFor(const LocString& record, std::string
   for (const std::string& part : base::split(condition, " ", true)) {
     const size_t equals = part.find('=');
     if (equals == std::string::npos) fail("the wording \"" + part + "\" needs the form place=words");
-    attributes[placeOf(record, std::string_view(part).substr(0, equals))] =
+    attributes[placeholderIndex(record, std::string_view(part).substr(0, equals))] =
         attributesOf(std::string_view(part).substr(equals + 1));
   }
   return attributes;
@@ -92,11 +92,11 @@ std::vector<LocStringAttributes> wordingFor(const LocString& record, std::string
 LocString compile(const Value& source, LocPackage& package) {
   LocString record;
   if (source.isText()) {
-    record.Value = package.AddStringData(numbered(source.asText(), record));
+    record.Value = package.AddStringData(numberPlaceholders(source.asText(), record));
     return record;
   }
   if (!source.isMap()) fail("expected a text or a record with \"text\"");
-  record.Value = package.AddStringData(numbered(textOf(source["text"]), record));
+  record.Value = package.AddStringData(numberPlaceholders(textOf(source["text"]), record));
   for (const auto& [field, value] : source.asMap()) {
     if (field == "text") continue;
     if (field == "is") {
@@ -104,14 +104,14 @@ LocString compile(const Value& source, LocPackage& package) {
     } else if (field == "asks" && value.isMap()) {
       record.ReplacementAttributes.resize(record.NamedParameters.size());
       for (const auto& [placeholder, words] : value.asMap()) {
-        record.ReplacementAttributes[placeOf(record, placeholder)] = attributesOf(textOf(words));
+        record.ReplacementAttributes[placeholderIndex(record, placeholder)] = attributesOf(textOf(words));
       }
     } else if (field == "forms" && value.isMap()) {
       for (const auto& [condition, wording] : value.asMap()) {
         LocVariationEntry variation;
         variation.Attributes = wordingFor(record, condition);
         const size_t places = record.NamedParameters.size();
-        variation.StringValue = package.AddStringData(numbered(textOf(wording), record));
+        variation.StringValue = package.AddStringData(numberPlaceholders(textOf(wording), record));
         if (record.NamedParameters.size() != places)
           fail("the wording for \"" + condition.str() + "\" has a placeholder that the text lacks");
         record.Variations.push_back(std::move(variation));

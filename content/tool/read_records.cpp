@@ -194,10 +194,10 @@ std::string settingText(const Value& value) {
 }
 
 // Maps are merged; anything else in `changes` replaces the old value.
-Value changed(const Value& before, const Value& changes) {
+Value withChanges(const Value& before, const Value& changes) {
   if (!before.isMap() || !changes.isMap()) return changes;
   base::ValueMap merged = before.asMap();
-  for (const auto& [name, value] : changes.asMap()) merged.set(name, changed(before[name.view()], value));
+  for (const auto& [name, value] : changes.asMap()) merged.set(name, withChanges(before[name.view()], value));
   return merged;
 }
 
@@ -229,7 +229,7 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
         faults.add(id, "like", "no record above has this id");
         continue;
       }
-      const Value value = model ? changed(*model, written) : written;
+      const Value value = model ? withChanges(*model, written) : written;
       completeValues.set(key, value);
       if (!value.isMap()) {
         records.set(id, std::make_shared<game::ProtoSetting>(id, settingText(value)));

@@ -33,10 +33,12 @@ class NativeObject {
   explicit NativeObject(std::shared_ptr<NativeTarget> target) : target_(std::move(target)) {}
   explicit operator bool() const { return target_ != nullptr; }
 
-  void call(std::string_view method, const NativeArguments& arguments = {}) const { (void)any(method, arguments); }
+  void call(std::string_view method, const NativeArguments& arguments = {}) const {
+    (void)callForAny(method, arguments);
+  }
   template <class T>
   T call(std::string_view method, const NativeArguments& arguments = {}) const {
-    return any(method, arguments).valueOr(T());
+    return callForAny(method, arguments).valueOr(T());
   }
   template <class T>
   T get(std::string_view field) const {
@@ -45,7 +47,7 @@ class NativeObject {
   friend bool operator==(const NativeObject&, const NativeObject&) = default;
 
  private:
-  base::Any any(std::string_view method, const NativeArguments& arguments) const {
+  base::Any callForAny(std::string_view method, const NativeArguments& arguments) const {
     return target_ ? target_->call(method, arguments) : base::Any();
   }
   std::shared_ptr<NativeTarget> target_;

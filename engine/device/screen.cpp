@@ -8,7 +8,7 @@ Screen& screen() {
 }
 
 glm::vec4 Screen::safeArea() const {
-  const glm::vec2 scale = glm::vec2(size()) / glm::vec2(native_);
+  const glm::vec2 scale = glm::vec2(size()) / glm::vec2(nativeSize_);
   const float left = insets_.x * scale.x, bottom = insets_.y * scale.y;
   return {left, bottom, static_cast<float>(size().x) - left - insets_.z * scale.x,
           static_cast<float>(size().y) - bottom - insets_.w * scale.y};
@@ -16,30 +16,32 @@ glm::vec4 Screen::safeArea() const {
 
 Orientation Screen::orientation() const {
   const bool wide = size().x > size().y;
-  const bool heldWide = reported_ == Orientation::LandscapeLeft || reported_ == Orientation::LandscapeRight;
+  const bool heldWide =
+      reportedOrientation_ == Orientation::LandscapeLeft || reportedOrientation_ == Orientation::LandscapeRight;
   // A window on a desktop need not have the shape of the display.
-  if (reported_ != Orientation::Unknown && wide == heldWide) return reported_;
+  if (reportedOrientation_ != Orientation::Unknown && wide == heldWide) return reportedOrientation_;
   return wide ? Orientation::LandscapeLeft : Orientation::Portrait;
 }
 
 void Screen::request(glm::ivec2 size) {
-  if (size == requested_) return;
-  requested_ = size;
+  if (size == requestedSize_) return;
+  requestedSize_ = size;
   changed_.raise();
 }
 
 void Screen::setNative(glm::ivec2 size, float dpi) {
-  if (size.x <= 0 || size.y <= 0 || (size == native_ && dpi == dpi_)) return;
+  if (size.x <= 0 || size.y <= 0 || (size == nativeSize_ && dpi == dpi_)) return;
   // A rotated device keeps its requested resolution, rotated too.
-  if (requested_.x > 0 && (size.x > size.y) != (native_.x > native_.y)) requested_ = {requested_.y, requested_.x};
-  native_ = size;
+  if (requestedSize_.x > 0 && (size.x > size.y) != (nativeSize_.x > nativeSize_.y))
+    requestedSize_ = {requestedSize_.y, requestedSize_.x};
+  nativeSize_ = size;
   dpi_ = dpi;
   changed_.raise();
 }
 
 void Screen::setOrientation(Orientation reported) {
   const Orientation before = orientation();
-  reported_ = reported;
+  reportedOrientation_ = reported;
   if (orientation() != before) changed_.raise();
 }
 

@@ -13,8 +13,8 @@ enum class Orientation { Unknown, Portrait, PortraitUpsideDown, LandscapeLeft, L
 
 class Screen {
  public:
-  glm::ivec2 size() const { return requested_.x > 0 ? requested_ : native_; }
-  glm::ivec2 native() const { return native_; }
+  glm::ivec2 size() const { return requestedSize_.x > 0 ? requestedSize_ : nativeSize_; }
+  glm::ivec2 native() const { return nativeSize_; }
   float dpi() const { return dpi_; }                // 0: unknown
   int refreshRate() const { return refreshRate_; }  // frames per second that the display can show; 0: unknown
   Orientation orientation() const;                  // by its shape; the device tells which way up it is held
@@ -30,10 +30,10 @@ class Screen {
   void setRefreshRate(int framesPerSecond) { refreshRate_ = framesPerSecond; }
 
  private:
-  glm::ivec2 native_{1080, 1920}, requested_{0, 0};
+  glm::ivec2 nativeSize_{1080, 1920}, requestedSize_{0, 0};
   float dpi_ = 0;
   int refreshRate_ = 0;
-  Orientation reported_ = Orientation::Unknown;
+  Orientation reportedOrientation_ = Orientation::Unknown;
   glm::vec4 insets_{0};
   base::Event<> changed_;
 };

@@ -13,7 +13,7 @@ const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_Overrid
                  kRows = propertyId("_Rows"), kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend"),
                  kIndex = propertyId("_Index"), kGate = propertyId("_Gate");
 
-uint32_t packed(const float* part, int stride) {
+uint32_t packBytes(const float* part, int stride) {
   uint32_t out = 0;
   for (int i = 0; i < 4; ++i) {
     out |= static_cast<uint32_t>(std::clamp(part[i * stride], 0.0f, 1.0f) * 255 + 0.5f) << (8 * i);
@@ -22,7 +22,7 @@ uint32_t packed(const float* part, int stride) {
 }
 
 // Packs a matrix of zeros and ones into bits, row by row.
-float bits(const float* matrix) {
+float packBits(const float* matrix) {
   int out = 0;
   for (int row = 0; row < 4; ++row) {
     for (int column = 0; column < 4; ++column) out |= (matrix[column * 4 + row] > 0.5f) << (row * 4 + column);
@@ -60,10 +60,10 @@ void copyValues(const ValueBlock& block, Instance& to) {
     else if (e.kind != ValueKind::Matrix)
       continue;
     else if (e.id == kRows)
-      to.more[0] = bits(data);
+      to.more[0] = packBits(data);
     else if (e.id == kSetA || e.id == kSetB) {
       const int first = e.id == kSetB ? 4 : 0;  // each colour is a row of the matrix
-      for (int row = 0; row < 4; ++row) to.palette[first + row] = packed(data + row, 4);
+      for (int row = 0; row < 4; ++row) to.palette[first + row] = packBytes(data + row, 4);
     }
   }
 }

@@ -39,13 +39,13 @@ constexpr Shader kShaders[] = {
      .bothSides = true},
 };
 
-struct Missing {
+struct MissingReports {
   std::mutex lock;
   std::set<std::string> reported;
   std::function<void(const std::string&)> listener;
 };
-Missing& missing() {
-  static Missing reports;
+MissingReports& missingReports() {
+  static MissingReports reports;
   return reports;
 }
 }  // namespace
@@ -60,7 +60,7 @@ const Shader* findShader(std::string_view name) {
 const Shader& missingShader() { return kShaders[0]; }
 
 void reportMissing(std::string_view kind, std::string_view name) {
-  Missing& reports = missing();
+  MissingReports& reports = missingReports();
   std::unique_lock lock(reports.lock);
   std::string text = std::string(kind) + " \"" + std::string(name) + "\" is missing; a stand-in is shown";
   if (!reports.reported.insert(text).second) return;
@@ -73,7 +73,7 @@ void reportMissing(std::string_view kind, std::string_view name) {
 }
 
 void onMissing(std::function<void(const std::string& text)> listener) {
-  Missing& reports = missing();
+  MissingReports& reports = missingReports();
   std::lock_guard lock(reports.lock);
   reports.listener = std::move(listener);
   reports.reported.clear();

@@ -55,14 +55,14 @@ void ShadowArea::follow(const View& picture, const glm::vec3& toSun) {
   wider.projection[1][1] /= kWideningFactor;
   wider.view[3][2] += kStepBackTiles;  // so that a low camera also gets what is right in front of it
   const glm::mat4 newMatrix = shadowMatrix(wider, toSun);
-  if (serves(picture, wider, toSun, newMatrix)) return;
+  if (isMapUsable(picture, wider, toSun, newMatrix)) return;
   view_ = wider;
   toSun_ = toSun;
   matrix_ = newMatrix;
 }
 
-bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3& toSun,
-                        const glm::mat4& newMatrix) const {
+bool ShadowArea::isMapUsable(const View& picture, const View& wider, const glm::vec3& toSun,
+                             const glm::mat4& newMatrix) const {
   if (toSun != toSun_ || wider.layers != view_.layers || wider.shadowSize != view_.shadowSize ||
       wider.shadowDistance != view_.shadowDistance)
     return false;

@@ -14,7 +14,7 @@ class ShadowArea {
   const glm::mat4& matrix() const { return matrix_; }
 
  private:
-  bool serves(const View& picture, const View& wider, const glm::vec3& toSun, const glm::mat4& newMatrix) const;
+  bool isMapUsable(const View& picture, const View& wider, const glm::vec3& toSun, const glm::mat4& newMatrix) const;
   View view_;
   glm::vec3 toSun_{0};
   glm::mat4 matrix_{1};

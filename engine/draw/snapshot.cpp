@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static std::vector<View> wanted;
+static std::vector<View> wantedViews;
 
 std::shared_ptr<Texture> takePicture(const Camera& camera) {
   constexpr int kMaxPixels = 4096;
@@ -17,10 +17,10 @@ std::shared_ptr<Texture> takePicture(const Camera& camera) {
     view.target = Texture::target(static_cast<int>(static_cast<float>(screen.x) / less),
                                   static_cast<int>(static_cast<float>(screen.y) / less));
   }
-  wanted.push_back(view);
+  wantedViews.push_back(view);
   return view.target;
 }
 
-std::vector<View> takeWantedViews() { return std::exchange(wanted, {}); }
+std::vector<View> takeWantedViews() { return std::exchange(wantedViews, {}); }
 
 }  // namespace engine

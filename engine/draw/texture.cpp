@@ -84,8 +84,8 @@ std::shared_ptr<Texture> Texture::target(int width, int height) {
 void Texture::markChanged(int firstRow, int endRow) {
   // Ranges are merged until they are uploaded: a few new letters then cost only a few rows, even in a texture full of
   // them.
-  if (version_ - rangeFrom_ >= 64) {
-    rangeFrom_ = version_;
+  if (version_ - rangeStartVersion_ >= 64) {
+    rangeStartVersion_ = version_;
     firstRow_ = firstRow;
     endRow_ = endRow;
   } else {
@@ -96,7 +96,7 @@ void Texture::markChanged(int firstRow, int endRow) {
 }
 
 void Texture::changedSince(uint32_t version, int& firstRow, int& endRow) const {
-  const bool known = version >= rangeFrom_;
+  const bool known = version >= rangeStartVersion_;
   firstRow = known ? std::max(0, firstRow_) : 0;
   endRow = known ? std::min(height_, endRow_) : height_;
 }
@@ -119,7 +119,7 @@ void Texture::replace(const Image& image) {
   format_ = PixelFormat::Rgba;
   pixels_ = image.rgba;
   ++version_;
-  rangeFrom_ = version_;
+  rangeStartVersion_ = version_;
   firstRow_ = 0;
   endRow_ = height_;
 }

@@ -82,7 +82,7 @@ class Texture {
   PixelFormat format_;
   bool target_ = false;
   DrawId id_;
-  uint32_t version_ = 1, rangeFrom_ = 1;
+  uint32_t version_ = 1, rangeStartVersion_ = 1;
   int firstRow_ = 0, endRow_ = 0;
   std::vector<uint8_t> pixels_;
 };

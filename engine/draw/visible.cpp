@@ -17,8 +17,8 @@ void Visible::show() { visible().add(*this); }
 void Visible::hide() { visible().remove(*this); }
 
 static uint32_t collectedFrames = 0;
-void Visible::claim() { claimed_ = collectedFrames; }
-bool Visible::claimed() const { return claimed_ == collectedFrames; }
+void Visible::claim() { claimedInFrame_ = collectedFrames; }
+bool Visible::claimed() const { return claimedInFrame_ == collectedFrames; }
 
 void collectVisible(Frame& frame) {
   frame.clear();

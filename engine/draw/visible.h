@@ -26,7 +26,7 @@ class Visible {
   friend void collectVisible(Frame& frame);
   friend Active<Visible>;
   int activeIndex_ = -1;
-  uint32_t claimed_ = 0;  // the number of the gathering in which it was claimed
+  uint32_t claimedInFrame_ = 0;  // the number of the gathering in which it was claimed
 };
 
 // Views of all cameras and everything visible, for the back end.

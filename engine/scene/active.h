@@ -25,7 +25,7 @@ class Active {
 
   template <class F>
   void walk(F&& visit) {
-    if (walks_ == 0) tidy();
+    if (walks_ == 0) removeGaps();
     struct Walk {
       int& walks;
       explicit Walk(int& count) : walks(count) { ++walks; }
@@ -37,7 +37,7 @@ class Active {
   }
 
  private:
-  void tidy() {
+  void removeGaps() {
     if (!gaps_) return;
     std::erase(all_, nullptr);
     for (size_t i = 0; i < all_.size(); ++i) all_[i]->activeIndex_ = static_cast<int>(i);

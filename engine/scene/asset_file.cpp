@@ -19,8 +19,8 @@ using base::Value;
 Asset& AssetFileReader::addToSource(std::unique_ptr<Asset> asset) {
   asset->path_ = path_;
   Asset& added = *asset;
-  source_.assets_[parts_ == 0 ? key_ : key_ + "#" + std::to_string(parts_)] = std::move(asset);
-  ++parts_;
+  source_.assets_[assetCount_ == 0 ? key_ : key_ + "#" + std::to_string(assetCount_)] = std::move(asset);
+  ++assetCount_;
   return added;
 }
 
@@ -46,14 +46,14 @@ struct ObjectsFirst {
 }  // namespace
 
 // Templates that have their objects, but not yet their fields.
-static std::unordered_map<const SceneObject*, AssetFileReader*>& unfinished() {
+static std::unordered_map<const SceneObject*, AssetFileReader*>& unfinishedReaders() {
   static std::unordered_map<const SceneObject*, AssetFileReader*> readers;
   return readers;
 }
 
 Asset& AssetFileReader::read(std::string_view text) {
   try {
-    value_ = base::parseJson(text, {.depth = 2 * kDepth + 32, .comments = true});
+    value_ = base::parseJson(text, {.depth = 2 * kMaxNodeDepth + 32, .comments = true});
   } catch (const base::BadFormat& error) {
     fail(error.message());
   }
@@ -68,13 +68,14 @@ Asset& AssetFileReader::read(std::string_view text) {
 
 // After an error, removes the incomplete asset and everything built from it.
 void AssetFileReader::discard() {
-  unfinished().erase(std::exchange(root_, nullptr));
+  unfinishedReaders().erase(std::exchange(root_, nullptr));
   waitingForFields_.insert(waitingForFields_.end(), waitingForObjects_.begin(), waitingForObjects_.end());
   waitingForObjects_.clear();
   for (const auto& other : std::exchange(waitingForFields_, {})) {
     if (other->root_) other->discard();
   }
-  for (int part = 0; part < parts_; ++part) source_.assets_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
+  for (int part = 0; part < assetCount_; ++part)
+    source_.assets_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
 }
 
 void AssetFileReader::onUnknownName(const std::string& cause) {
@@ -153,16 +154,16 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
 Asset& AssetFileReader::readTemplate() {
   readObjects();
   Asset& asset = *source_.assets_.at(key_);
-  if (root_) unfinished()[root_] = this;
+  if (root_) unfinishedReaders()[root_] = this;
   if (root_ && awaitedTemplates_ == 0) readFieldsOfAll();
-  resume(waitingForObjects_);
+  resumeReaders(waitingForObjects_);
   return asset;
 }
 
 void AssetFileReader::readObjects() {
   const ReadScope scope(this, ReadStep::Objects);
   const Value* use = value_.find("use");
-  SceneObject& root = use ? copyUsed(*use, nullptr) : World::makeTemplate(base::fileName(path_));
+  SceneObject& root = use ? copyTemplate(*use, nullptr) : World::makeTemplate(base::fileName(path_));
   if (const auto found = source_.assets_.find(key_); found != source_.assets_.end() && found->second) {
     World::deleteTemplate(root);  // a template that it uses refers to this file, and so has read it already
     return;
@@ -209,13 +210,13 @@ void AssetFileReader::readFieldsOfAll() {
   } catch (const ObjectsFirst& missing) {
     return missing.reader->waitingForObjects_.push_back(shared_from_this());
   }
-  unfinished().erase(root_);
-  resume(waitingForFields_);
+  unfinishedReaders().erase(root_);
+  resumeReaders(waitingForFields_);
 }
 
 void AssetFileReader::readFieldsNow() {
   for (const auto& [original, copy] : earlyCopies_) copyFieldsAgain(*original, *copy);
-  for (const auto& [component, fields] : unread_) {
+  for (const auto& [component, fields] : unreadFields_) {
     const At location(*this, component->object().name());
     const At type(*this, component->type().name);
     if (!component->type().record) {
@@ -229,7 +230,7 @@ void AssetFileReader::readFieldsNow() {
   }
 }
 
-void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& readers) {
+void AssetFileReader::resumeReaders(std::vector<std::shared_ptr<AssetFileReader>>& readers) {
   while (!readers.empty()) {
     const std::shared_ptr<AssetFileReader> other = std::move(readers.back());
     readers.pop_back();
@@ -258,7 +259,7 @@ static size_t objectsIn(const SceneObject& object) {
   return count;
 }
 
-SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
+SceneObject& AssetFileReader::copyTemplate(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
   if (AssetFileReader* other = findBuilder(path.asText())) {
     const auto found = std::ranges::find(activeReads, other, &ActiveRead::reader);
@@ -271,7 +272,7 @@ SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
   copiedObjects_ += objectsIn(*original);
   if (copiedObjects_ > kMaxObjects) fail("too many objects");  // a few files that use each other can ask for billions
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
-  if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
+  if (const auto other = unfinishedReaders().find(original.get()); other != unfinishedReaders().end()) {
     earlyCopies_.emplace_back(original.get(), &copy);
     other->second->waitingForFields_.push_back(shared_from_this());
     ++awaitedTemplates_;
@@ -294,7 +295,7 @@ SceneObject* AssetFileReader::placeholderIfMissing(const Value& node, SceneObjec
 
 SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int depth) {
   if (!node.isMap()) fail("expected an object");
-  if (depth > kDepth) fail("nested too deeply");
+  if (depth > kMaxNodeDepth) fail("nested too deeply");
   if (const Value* at = node.find<Kind::Text>("at")) {
     SceneObject* inner = parent->find(at->asText());
     if (!inner) fail("there is no \"" + std::string(at->asText()) + "\"");
@@ -303,7 +304,7 @@ SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int 
   }
   if (SceneObject* gap = placeholderIfMissing(node, parent)) return *gap;
   const Value* use = node.find("use");
-  SceneObject& object = use ? copyUsed(*use, parent) : World::makeTemplate("Object", parent);
+  SceneObject& object = use ? copyTemplate(*use, parent) : World::makeTemplate("Object", parent);
   applyNode(object, node, depth);
   return object;
 }
@@ -404,7 +405,7 @@ void AssetFileReader::addComponent(Component& component, const Value& fields) {
     if (enabled->kind() != Kind::Bool) fail("\"enabled\" is true or false");
     component.setEnabled(enabled->asBool());
   }
-  unread_.emplace_back(&component, &fields);
+  unreadFields_.emplace_back(&component, &fields);
 }
 
 }  // namespace engine

@@ -44,14 +44,14 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   void onUnknownName(const std::string& cause) override;
 
  private:
-  static constexpr int kDepth = 64;
+  static constexpr int kMaxNodeDepth = 64;
   static constexpr size_t kMaxObjects = 20'000;
 
   Asset& readTemplate();
   void readObjects();
   void readFieldsOfAll();
   void readFieldsNow();
-  static void resume(std::vector<std::shared_ptr<AssetFileReader>>& readers);
+  static void resumeReaders(std::vector<std::shared_ptr<AssetFileReader>>& readers);
   void discard();
   AssetFileReader* findBuilder(std::string_view path) const;  // the reader that is building that template's objects
   Asset& readData(const base::Value& value);
@@ -63,7 +63,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   void readPose(Transform& transform, const base::Value& node);
   void addComponents(SceneObject& object, const base::Value& list);
   void addComponent(Component& component, const base::Value& fields);
-  SceneObject& copyUsed(const base::Value& path, SceneObject* parent);
+  SceneObject& copyTemplate(const base::Value& path, SceneObject* parent);
   SceneObject* placeholderIfMissing(const base::Value& node, SceneObject* parent);
   Asset& addToSource(std::unique_ptr<Asset> asset);
 
@@ -72,8 +72,8 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   base::Value value_;
   SceneObject* root_ = nullptr;
   std::unordered_map<int64_t, SceneObject*> ids_;
-  std::vector<std::pair<Component*, const base::Value*>> unread_;
-  int parts_ = 0;
+  std::vector<std::pair<Component*, const base::Value*>> unreadFields_;
+  int assetCount_ = 0;
   std::vector<std::pair<const SceneObject*, SceneObject*>>
       earlyCopies_;                                                  // copies whose originals get their fields later
   std::vector<std::shared_ptr<AssetFileReader>> waitingForFields_;   // readers that wait for our fields

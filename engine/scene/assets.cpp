@@ -132,7 +132,7 @@ class Folder final : public AssetSource {
 // ---- everything ---------------------------------------------------------------------------------------------------
 
 Assets::~Assets() {
-  for (const auto* list : {&bundles_, &demoted_}) {
+  for (const auto* list : {&bundles_, &demotedBundles_}) {
     for (const auto& bundle : *list) bundle->assets_.clear();  // other owners may keep the bundle alive
   }
 }
@@ -188,12 +188,12 @@ void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload mode) {
   bundle->files_.clear();
   const std::shared_ptr closed = bundle;  // it may be an element of these lists
   std::erase(bundles_, closed);
-  std::erase(demoted_, closed);
+  std::erase(demotedBundles_, closed);
 }
 
 void Assets::demote(const std::shared_ptr<Bundle>& bundle) {
   const std::shared_ptr demoted = bundle;
-  if (std::erase(bundles_, demoted) > 0) demoted_.push_back(demoted);
+  if (std::erase(bundles_, demoted) > 0) demotedBundles_.push_back(demoted);
 }
 
 bool Assets::findNamed(std::string_view name, int tier, const AssetCache::Accept& accept) {
@@ -203,7 +203,7 @@ bool Assets::findNamed(std::string_view name, int tier, const AssetCache::Accept
     cache.keep(name, asset, tier);
     return true;
   };
-  for (const auto* list : {&bundles_, &demoted_}) {
+  for (const auto* list : {&bundles_, &demotedBundles_}) {
     for (size_t i = 0; i < list->size(); ++i) {
       if (std::shared_ptr((*list)[i])->loadAny(name, take)) return true;
     }

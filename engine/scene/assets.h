@@ -95,7 +95,7 @@ class Assets {
   bool find(std::string_view path, int tier, const AssetCache::Accept& accept);
   bool findNamed(std::string_view name, int tier, const AssetCache::Accept& accept);
   void discardLoadedAssets();
-  std::vector<std::shared_ptr<Bundle>> bundles_, demoted_;
+  std::vector<std::shared_ptr<Bundle>> bundles_, demotedBundles_;
   std::vector<std::shared_ptr<AssetSource>> folders_;
   std::vector<std::unique_ptr<Asset>> retiredAssets_;  // of closed bundles; they live as long as the game
   base::Life life_;

@@ -28,7 +28,7 @@ void AuthoredReader::fail(const std::string& cause) const { throw base::BadForma
 
 std::string AuthoredReader::withPlace(const std::string& cause) const {
   std::string location;
-  for (const Step& step : place_) {
+  for (const Step& step : location_) {
     if (step.index >= 0) {
       location += '[' + std::to_string(step.index) + ']';
     } else {

@@ -35,11 +35,11 @@ class AuthoredReader {
   // Adds a key or index to the place named in errors, while it lives.
   class At {
    public:
-    At(AuthoredReader& reader, std::string_view key) : reader_(reader) { reader.place_.push_back({key, -1}); }
+    At(AuthoredReader& reader, std::string_view key) : reader_(reader) { reader.location_.push_back({key, -1}); }
     At(AuthoredReader& reader, size_t index) : reader_(reader) {
-      reader.place_.push_back({{}, static_cast<int>(index)});
+      reader.location_.push_back({{}, static_cast<int>(index)});
     }
-    ~At() { reader_.place_.pop_back(); }
+    ~At() { reader_.location_.pop_back(); }
     At(const At&) = delete;
 
    private:
@@ -61,7 +61,7 @@ class AuthoredReader {
   void readEnum(const base::Type& type, void* to, const base::Value& from);
   void readMap(const base::Type& type, void* to, const base::Value& from);
   const std::string file_;
-  std::vector<Step> place_;
+  std::vector<Step> location_;
 };
 
 // How values of a type without a field table are written: vectors, colours, curves. Registered at start.

@@ -22,18 +22,19 @@ class Found {
  public:
   Found(std::nullptr_t = nullptr) {}
   // `where` follows the name of the type in the message.
-  Found(T* target, const SceneObject* asked, const char* where) : target_(target), asked_(asked), where_(where) {}
+  Found(T* target, const SceneObject* asked, const char* where)
+      : target_(target), searchedObject_(asked), where_(where) {}
 
   operator T*() const { return target_; }
   T* operator->() const { return &**this; }
   T& operator*() const {
-    if (!target_) detail::throwMissing(asked_, base::typeName<T>(), where_);
+    if (!target_) detail::throwMissing(searchedObject_, base::typeName<T>(), where_);
     return *target_;
   }
 
  private:
   T* target_ = nullptr;
-  const SceneObject* asked_ = nullptr;
+  const SceneObject* searchedObject_ = nullptr;
   const char* where_ = "";
 };
 

@@ -127,7 +127,7 @@ void Routines::stopAllOf(const Component& starter) {
   }
 }
 
-void Routines::walk(bool afterDraw) {
+void Routines::runRoutines(bool afterDraw) {
   const size_t count = runs_.size();  // routines started during the walk have already run to their first wait
   for (size_t i = 0; i < count; ++i) {
     const std::shared_ptr<Run> run = runs_[i];
@@ -146,8 +146,8 @@ void Routines::walk(bool afterDraw) {
   std::erase_if(runs_, [&](auto& run) { return run->ended && (endedRuns.push_back(std::move(run)), true); });
 }
 
-void Routines::runDue() { walk(false); }
-void Routines::runAfterDraw() { walk(true); }
+void Routines::runDue() { runRoutines(false); }
+void Routines::runAfterDraw() { runRoutines(true); }
 
 size_t Routines::count() const {
   size_t running = 0;

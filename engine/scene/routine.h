@@ -60,17 +60,17 @@ class Wait {
       : Wait([operation] { return !operation || operation->done(); }) {}
   template <class T>
   Wait(const base::Task<T>& task) : Wait([task] { return task.ended(); }) {}
-  explicit Wait(std::function<bool()> until) : kind_(Kind::Until), until_(std::move(until)) {}
+  explicit Wait(std::function<bool()> until) : kind_(Kind::Until), condition_(std::move(until)) {}
 
   Kind kind() const { return kind_; }
   double seconds() const { return seconds_; }
-  bool ready() const { return until_(); }
+  bool ready() const { return condition_(); }
   const std::shared_ptr<Routine>& nested() const { return nested_; }
 
  private:
   Kind kind_ = Kind::NextFrame;
   double seconds_ = 0;
-  std::function<bool()> until_;
+  std::function<bool()> condition_;
   std::shared_ptr<Routine> nested_;
 };
 
@@ -141,7 +141,7 @@ class Routines {
   size_t count() const;
 
  private:
-  void walk(bool afterDraw);
+  void runRoutines(bool afterDraw);
   std::vector<std::shared_ptr<detail::Run>> runs_;
 };
 

@@ -18,7 +18,7 @@ void TickList::remove(Component& component) {
   hasGaps_ = true;
 }
 
-void TickList::tidy() {
+void TickList::restoreOrder() {
   if (!hasGaps_ && !isUnsorted_) return;
   std::erase(items_, nullptr);
   std::stable_sort(items_.begin(), items_.end(),

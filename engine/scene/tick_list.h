@@ -16,7 +16,7 @@ class TickList {
   // Components added during the walk wait for the next one.
   template <class F>
   void walk(F&& visit) {
-    tidy();
+    restoreOrder();
     const size_t count = items_.size();
     for (size_t i = 0; i < count; ++i) {
       if (items_[i]) visit(*items_[i]);
@@ -27,7 +27,7 @@ class TickList {
   int order(const Component& component) const {
     return late_ ? component.type().lateOrder : component.type().updateOrder;
   }
-  void tidy();
+  void restoreOrder();
 
   const bool late_;
   bool hasGaps_ = false, isUnsorted_ = false;

@@ -91,20 +91,20 @@ void Transform::copyPose(const Transform& other) {
   markChanged();
 }
 
-const Transform* Transform::above() const {
+const Transform* Transform::parentTransform() const {
   const SceneObject* parent = object_.parent();
   return parent ? &parent->transform() : nullptr;
 }
 
 glm::quat Transform::rotation() const {
-  const Transform* parent = above();
+  const Transform* parent = parentTransform();
   return parent ? parent->rotation() * rotation_ : rotation_;
 }
 
 // Under unrotated parents local and world angles are the same, and the triple that was set is more stable.
 static bool isRotated(const Transform* parent) { return parent && parent->rotation() != glm::quat(1, 0, 0, 0); }
 
-glm::vec3 Transform::euler() const { return isRotated(above()) ? toEuler(rotation()) : euler_; }
+glm::vec3 Transform::euler() const { return isRotated(parentTransform()) ? toEuler(rotation()) : euler_; }
 
 glm::vec3 Transform::scale() const {
   const glm::mat3 straight = glm::mat3_cast(glm::inverse(rotation())) * glm::mat3(matrix());
@@ -112,7 +112,7 @@ glm::vec3 Transform::scale() const {
 }
 
 void Transform::setPosition(const glm::vec3& position) {
-  const Transform* parent = above();
+  const Transform* parent = parentTransform();
   const glm::vec3 local = parent ? parent->toLocal(position) : position;
   // If the parent's scale is 0, as for a pop-up that begins to open, no position is possible: it stays where it is.
   if (std::isfinite(local.x) && std::isfinite(local.y) && std::isfinite(local.z)) return setLocalPosition(local);
@@ -120,12 +120,12 @@ void Transform::setPosition(const glm::vec3& position) {
 }
 
 void Transform::setRotation(const glm::quat& rotation) {
-  const Transform* parent = above();
+  const Transform* parent = parentTransform();
   setLocalRotation(parent ? glm::inverse(parent->rotation()) * rotation : rotation);
 }
 
 void Transform::setEuler(const glm::vec3& degrees) {
-  if (isRotated(above())) {
+  if (isRotated(parentTransform())) {
     setRotation(fromEuler(degrees));
   } else {
     setLocalEuler(degrees);
@@ -137,7 +137,7 @@ const glm::mat4& Transform::matrix() const {
     const glm::mat3 turn = glm::mat3_cast(rotation_);
     const glm::mat4 local(glm::vec4(turn[0] * scale_.x, 0), glm::vec4(turn[1] * scale_.y, 0),
                           glm::vec4(turn[2] * scale_.z, 0), glm::vec4(position_, 1));
-    const Transform* parent = above();
+    const Transform* parent = parentTransform();
     matrix_ = parent ? parent->matrix() * local : local;
     stale_ = false;
   }

@@ -49,7 +49,7 @@ class Transform {
  private:
   friend class SceneObject;
   friend class World;
-  const Transform* above() const;
+  const Transform* parentTransform() const;
   void copyPose(const Transform& other);  // its local pose
   void markChanged();
 

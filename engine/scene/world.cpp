@@ -210,7 +210,7 @@ void World::activate(std::span<SceneObject* const> roots, bool areNew) {
   }
   for (SceneObject* object : areNew ? born : changed) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
-      if (object->active_ || (areNew && switchedOnWithin(*object, roots))) create(*object->components_[i]);
+      if (object->active_ || (areNew && switchedOnWithin(*object, roots))) callCreated(*object->components_[i]);
     }
   }
   for (SceneObject* object : changed) {
@@ -219,7 +219,7 @@ void World::activate(std::span<SceneObject* const> roots, bool areNew) {
   }
 }
 
-void World::create(Component& component) {
+void World::callCreated(Component& component) {
   if (component.created_ || component.gone()) return;
   component.created_ = true;
   guarded(component.type().name, [&] { component.onCreated(); });
@@ -280,7 +280,7 @@ void World::startAllPending() {
 
 // Like `guarded`, but called thousands of times a frame: the name is only looked up after an exception.
 template <class F>
-static void tick(const Component& component, F&& hook) {
+static void callHook(const Component& component, F&& hook) {
   try {
     hook();
   } catch (...) {
@@ -291,14 +291,14 @@ static void tick(const Component& component, F&& hook) {
 void World::update() {
   updates_.walk([](Component& component) {
     if (component.activated_ && component.started_ && component.updates_ && !component.gone())
-      tick(component, [&] { component.onUpdate(); });
+      callHook(component, [&] { component.onUpdate(); });
   });
 }
 
 void World::lateUpdate() {
   lateUpdates_.walk([](Component& component) {
     if (component.activated_ && component.started_ && component.updatesLate_ && !component.gone())
-      tick(component, [&] { component.onLateUpdate(); });
+      callHook(component, [&] { component.onLateUpdate(); });
   });
 }
 

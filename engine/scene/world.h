@@ -85,7 +85,7 @@ class World {
     SceneObject* object = &root;
     activate({&object, 1}, areNew);
   }
-  void create(Component& component);
+  void callCreated(Component& component);
   void applyEnabled(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed
   void applyEnabledBelow(SceneObject& object);
   void awaitStart(Component& component);

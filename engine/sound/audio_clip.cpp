@@ -27,8 +27,8 @@ base::Task<> AudioClip::unpack() const {
 
 base::Task<> AudioClip::prepare() const {
   if (loaded() || isLong()) return base::finished();
-  if (!unpacking_) unpacking_ = unpack();
-  return unpacking_;
+  if (!unpackTask_) unpackTask_ = unpack();
+  return unpackTask_;
 }
 
 }  // namespace engine

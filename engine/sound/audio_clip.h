@@ -22,13 +22,13 @@ class AudioClip final : public Asset {
   base::Task<> prepare() const;
   bool loaded() const { return !samples_.empty(); }
   const std::vector<int16_t>& samples() const { return samples_; }  // once loaded
-  void unload() { samples_ = {}, unpacking_ = {}; }
+  void unload() { samples_ = {}, unpackTask_ = {}; }
 
  private:
   std::shared_ptr<const std::string> bytes_;
   SoundFormat format_;
   mutable std::vector<int16_t> samples_;
-  mutable base::Task<> unpacking_;
+  mutable base::Task<> unpackTask_;
   base::Task<> unpack() const;
 };
 

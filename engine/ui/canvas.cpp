@@ -122,7 +122,7 @@ Active<Canvas>& Canvas::all() {
 void Canvas::onEnabled() {
   all().add(*this);
   show();
-  fit();
+  fitToScreen();
 }
 
 void Canvas::onDisabled() {
@@ -130,7 +130,7 @@ void Canvas::onDisabled() {
   hide();
 }
 
-void Canvas::fit() {
+void Canvas::fitToScreen() {
   const glm::vec2 size = glm::vec2(screenSize()) * unitsPerPixel();
   object().getOrAdd<Rect>().setSizeDelta(size);
   if (Camera* ownCamera = camera(); ownCamera && ownCamera->parallel) ownCamera->height = size.y;
@@ -144,13 +144,13 @@ void Canvas::addTo(Frame& frame) {
   rebuiltCount_ = 0;
   nextOrder_ = order * 100000;
   clips_.clear();
-  walk(object(), {}, frame);
+  addTree(object(), {}, frame);
   finishBatch(frame);
   // Frees surplus batches, as they keep textures and materials alive.
   while (batches_.size() > usedBatches_ + 4) batches_.pop_back();
 }
 
-void Canvas::walk(SceneObject& object, Inherited inherited, Frame& frame) {
+void Canvas::addTree(SceneObject& object, Inherited inherited, Frame& frame) {
   if (!object.active() || object.gone()) return;
   const Roles roles(object);
   if (roles.opacity) inherited.opacity *= std::clamp(roles.opacity->alpha, 0.0f, 1.0f);
@@ -163,7 +163,7 @@ void Canvas::walk(SceneObject& object, Inherited inherited, Frame& frame) {
     if (model && model != this && model != roles.graphic) addModel(*model, inherited, frame);
   }
   if (roles.mask) inherited.clip = clippedTo(inherited.clip, object.getOrAdd<Rect>());
-  for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], inherited, frame);
+  for (size_t i = 0; i < object.children().size(); ++i) addTree(*object.children()[i], inherited, frame);
 }
 
 // Whether a graphic is scrolled completely out of a list. The margin is for shadows and for text too long for its
@@ -191,7 +191,7 @@ void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
     if (isBatchOpen_) {
       const Batch& batch = batches_[usedBatches_ - 1];
       const bool joinsBatch = (!texture || !batch.texture || texture == batch.texture) &&
-                              batch.own == graphic.material && batch.clip == inherited.clip &&
+                              batch.ownMaterial == graphic.material && batch.clip == inherited.clip &&
                               batch.size < kFullBatchVertices;
       if (!joinsBatch) finishBatch(frame);
     }
@@ -199,10 +199,10 @@ void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
       if (std::exchange(lastWasModel_, false)) ++nextOrder_;
       if (usedBatches_ == batches_.size()) batches_.emplace_back();
       Batch& newBatch = batches_[usedBatches_++];
-      newBatch.next.clear();
+      newBatch.nextPieces.clear();
       newBatch.graphics.clear();
       newBatch.texture = nullptr;
-      newBatch.own = graphic.material;
+      newBatch.ownMaterial = graphic.material;
       newBatch.clip = inherited.clip;
       newBatch.size = 0;
       isBatchOpen_ = true;
@@ -210,8 +210,8 @@ void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
     Batch& batch = batches_[usedBatches_ - 1];
     if (texture) batch.texture = texture;
     batch.size += end - first;
-    batch.next.push_back({graphic.id(), graphic.version(), graphic.transform().version(), static_cast<uint32_t>(first),
-                          static_cast<uint32_t>(end), inherited.opacity});
+    batch.nextPieces.push_back({graphic.id(), graphic.version(), graphic.transform().version(),
+                                static_cast<uint32_t>(first), static_cast<uint32_t>(end), inherited.opacity});
     batch.graphics.push_back(&graphic);
   }
 }
@@ -220,11 +220,11 @@ void Canvas::finishBatch(Frame& frame) {
   if (!isBatchOpen_) return;
   isBatchOpen_ = false;
   Batch& batch = batches_[usedBatches_ - 1];
-  if (batch.next != batch.pieces) {
+  if (batch.nextPieces != batch.pieces) {
     std::vector<Vertex> vertices;
     vertices.reserve(batch.size);
-    for (size_t i = 0; i < batch.next.size(); ++i) {
-      const Piece& piece = batch.next[i];
+    for (size_t i = 0; i < batch.nextPieces.size(); ++i) {
+      const Piece& piece = batch.nextPieces[i];
       const std::vector<Vertex>& painted = batch.graphics[i]->paintIfStale().vertices;
       const glm::mat4& matrix = batch.graphics[i]->transform().matrix();
       for (uint32_t v = piece.first; v < piece.end; ++v) {
@@ -236,10 +236,10 @@ void Canvas::finishBatch(Frame& frame) {
       }
     }
     assignQuads(batch.mesh, std::move(vertices));
-    batch.pieces.swap(batch.next);
+    batch.pieces.swap(batch.nextPieces);
     ++rebuiltCount_;
   }
-  batch.material = interfaceMaterial(batch.texture, batch.own);
+  batch.material = interfaceMaterial(batch.texture, batch.ownMaterial);
   DrawItem item;
   item.mesh = &batch.mesh;
   item.material = batch.material.get();

@@ -30,9 +30,9 @@ class Canvas : public Component, public Visible {
   // than a finger and lie just beside the point.
   void findHits(const glm::vec2& screenPoint, std::vector<Touched>& found) const;
 
-  void onCreated() override { fit(); }
+  void onCreated() override { fitToScreen(); }
   void onEnabled() override;
-  void onUpdate() override { fit(); }
+  void onUpdate() override { fitToScreen(); }
   void onDisabled() override;
   void addTo(Frame& frame) override;
   bool claimsOthers() const override { return true; }
@@ -51,10 +51,10 @@ class Canvas : public Component, public Visible {
     friend bool operator==(const Piece&, const Piece&) = default;
   };
   struct Batch {
-    std::vector<Piece> pieces, next;
-    std::vector<Graphic*> graphics;  // of `next`
+    std::vector<Piece> pieces, nextPieces;
+    std::vector<Graphic*> graphics;  // of `nextPieces`
     std::shared_ptr<Texture> texture;
-    std::shared_ptr<Material> own, material;
+    std::shared_ptr<Material> ownMaterial, material;
     glm::vec4 clip{0};
     Mesh mesh;
     size_t size = 0;
@@ -64,8 +64,8 @@ class Canvas : public Component, public Visible {
     glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};
   };
 
-  void fit();
-  void walk(SceneObject& object, Inherited inherited, Frame& frame);
+  void fitToScreen();
+  void addTree(SceneObject& object, Inherited inherited, Frame& frame);
   void add(Graphic& graphic, const Inherited& inherited, Frame& frame);
   void addModel(Visible& model, const Inherited& inherited, Frame& frame);
   void finishBatch(Frame& frame);

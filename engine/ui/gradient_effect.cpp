@@ -18,7 +18,7 @@ struct GradientAxis {
   float at(const glm::vec3& position) const { return glm::dot(slope, glm::vec2(position)) + start; }
 };
 
-Vertex between(const Vertex& a, const Vertex& b, float share) {
+Vertex interpolate(const Vertex& a, const Vertex& b, float share) {
   Vertex vertex = a;
   vertex.position = glm::mix(a.position, b.position, share);
   vertex.uv = glm::mix(a.uv, b.uv, share);
@@ -38,7 +38,7 @@ Polygon cutOff(Polygon& polygon, const GradientAxis& axis, float cut) {
     if (a <= 0) before.push_back(corner);
     if (a >= 0) after.push_back(corner);
     if (a * b >= 0) continue;
-    before.push_back(between(corner, next, a / (a - b)));
+    before.push_back(interpolate(corner, next, a / (a - b)));
     after.push_back(before.back());
   }
   polygon = std::move(after);

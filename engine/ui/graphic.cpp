@@ -16,7 +16,7 @@ struct Graphic::WorldDrawing {
 };
 
 void Graphic::setColor(const Color& color) {
-  ++fades_;
+  ++latestFade_;
   show(color);
 }
 
@@ -99,7 +99,7 @@ void Graphic::addTo(Frame& frame) {
 
 Routine Graphic::fadeRoutine(Ref<Graphic> graphic, Color from, Color to, float seconds, int number) {
   const double begin = frameTime().realNow;
-  while (graphic && graphic->fades_ == number) {
+  while (graphic && graphic->latestFade_ == number) {
     const auto share = static_cast<float>((frameTime().realNow - begin) / seconds);
     graphic->show(mix(from, to, share));
     if (share >= 1) co_return;
@@ -110,7 +110,7 @@ Routine Graphic::fadeRoutine(Ref<Graphic> graphic, Color from, Color to, float s
 void Graphic::fade(const Color& color, float seconds, bool alsoAlpha) {
   const Color to = alsoAlpha ? color : color.withAlpha(alpha());
   if (seconds <= 0 || !active()) return setColor(to);
-  const int number = ++fades_;
+  const int number = ++latestFade_;
   start(fadeRoutine(this, this->color(), to, seconds, number));
 }
 

@@ -60,7 +60,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   mutable Ref<Rect> rect_;
   struct WorldDrawing;  // its mesh and values when drawn in the world
   std::shared_ptr<WorldDrawing> worldDrawing_;
-  int fades_ = 0;  // number of the latest fade, which ends earlier ones
+  int latestFade_ = 0;  // number of the latest fade, which ends earlier ones
 };
 
 // Takes touches and shows nothing.

@@ -21,10 +21,10 @@ Rect* Rect::above() const {
 }
 
 void Rect::ensureSize() const {
-  if (!isSizeKnown_ && !object().isTemplate()) const_cast<Rect*>(this)->refresh();
+  if (!isSizeKnown_ && !object().isTemplate()) const_cast<Rect*>(this)->updateSize();
 }
 
-void Rect::refresh(Keep keep) {
+void Rect::updateSize(Keep keep) {
   const Rect* outer = above();
   const Box area = outer ? outer->box() : Box{};
   const glm::vec2 size = area.size() * (anchorMax_ - anchorMin_) + sizeDelta_;
@@ -34,8 +34,8 @@ void Rect::refresh(Keep keep) {
   size_ = size;
   // The transform may also be moved directly, so only the change caused by the anchors is added.
   if (keep == Keep::Local)
-    transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
-  reference_ = reference;
+    transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - anchorOrigin_, 0));
+  anchorOrigin_ = reference;
   if (isResized) updateDependents();
 }
 
@@ -45,41 +45,43 @@ void Rect::updateDependents() {
   }
   for (size_t i = 0; i < object().children().size(); ++i) {
     Rect* inner = object().children()[i]->get<Rect>();
-    if (inner && inner->isSizeKnown_) inner->refresh();
+    if (inner && inner->isSizeKnown_) inner->updateSize();
   }
 }
 
 void Rect::onCreated() { ensureSize(); }
 void Rect::onParentChanged(Keep keep) {
-  if (isSizeKnown_) refresh(keep);
+  if (isSizeKnown_) updateSize(keep);
 }
 void Rect::onPlaceReset() { setAnchored(glm::vec3(0)); }
 
-glm::vec3 Rect::anchored() const { return transform().localPosition() - glm::vec3(reference_, 0); }
-void Rect::setAnchored(const glm::vec3& position) { transform().setLocalPosition(position + glm::vec3(reference_, 0)); }
+glm::vec3 Rect::anchored() const { return transform().localPosition() - glm::vec3(anchorOrigin_, 0); }
+void Rect::setAnchored(const glm::vec3& position) {
+  transform().setLocalPosition(position + glm::vec3(anchorOrigin_, 0));
+}
 
 void Rect::setAnchorMin(const glm::vec2& anchor) {
   anchorMin_ = anchor;
-  if (isSizeKnown_) refresh();
+  if (isSizeKnown_) updateSize();
 }
 
 void Rect::setAnchorMax(const glm::vec2& anchor) {
   anchorMax_ = anchor;
-  if (isSizeKnown_) refresh();
+  if (isSizeKnown_) updateSize();
 }
 
 void Rect::setPivot(const glm::vec2& pivot) {
   if (pivot == pivot_) return;
   pivot_ = pivot;
   if (!isSizeKnown_) return;
-  refresh();
+  updateSize();
   updateDependents();
 }
 
 void Rect::setSizeDelta(const glm::vec2& size) {
   if (size == sizeDelta_) return;
   sizeDelta_ = size;
-  if (isSizeKnown_) refresh();
+  if (isSizeKnown_) updateSize();
 }
 
 void Rect::setOffsets(const glm::vec2& min, const glm::vec2& max) {
@@ -117,7 +119,7 @@ void Rect::setSlot(int axis, float from, float size) {
     anchorMin_ = min;
     anchorMax_ = max;
     sizeDelta_ = delta;
-    refresh();
+    updateSize();
   } else {
     setSizeDelta(delta);
   }
@@ -160,7 +162,7 @@ void Rect::setAnchors(const std::string& words) {
   anchorMax_ = max;
   pivot_ = (min + max) * 0.5f;
   sizeDelta_ = {0, 0};
-  if (isSizeKnown_) refresh();
+  if (isSizeKnown_) updateSize();
 }
 
 void Rect::setInset(const glm::vec4& inset) {

@@ -69,13 +69,13 @@ class Rect final : public Component {
   }
   void ensureSize() const;  // computes the size before its first use
   // After a change here or above. With Keep::World, the object stays where it is on the screen.
-  void refresh(Keep keep = Keep::Local);
+  void updateSize(Keep keep = Keep::Local);
   void updateDependents();
 
   glm::vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, sizeDelta_{100};
   // Where the anchors put the pivot, in the space of the object above; 0 until that is known. The transform holds the
   // rest.
-  glm::vec2 reference_{0};
+  glm::vec2 anchorOrigin_{0};
   glm::vec2 size_{0};
   bool isSizeKnown_ = false;
 };

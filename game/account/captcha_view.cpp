@@ -28,19 +28,19 @@ void sendAnswer(const std::string& callbackId, sdk::CaptchaChallengeFlowError er
       base::writeJson(Value::map({{"callbackId", callbackId}, {"data", data}})));
 }
 
-base::Task<sdk::WebResult> load(sdk::WebClientBase& web, sdk::WebMethod method, const std::string& url,
-                                base::OptText body = {}) {
+base::Task<sdk::WebResult> requestPage(sdk::WebClientBase& web, sdk::WebMethod method, const std::string& url,
+                                       base::OptText body = {}) {
   const auto request = web.CreateRequest(method, url, std::move(body));
   if (!request) throw base::BadOperation("There is no address for the captcha.");
   return request->Send();
 }
 
-base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebClientBase> web, std::string callbackId,
-                  std::string url) {
+base::Task<> runCaptcha(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebClientBase> web,
+                        std::string callbackId, std::string url) {
   using Error = sdk::CaptchaChallengeFlowError;
   try {
     for (bool wasWrong = false;;) {
-      const auto loading = load(*web, sdk::WebMethod::Get, url);
+      const auto loading = requestPage(*web, sdk::WebMethod::Get, url);
       const sdk::WebResult page = co_await loading;
       base::OptText question = questionIn(page);
       if (!question) {
@@ -54,7 +54,7 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
       if (!prompt) co_return;  // the game has ended
       const base::OptText answer = co_await prompt;
       if (!answer) co_return sendAnswer(callbackId, Error::Cancel);
-      const auto request = load(*web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
+      const auto request = requestPage(*web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
       const sdk::WebResult reply = co_await request;
       if (reply.IsSuccessful())
         co_return sendAnswer(callbackId, Error::Internal,
@@ -71,7 +71,7 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
 std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView(
     std::shared_ptr<LoginPrompts> prompts, std::function<std::shared_ptr<sdk::WebClientBase>()> web) {
   return [prompts, web](const std::string& callbackId, const std::string& url) {
-    sdk::LogExceptions(show(prompts, web(), callbackId, url));
+    sdk::LogExceptions(runCaptcha(prompts, web(), callbackId, url));
     return true;
   };
 }

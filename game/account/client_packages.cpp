@@ -167,7 +167,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
                                const std::string& folder, std::function<bool()> queueEverything,
                                const std::vector<int64_t>& attributionSecret)
     : crashReporter_(std::make_shared<LocalCrashReporter>(QorvaneConstants::CrashReporterKey, folder)),
-      reporting_(JXCrashReportingManager::InitCrashReporter(crashReporter_)),
+      crashReporterHold_(JXCrashReportingManager::InitCrashReporter(crashReporter_)),
       prompts_(std::make_shared<LoginPrompts>()),
       sdk_(std::make_unique<sdk::ZarediVireve>(
           settingsFor(services, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),

@@ -108,7 +108,7 @@ class ClientPackages final : public IServiceLocator {
 
   class SplunkAppenderVersionInserter;
   const std::shared_ptr<LocalCrashReporter> crashReporter_;
-  const base::Hold reporting_;  // first, so that it reports all later failures
+  const base::Hold crashReporterHold_;  // first, so that it reports all later failures
   const std::shared_ptr<LoginPrompts> prompts_;
   const std::unique_ptr<sdk::ZarediVireve> sdk_;
   const std::shared_ptr<sdk::ServiceClientBase> client_;

@@ -89,7 +89,7 @@ base::Task<PurchasedGoods::Attempt> PurchasedGoods::tryToGrant(std::string purch
 base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
   const auto locking = chestLock_.take();
   const base::Hold held = co_await base::within(life_, locking);
-  const auto openTask = open();
+  const auto openTask = openPurchasedChests();
   co_await base::within(life_, openTask);
   const auto granting = processor_.CommitAsync(grant);
   co_return co_await base::within(life_, granting);
@@ -98,12 +98,12 @@ base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
 base::Task<> PurchasedGoods::OpenChests() {
   const auto locking = chestLock_.take();
   const base::Hold held = co_await base::within(life_, locking);
-  const auto openTask = open();
+  const auto openTask = openPurchasedChests();
   co_await base::within(life_, openTask);
 }
 
 // Opens only purchased chests; the others are rewards for something that the player still has to do.
-base::Task<> PurchasedGoods::open() {
+base::Task<> PurchasedGoods::openPurchasedChests() {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
   std::vector<std::string> bought;
   for (const base::OptText& id : blob.GrantedChests.Items()) {

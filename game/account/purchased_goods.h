@@ -43,7 +43,7 @@ class PurchasedGoods {
   base::Task<> grant(std::string purchase, std::string productCode);
   base::Task<Attempt> tryToGrant(std::string purchase, std::string productCode);
   base::Task<std::shared_ptr<TransactionResult>> commit(std::shared_ptr<Transaction> grant);
-  base::Task<> open();
+  base::Task<> openPurchasedChests();
 
   sdk::payments::InAppPurchaser& purchaser_;
   ClientTransactionProcessor& processor_;

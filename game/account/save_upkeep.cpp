@@ -12,11 +12,11 @@ namespace game {
 void SaveUpkeep::Begin() {
   saveLanguage();
   if (const LocalizationPackage* words = Localization())
-    following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { saveLanguage(); }));
+    subscriptions_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { saveLanguage(); }));
   grantFlags();
-  following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
+  subscriptions_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
   for (base::Event<>* event : SaveReplacedEvents(processor_)) {
-    following_ += event->on(engine::safely([this] {
+    subscriptions_ += event->on(engine::safely([this] {
       saveLanguage();
       grantFlags();
     }));

@@ -20,7 +20,7 @@ class SaveUpkeep {
 
   ClientTransactionProcessor& processor_;
   const IProtoDatabase& db_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -25,7 +25,7 @@ Synchronisation::Synchronisation(PlayerSave& save, ClientPackages& packages, Cli
     : save_(save), packages_(packages), processor_(processor), scheduler_(scheduler), report_(report) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
-  playerChanged_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
+  ownerSubscription_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
   scheduler_.Schedule(
       {scheduler_.Elapsed() + kWriteRetryPeriod, kWriteRetryPeriod, [this] { retryWritesAndReportTrouble(); }});
 }
@@ -123,9 +123,9 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   if (packages_.LoggedIn.Value()) {
     onLoggedIn();
   } else {
-    loggedIn_ = packages_.LoggedIn.Changed.on([this] {
+    loginSubscription_ = packages_.LoggedIn.Changed.on([this] {
       if (!packages_.LoggedIn.Value()) return;
-      loggedIn_.end();
+      loginSubscription_.end();
       onLoggedIn();
     });
   }
@@ -172,15 +172,15 @@ void Synchronisation::SendNow() {
 void Synchronisation::CatchUp() {
   if (!serverHasAnswered_ || IsCatchingUp()) return;
   if (packages_.LoggedIn.Value()) {
-    catchingUp_ = pullAfterLesson();
-    catchingUp_.onEnd([alive = life_.ref(), this] {
+    catchUpTask_ = pullAfterLesson();
+    catchUpTask_.onEnd([alive = life_.ref(), this] {
       if (alive && !packages_.LoggedIn.Value()) CatchUp();  // the pull found that the session has ended
     });
     return;
   }
-  loggedIn_ = packages_.LoggedIn.Changed.on([this] {  // the session has expired in the background
+  loginSubscription_ = packages_.LoggedIn.Changed.on([this] {  // the session has expired in the background
     if (!packages_.LoggedIn.Value()) return;
-    loggedIn_.end();
+    loginSubscription_.end();
     CatchUp();
   });
 }

@@ -29,7 +29,7 @@ class Synchronisation {
   // Call when the game returns to the foreground: the player may have continued on another device meanwhile. During a
   // lesson, it first waits for its end.
   void CatchUp();
-  bool IsCatchingUp() const { return catchingUp_ && !catchingUp_.ended(); }
+  bool IsCatchingUp() const { return catchUpTask_ && !catchUpTask_.ended(); }
 
   base::Event<> NeedsUpgrade;  // the server's save is from a newer game; raised again every round
   base::Event<> SaveCreated;   // for a new player; their city is not shown yet
@@ -56,8 +56,8 @@ class Synchronisation {
   ClientTransactionProcessor& processor_;
   Scheduler& scheduler_;
   LoadingReport* const report_;
-  base::Subscription loggedIn_, playerChanged_;
-  base::Task<PullResult> catchingUp_;
+  base::Subscription loginSubscription_, ownerSubscription_;
+  base::Task<PullResult> catchUpTask_;
   bool serverHasAnswered_ = false;  // since the start
   bool isConsistent_ = true;        // save and pending actions match
   base::TimeSpan nextReport_[3];    // earliest time to report again, by trouble

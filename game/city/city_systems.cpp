@@ -37,32 +37,33 @@ CitySystems::CitySystems(const CitySession& session)
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
   board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
-  following_ += board.Bound.on([this] { onBound(); });
-  following_ += board.TilesReset.on([this] { CritterSystem->Clear(); });
-  following_ += board.PlotFilled.on([this](TileCoordinates tile) {
+  subscriptions_ += board.Bound.on([this] { onBound(); });
+  subscriptions_ += board.TilesReset.on([this] { CritterSystem->Clear(); });
+  subscriptions_ += board.PlotFilled.on([this](TileCoordinates tile) {
     RoutingSystem->Forget(tile.index);
     CritterSystem->OnEmptyTileFilled(tile);
   });
-  following_ += board.ParkCounted.on([this](TileCoordinates tile, bool isPark, bool isFilled) {
+  subscriptions_ += board.ParkCounted.on([this](TileCoordinates tile, bool isPark, bool isFilled) {
     CritterSystem->UpdateFilledParks(tile, isPark, isFilled);
   });
-  following_ += board.BuildingReplaced.on([this](TileCoordinates tile, const TileData* before, const TileData* now) {
-    HappinessSystem->FloodHappiness(tile);
-    onBuildingReplaced(tile, before, now);
-  });
-  following_ += board.OutingWanted.on(
+  subscriptions_ +=
+      board.BuildingReplaced.on([this](TileCoordinates tile, const TileData* before, const TileData* now) {
+        HappinessSystem->FloodHappiness(tile);
+        onBuildingReplaced(tile, before, now);
+      });
+  subscriptions_ += board.OutingWanted.on(
       [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
-  following_ += board.RoadsChanged.on([this] {
+  subscriptions_ += board.RoadsChanged.on([this] {
     RoutingSystem->ClearRoutes();
     CitySim->SearchRoutesEarly();
   });
-  following_ += board.EconomyChanged.on([this](bool otherRates) {
+  subscriptions_ += board.EconomyChanged.on([this](bool otherRates) {
     if (otherRates) CitySimFast->Recalculate();
     GameboardModel->RecalculatePopulation();
   });
-  following_ += board.SubdivisionUnlocked.on(
+  subscriptions_ += board.SubdivisionUnlocked.on(
       [this](const std::string& area) { LandSubdivisionSystem->OnSubdivisionUnlocked(area); });
-  following_ += board.Banking.on([this] { CitySim->Earnings.CollectAccumulatedGold(); });
+  subscriptions_ += board.Banking.on([this] { CitySim->Earnings.CollectAccumulatedGold(); });
 }
 
 CitySystems::~CitySystems() = default;

@@ -59,7 +59,7 @@ class CitySystems {
   void onBound();
   void onBuildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now);
   std::optional<base::Date> lastFrame_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

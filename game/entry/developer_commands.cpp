@@ -20,7 +20,7 @@ namespace {
 
 enum Section { Play, Content, Assets, Log, Services, Disasters };
 
-std::string state(const char* name, bool on) { return std::string(name) + (on ? ": on" : ": off"); }
+std::string onOffText(const char* name, bool on) { return std::string(name) + (on ? ": on" : ": off"); }
 
 void addPlay(DebugMenu& menu) {
   menu.Add({"Show the frame rate",
@@ -55,13 +55,13 @@ void addPlay(DebugMenu& menu) {
               bool& none = root->PerformanceSystem->DebugDisableAllParticles;
               none = !none;
               root->PerformanceSystem->DebugOptimizeParticles();
-              return state("Particles", !none);
+              return onOffText("Particles", !none);
             },
             Play});
   menu.Add({"Lessons",
             [] {
               FTUESystem::SetFTUEDisabled(!FTUESystem::IsFTUEDisabled());
-              return state("Lessons", !FTUESystem::IsFTUEDisabled());
+              return onOffText("Lessons", !FTUESystem::IsFTUEDisabled());
             },
             Play});
   menu.Add({"A smile every minute",
@@ -69,13 +69,13 @@ void addPlay(DebugMenu& menu) {
               const ModelRoot* root = ModelRoot::Current();
               if (!root) return std::string("No game is running");
               bool& often = root->GameboardModel->ShortLikeCooldown;
-              return state("A smile every minute", often = !often);
+              return onOffText("A smile every minute", often = !often);
             },
             Play});
   menu.Add({"Trace failing animations",
             [] {
               TweenLog::TraceCreators(!TweenLog::TracesCreators());
-              return state("Tracing", TweenLog::TracesCreators());
+              return onOffText("Tracing", TweenLog::TracesCreators());
             },
             Play});
   menu.Add({"Loading times",
@@ -131,20 +131,20 @@ void addAssets(DebugMenu& menu) {
   menu.Add({"Asset groups",
             [] {
               JXAssetManager::ToggleAssetGroups();
-              return state("Groups", JXAssetManager::EnableAssetGroups);
+              return onOffText("Groups", JXAssetManager::EnableAssetGroups);
             },
             Assets});
   menu.Add({"Warn about slow assets",
             [] {
               JXAssetManager::ToggleSlowLoadAssetWarning();
-              return state("Warnings", JXAssetManager::DisplaySlowAssetWarning);
+              return onOffText("Warnings", JXAssetManager::DisplaySlowAssetWarning);
             },
             Assets});
   menu.Add({"Record loaded assets",
             [] {
               JXAssetManager::ToggleDebugTrackLoadedAssets();
               JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::PreloadingDone;
-              return state("Recording", JXAssetManager::DebugTrackLoadedAssets);
+              return onOffText("Recording", JXAssetManager::DebugTrackLoadedAssets);
             },
             Assets});
   menu.Add({"List recorded assets",

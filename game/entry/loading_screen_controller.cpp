@@ -21,7 +21,7 @@ namespace {
 constexpr Type kButtons[] = {Type::TryLoadingAnyway, Type::TryDownloadingAFix, Type::TryAgain};
 
 template <class T>
-void show(const engine::Ref<T>& widget, bool on) {
+void setShown(const engine::Ref<T>& widget, bool on) {
   if (!widget) return;
   if constexpr (std::is_same_v<T, engine::SceneObject>) {
     widget->setActive(on);
@@ -65,8 +65,8 @@ void LoadingScreenController::onCreated() {
   setText(ProgressLabel, "");
   showProgress();
   hideError();
-  show(ErrorContent, false);
-  show(BlackBackground, false);
+  setShown(ErrorContent, false);
+  setShown(BlackBackground, false);
 }
 
 const engine::Ref<engine::Button>& LoadingScreenController::buttonOf(Type type) const {
@@ -101,18 +101,18 @@ void LoadingScreenController::showProgress() {
 
 void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons,
                                         const std::string& cause) {
-  show(ErrorContent, true);
-  show(BlackBackground, true);
+  setShown(ErrorContent, true);
+  setShown(BlackBackground, true);
   setText(Title, QLoc::T("Startup", messageKey + "_Title"));
   const std::string detail = cause.empty() ? "" : "<br><size=75%>" + engine::escapeMarkup(cause) + "</size>";
   setText(TechnicalDifficulties, QLoc::T("Startup", messageKey) + detail);
-  show(TechnicalDifficulties, true);
-  for (const Type type : buttons) show(buttonOf(type), true);
+  setShown(TechnicalDifficulties, true);
+  for (const Type type : buttons) setShown(buttonOf(type), true);
 }
 
 void LoadingScreenController::hideError() {
-  show(TechnicalDifficulties, false);
-  for (const Type type : kButtons) show(buttonOf(type), false);
+  setShown(TechnicalDifficulties, false);
+  for (const Type type : kButtons) setShown(buttonOf(type), false);
 }
 
 // Whatever has happened, a new start is what helps. If the message cannot name the cause, the error's own text is shown
@@ -142,10 +142,10 @@ void LoadingScreenController::Leave(std::function<void()> hidden) {
   engine::destroy(object());
 }
 
-void LoadingScreenController::DisableBlackBackground() { show(BlackBackground, false); }
+void LoadingScreenController::DisableBlackBackground() { setShown(BlackBackground, false); }
 
 void LoadingScreenController::DismissError() {
-  show(ErrorContent, false);
+  setShown(ErrorContent, false);
   DisableBlackBackground();
 }
 

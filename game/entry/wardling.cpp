@@ -67,10 +67,10 @@ void WardlingKeyChainHelper::Wardling_SetOverride(bool active, const std::string
 }
 
 WardlingOverrideHelper::WardlingOverrideHelper(const std::string& playerFolder, const BuildInfo* build)
-    : keyChain_(base::joinPath(playerFolder, "shared")), allowed_(build && build->IsDevelopment()) {}
+    : keyChain_(base::joinPath(playerFolder, "shared")), areOverridesAllowed_(build && build->IsDevelopment()) {}
 
 bool WardlingOverrideHelper::IsOverrideActive(const std::string& key) const {
-  const bool active = allowed_ && keyChain_.Wardling_GetOverrideStatus(key);
+  const bool active = areOverridesAllowed_ && keyChain_.Wardling_GetOverrideStatus(key);
   WardlingLog::Info("Wardling - Override {0} Active = {1}", key, active ? "True" : "False");
   return active;
 }
@@ -82,7 +82,8 @@ std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) con
 }
 
 bool WardlingOverrideHelper::IsServerOverrideActive() const {
-  return (allowed_ && DebugIsWardlingServerActive) || IsOverrideActive(WardlingConstants::ServerOverrideKey);
+  return (areOverridesAllowed_ && DebugIsWardlingServerActive) ||
+         IsOverrideActive(WardlingConstants::ServerOverrideKey);
 }
 
 std::string WardlingOverrideHelper::GetServerOverrideValue() const {
@@ -92,7 +93,8 @@ std::string WardlingOverrideHelper::GetServerOverrideValue() const {
 
 bool WardlingOverrideHelper::CheckAndGetServerOverrideValue(std::string& value) const {
   value.clear();
-  if (!allowed_ || !keyChain_.Wardling_GetOverrideStatus(WardlingConstants::ServerOverrideKey)) return false;
+  if (!areOverridesAllowed_ || !keyChain_.Wardling_GetOverrideStatus(WardlingConstants::ServerOverrideKey))
+    return false;
   value = keyChain_.Wardling_GetOverrideValue(WardlingConstants::ServerOverrideKey);
   return true;
 }

@@ -48,7 +48,7 @@ class WardlingOverrideHelper {
 
  private:
   const WardlingKeyChainHelper keyChain_;
-  const bool allowed_;
+  const bool areOverridesAllowed_;
 };
 
 // Removes the user name and password of an address, as neither belongs in a log.

@@ -14,8 +14,8 @@ namespace game {
 
 using engine::SceneObject;
 
-static base::PerRun<InputSystem> systems;
-InputSystem& InputSystem::Instance() { return *systems; }
+static base::PerRun<InputSystem> currentSystem;
+InputSystem& InputSystem::Instance() { return *currentSystem; }
 
 InputSystem::InputSystem() = default;
 InputSystem::~InputSystem() = default;

@@ -13,7 +13,7 @@ FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFra
 
 std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
   ++frames_;
-  last_ = seconds;
+  lastFrameSeconds_ = seconds;
   seconds_ += seconds;
   if (interactive) {
     ++interactiveFrames_;

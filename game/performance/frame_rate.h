@@ -29,7 +29,7 @@ class FrameRateCounter {
   int32_t FrameCountInteractive() const { return interactiveFrames_; }
   int32_t FrameCountNonInteractive() const { return frames_ - interactiveFrames_; }
   int32_t GetDroppedFrameCount() const { return dropped_; }
-  float GetCurrentDelta() const { return last_; }  // seconds of the last frame
+  float GetCurrentDelta() const { return lastFrameSeconds_; }  // seconds of the last frame
   float GetAccumulatedDelta() const { return seconds_; }
   float LowestDeltaTime = std::numeric_limits<float>::max(), HighestDeltaTime = -std::numeric_limits<float>::max();
   int32_t DroppedFrameSetCount = 0;                  // runs of dropped frames
@@ -43,7 +43,7 @@ class FrameRateCounter {
   void countDropped(float seconds);
   float interval_, longestFrameSeconds_;
   int32_t frames_ = 0, interactiveFrames_ = 0, intervalStartFrames_ = 0, dropped_ = 0, droppedInRow_ = 0;
-  float last_ = 0, seconds_ = 0, interactiveSeconds_ = 0, intervalStartSeconds_ = 0;
+  float lastFrameSeconds_ = 0, seconds_ = 0, interactiveSeconds_ = 0, intervalStartSeconds_ = 0;
   bool hasDroppedLast_ = false;
 };
 

@@ -33,31 +33,31 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
     Log::Info("PerformanceSystem.OnProtoDbChanged");
     Initialize();
   };
-  following_ += db.Changed.on(engine::safely(reinitialize));
-  following_ += db.IsLoaded().Changed.on(engine::safely(reinitialize));
-  following_ += frames.CalibrationRefreshed.on(
+  subscriptions_ += db.Changed.on(engine::safely(reinitialize));
+  subscriptions_ += db.IsLoaded().Changed.on(engine::safely(reinitialize));
+  subscriptions_ += frames.CalibrationRefreshed.on(
       engine::safely([](float fps) { JXEngineNotifications::RaiseCalibrationRefreshed(fps, true); }));
-  following_ += JXEngineNotifications::CalibrationRefreshed().on(engine::safely([this](float fps, bool) {
+  subscriptions_ += JXEngineNotifications::CalibrationRefreshed().on(engine::safely([this](float fps, bool) {
     const DebugMenu* menu = DebugMenu::Instance();
     if (!menu || !menu->IsOpen()) calibrate(fps);
   }));
-  following_ += UIGameNotifications::OrientationChanged().on(engine::safely([this] { resolutionChanged_ = true; }));
+  subscriptions_ += UIGameNotifications::OrientationChanged().on(engine::safely([this] { resolutionChanged_ = true; }));
 }
 
 void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {
-  following_ += cover.TargetRatio.Changed.on(engine::safely([this, &cover] {
+  subscriptions_ += cover.TargetRatio.Changed.on(engine::safely([this, &cover] {
     cover.TargetRatio.Value() > 0.5f ? OnLoadingTransitionStartingToShow() : OnLoadingTransitionStartingToFinish();
   }));
-  following_ += cover.Showing.Changed.on(engine::safely(
+  subscriptions_ += cover.Showing.Changed.on(engine::safely(
       [this, &cover] { cover.Showing.Value() ? OnLoadingTransitionShown() : OnLoadingTransitionFinished(); }));
-  following_ += scenes.AnyScene.Changed.on(engine::safely([this, &scenes] {
+  subscriptions_ += scenes.AnyScene.Changed.on(engine::safely([this, &scenes] {
     if (!scenes.AnyScene.Value()) OnMainMenuState();
   }));
 }
 
 // Activities that last are measured separately; questions and close-ups count towards the current one.
 void PerformanceSystem::Follow(ToDoList& screens) {
-  following_ += screens.OnControllerChanged.on(engine::safely([this, &screens] { screenChanged(screens); }));
+  subscriptions_ += screens.OnControllerChanged.on(engine::safely([this, &screens] { screenChanged(screens); }));
 }
 
 void PerformanceSystem::screenChanged(const ToDoList& screens) {

@@ -130,7 +130,7 @@ class PerformanceSystem {
 
   const IProtoDatabase& db_;
   FrameRateSystem& frames_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
   std::optional<Settings> settings_;  // null before the first start
 
   glm::ivec2 fullResolution_{0};  // the device's full resolution

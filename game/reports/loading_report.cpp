@@ -35,18 +35,18 @@ void LoadingReport::RecordEnd(const std::string& step, bool useDurationForStat) 
   LogStat(step, useDurationForStat ? segment->Duration : segment->StartTime);
 }
 
-std::string LoadingReport::line(const std::string& name, const LoadingSegment& segment) const {
+std::string LoadingReport::formatSegment(const std::string& name, const LoadingSegment& segment) const {
   return base::format("{0} - {1:F2}s; {2:F2}", name, segment.Duration, segment.StartTime);
 }
 
 void LoadingReport::LogReport() const {
   ReportLog::Info("-- Loading Report -- {0}", kReportHeading);
-  for (const auto& [name, segment] : segments_) ReportLog::Info("{0}", line(name, segment));
+  for (const auto& [name, segment] : segments_) ReportLog::Info("{0}", formatSegment(name, segment));
 }
 
 std::string LoadingReport::DumpReport() const {
   std::vector<std::string> lines{kReportHeading};
-  for (const auto& [name, segment] : segments_) lines.push_back("*" + line(name, segment));
+  for (const auto& [name, segment] : segments_) lines.push_back("*" + formatSegment(name, segment));
   return base::join(lines, "\n") + "\n";
 }
 

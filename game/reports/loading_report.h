@@ -33,7 +33,7 @@ class LoadingReport {
   struct LoadingSegment {
     float StartTime = 0, EndTime = -1, Duration = 0;
   };
-  std::string line(const std::string& name, const LoadingSegment& segment) const;
+  std::string formatSegment(const std::string& name, const LoadingSegment& segment) const;
   const GetTimeHandler getTime_;
   const TrackLoadingTimeHandler track_;
   base::OrderedMap<std::string, LoadingSegment> segments_;

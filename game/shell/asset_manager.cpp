@@ -43,16 +43,16 @@ std::string joinNames(const base::OrderedSet<std::string>& names) {
 
 }  // namespace
 
-JXAssetManager::JXAssetManager(std::string builtInFolder) : builtIn_(std::move(builtInFolder)) {}
+JXAssetManager::JXAssetManager(std::string builtInFolder) : builtInFolder_(std::move(builtInFolder)) {}
 
 JXAssetManager::~JXAssetManager() {
-  for (const auto& bundle : unloading_) engine::Assets::current().close(bundle, engine::Unload::Destroy);
+  for (const auto& bundle : unloadingBundles_) engine::Assets::current().close(bundle, engine::Unload::Destroy);
   for (const auto& [name, bundle] : bundles_) engine::Assets::current().close(bundle, engine::Unload::Destroy);
 }
 
 // ---- by name ------------------------------------------------------------------------------------------------------
 
-engine::Asset* JXAssetManager::entryOf(std::string_view path, CachePolicy policy, std::string_view assetGroup) {
+engine::Asset* JXAssetManager::findAsset(std::string_view path, CachePolicy policy, std::string_view assetGroup) {
   if (assetGroup.empty()) assetGroup = DefaultAssetGroup;
   if (assetGroup.empty() || !EnableAssetGroups) return nullptr;
   const auto group = engine::Assets::current().load<AssetGroup>(assetGroup, static_cast<int>(policy));
@@ -103,7 +103,7 @@ base::Task<bool> JXAssetManager::LoadBundle(std::string name, std::string path) 
     co_return false;
   }
   bundles_.set(name, load->bundle());
-  if (unloading_.empty()) ClearAssetCache(CachePolicy::EvictManually);  // it may have what was missing
+  if (unloadingBundles_.empty()) ClearAssetCache(CachePolicy::EvictManually);  // it may have what was missing
   ResolveSpriteAtlases(*load->bundle());
   co_return true;
 }
@@ -112,15 +112,15 @@ void JXAssetManager::UnloadBundle(std::string_view name) {
   const auto* bundle = bundles_.find(name);
   if (!bundle) return;
   engine::Assets::current().demote(*bundle);
-  unloading_.push_back(*bundle);
+  unloadingBundles_.push_back(*bundle);
   bundles_.remove(name);
 }
 
 // Assets cached by name may be outdated now; later lookups return the new ones.
 void JXAssetManager::FinishUnloading() {
-  if (unloading_.empty()) return;
+  if (unloadingBundles_.empty()) return;
   ClearAssetCache(CachePolicy::EvictManually);
-  for (const auto& bundle : std::exchange(unloading_, {}))
+  for (const auto& bundle : std::exchange(unloadingBundles_, {}))
     engine::Assets::current().close(bundle, engine::Unload::Keep);
 }
 
@@ -157,7 +157,7 @@ std::optional<std::string> JXAssetManager::OpenDelivered(const std::string& path
 }
 
 std::optional<std::string> JXAssetManager::LoadBuiltIn(const std::string& path) const {
-  const std::string file = base::joinPath(builtIn_, path);
+  const std::string file = base::joinPath(builtInFolder_, path);
   return base::fileExists(file) ? std::optional(base::readFile(file)) : std::nullopt;
 }
 

@@ -29,7 +29,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   template <class T>
   static engine::Ref<T> Load(std::string_view path, CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit,
                              std::string_view assetGroup = {}) {
-    if (T* grouped = ofGroup<T>(path, policy, assetGroup)) return engine::Ref<T>(grouped);
+    if (T* grouped = findInGroup<T>(path, policy, assetGroup)) return engine::Ref<T>(grouped);
     recordLoad(path);
     return engine::Assets::current().load<T>(path, static_cast<int>(policy));
   }
@@ -43,7 +43,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     };
     engine::AssetCache& cache = engine::Assets::current().cache;
     if (cache.find(key, take) || cache.find(key.substr(key.rfind('/') + 1), take)) return found;
-    return engine::Ref<T>(ofGroup<T>(key, policy, assetGroup));
+    return engine::Ref<T>(findInGroup<T>(key, policy, assetGroup));
   }
   template <class T>
   static void InitPrefabReference(std::string_view name, engine::Ref<T>& variable) {
@@ -98,17 +98,17 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   static void ClearDebugLoadedAssets();
 
  private:
-  static engine::Asset* entryOf(std::string_view path, CachePolicy policy, std::string_view assetGroup);
+  static engine::Asset* findAsset(std::string_view path, CachePolicy policy, std::string_view assetGroup);
   template <class T>
-  static T* ofGroup(std::string_view path, CachePolicy policy, std::string_view assetGroup) {
-    engine::Asset* entry = entryOf(path, policy, assetGroup);
+  static T* findInGroup(std::string_view path, CachePolicy policy, std::string_view assetGroup) {
+    engine::Asset* entry = findAsset(path, policy, assetGroup);
     return entry ? engine::detail::partOf<T>(*entry) : nullptr;
   }
   static void recordLoad(std::string_view path);
 
-  const std::string builtIn_;
+  const std::string builtInFolder_;
   base::OrderedMap<std::string, std::shared_ptr<engine::Bundle>> bundles_;
-  std::vector<std::shared_ptr<engine::Bundle>> unloading_;
+  std::vector<std::shared_ptr<engine::Bundle>> unloadingBundles_;
   std::vector<sdk::content::FileRef> locales_;
   base::OrderedMap<std::string, std::string> preloaded_;  // bytes by full path
   base::OrderedMap<std::string, AtlasCallback> pendingCallbacks_;

@@ -23,24 +23,24 @@ void Graveyard::Bury(engine::SceneObject& object) {
 void Graveyard::Create() {
   Dump();
   isOpen_ = true;
-  place_ = engine::Ref<engine::SceneObject>(&engine::makeObject("ObjectGraveyard"));
+  container_ = engine::Ref<engine::SceneObject>(&engine::makeObject("ObjectGraveyard"));
 }
 
 void Graveyard::Dump() {
-  if (place_) engine::destroy(place_);
-  place_ = {};
-  count_ = 0;
+  if (container_) engine::destroy(container_);
+  container_ = {};
+  buriedCount_ = 0;
   isOpen_ = false;
 }
 
 void Graveyard::Kill(const engine::Ref<engine::SceneObject>& object, float delay, bool counts) {
   if (!object) return;
-  if (isOpen_ && !place_) Create();  // a new scene has removed it
-  if (!place_) return engine::destroyLater(object, delay);
+  if (isOpen_ && !container_) Create();  // a new scene has removed it
+  if (!container_) return engine::destroyLater(object, delay);
   if (delay != 0) return void(waiting_.push_back({object, delay, counts}));
   object->setActive(false);
-  object->setParent(place_.get());
-  if (counts && ++count_ >= kLimit) Create();
+  object->setParent(container_.get());
+  if (counts && ++buriedCount_ >= kMaxBuried) Create();
 }
 
 void Graveyard::Update(float seconds) {

@@ -22,15 +22,15 @@ class Graveyard {
   void Dump();    // empties it; from now on objects are destroyed at once
 
  private:
-  static constexpr int kLimit = 100;
+  static constexpr int kMaxBuried = 100;
   struct Waiting {
     engine::Ref<engine::SceneObject> object;
     float delay;
     bool counts;
   };
-  engine::Ref<engine::SceneObject> place_;
+  engine::Ref<engine::SceneObject> container_;
   std::vector<Waiting> waiting_;
-  int count_ = 0;
+  int buriedCount_ = 0;
   bool isOpen_ = false;
 };
 

@@ -9,18 +9,18 @@ LocalPlayerInfo::LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<
                                  const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId,
                                  const Observable<bool>& loggedIn)
     : Blob(sdk::Pid(), &protoDB, std::move(patcher)), Pid(pid), DeviceId(deviceId) {
-  deviceChanged_ = DeviceId.ChangedValue.on([](const Observable<int64_t>::ModifiedEventArgs& change) {
+  deviceSubscription_ = DeviceId.ChangedValue.on([](const Observable<int64_t>::ModifiedEventArgs& change) {
     if (change.OldValue != 0 && change.NewValue != 0)
       sdk::Log<LocalPlayerInfo>::Error("DeviceId Changed unexpectedly from {0} to {1}!", change.OldValue,
                                        change.NewValue);
   });
   const auto watchLoading = [this, &loggedIn] {
     if (!loggedIn.Value()) return;
-    loaded_ = Blob.LoadState.Changed.on([this] {
+    loadSubscription_ = Blob.LoadState.Changed.on([this] {
       if (Blob.LoadState.Value() != BlobLoadState::NotLoaded) IsLoaded.SetValue(true);
     });
   };
-  loggedIn_ = loggedIn.Changed.on(watchLoading);
+  loginSubscription_ = loggedIn.Changed.on(watchLoading);
   watchLoading();
 }
 

@@ -19,7 +19,7 @@ class LocalPlayerInfo {
   bool IsLocalPlayer(const std::optional<sdk::Pid>& player) const { return player && *player == Pid.Value(); }
 
  private:
-  base::Subscription deviceChanged_, loggedIn_, loaded_;
+  base::Subscription deviceSubscription_, loginSubscription_, loadSubscription_;
 };
 
 // The name to show: the player's own, or the default name.

@@ -9,7 +9,7 @@ namespace game {
 
 using namespace sdk::localization;
 
-static std::shared_ptr<const LocaleAssets> wordsIn(const std::string& builtIn, const std::string& delivered) {
+static std::shared_ptr<const LocaleAssets> loadWords(const std::string& builtIn, const std::string& delivered) {
   auto assets = std::make_shared<JXAssetManager>(builtIn);
   assets->AddLocale({std::make_shared<sdk::content::StandardFileSystem>(delivered), "en_US/game.bytes"});
   return assets;
@@ -18,7 +18,7 @@ static std::shared_ptr<const LocaleAssets> wordsIn(const std::string& builtIn, c
 GameTexts::GameTexts(const Assets& assets)
     : GameTexts(std::shared_ptr<const Assets>(std::shared_ptr<void>(), &assets)) {}
 GameTexts::GameTexts(const std::string& builtIn, const std::string& delivered)
-    : GameTexts(wordsIn(builtIn, delivered)) {}
+    : GameTexts(loadWords(builtIn, delivered)) {}
 
 GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
     : assets_(std::move(assets)),
@@ -26,7 +26,7 @@ GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
           {}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
           [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
   package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the only language
-  inUse_ = UseLocalization(package_);
+  labelHold_ = UseLocalization(package_);
   Reload();
 }
 

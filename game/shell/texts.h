@@ -24,7 +24,7 @@ class GameTexts {
   explicit GameTexts(std::shared_ptr<const Assets> assets);
   const std::shared_ptr<const Assets> assets_;
   mutable sdk::localization::LocalizationPackage package_;
-  base::Hold inUse_;  // makes these the texts of all labels
+  base::Hold labelHold_;  // makes these the texts of all labels
 };
 
 }  // namespace game

@@ -41,29 +41,29 @@ void ChatMessageViewModel::Initialize(const ModelRoot& root, ViewModelBase& owne
   message_ = std::move(message);
   contest_ = contest;
   playerName_ = &root.PlayerNameCache->GetPlayerName(sender());
-  minigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
+  hasMinigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
   ViewModelBase::Initialize(&owner);
   following_.end();
   following_ += playerName_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("Name");
     NotifyPropertyChanged("NameToken");
   }));
-  following_ += minigame_->Changed.on(engine::safely([this] {
+  following_ += hasMinigame_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("HasMinigame");
     NotifyPropertyChanged("CanVisit");
   }));
   NotifyAllPropertiesChanged();
-  countDown();
+  startCooldown();
 }
 
 // Rows are also made on hidden pages; the countdown starts once they are visible.
 void ChatMessageViewModel::onEnabled() {
   ViewModelBase::onEnabled();
-  countDown();
+  startCooldown();
 }
-void ChatMessageViewModel::countDown() {
-  if (message_ && object().active() && !coolingDown_.running() && GetTeamGameCooldown() > 0)
-    coolingDown_ = start(coolDown());
+void ChatMessageViewModel::startCooldown() {
+  if (message_ && object().active() && !cooldownRoutine_.running() && GetTeamGameCooldown() > 0)
+    cooldownRoutine_ = start(runCooldown());
 }
 
 void ChatMessageViewModel::MinigameDataChanged() {
@@ -72,7 +72,7 @@ void ChatMessageViewModel::MinigameDataChanged() {
     NotifyPropertyChanged(name);
 }
 
-engine::Routine ChatMessageViewModel::coolDown() {
+engine::Routine ChatMessageViewModel::runCooldown() {
   while (GetTeamGameCooldown() > 0) {
     NotifyPropertyChanged("GetTeamGameCooldown");
     co_yield engine::Seconds{0.33};

@@ -35,8 +35,8 @@ class ChatMessageViewModel final : public ViewModelBase {
   std::string Message() const { return message_ ? message_->Text : std::string(); }
   bool IsSelf() const;
   Side GetSide() const;  // trouble: not a message, the chat could not be reached
-  bool HasMinigame() const { return minigame_ && minigame_->Value() && !IsSelf(); }
-  bool CanVisit() const { return minigame_ && !minigame_->Value() && !IsSelf(); }
+  bool HasMinigame() const { return hasMinigame_ && hasMinigame_->Value() && !IsSelf(); }
+  bool CanVisit() const { return hasMinigame_ && !hasMinigame_->Value() && !IsSelf(); }
   std::string GetFigure() const;  // the neighbour's look in the street
 
   std::string GetMinigameId() const;
@@ -59,19 +59,19 @@ class ChatMessageViewModel final : public ViewModelBase {
 
  private:
   int64_t sender() const { return message_ && message_->Sender ? message_->Sender->Value() : 0; }
-  void countDown();
-  engine::Routine coolDown();
+  void startCooldown();
+  engine::Routine runCooldown();
 
   int32_t prizeSeed() const;
 
   const ModelRoot* root_ = nullptr;
   ChatMessagePtr message_;
   const Observable<std::string>* playerName_ = nullptr;
-  const Observable<bool>* minigame_ = nullptr;
+  const Observable<bool>* hasMinigame_ = nullptr;
   const Contest* contest_ = nullptr;
   bool beginsNews_ = false;
   base::Subscriptions following_;
-  engine::RoutineRef coolingDown_;
+  engine::RoutineRef cooldownRoutine_;
 };
 
 std::string FigureOf(int64_t player);

@@ -40,7 +40,7 @@ void EmojiHandleViewModel::Initialize(const ModelRoot& root, int64_t host) {
   root_ = &root;
   object().setActive(true);
   host_ = host;
-  coord_.reset();
+  placedTile_.reset();
   hovered_.reset();
   placedAt_.reset();
   ViewModelBase::Initialize();
@@ -50,13 +50,13 @@ void EmojiHandleViewModel::Initialize(const ModelRoot& root, int64_t host) {
 
 void EmojiHandleViewModel::onEnabled() {
   ViewModelBase::onEnabled();
-  if (!home_) home_ = transform().localPosition();
+  if (!homePosition_) homePosition_ = transform().localPosition();
   if (host_ != 0) startCooling();
 }
 
 void EmojiHandleViewModel::startCooling() {
-  cooling_.stop();
-  if (object().active()) cooling_ = start(coolDown());
+  cooldownRoutine_.stop();
+  if (object().active()) cooldownRoutine_ = start(runCooldown());
 }
 
 void EmojiHandleViewModel::setState(State state) {
@@ -66,13 +66,13 @@ void EmojiHandleViewModel::setState(State state) {
     landing_.Reset();
     transform().setLocalScale(glm::vec3(1));
   }
-  if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
+  if (state == State::IDLE && homePosition_) transform().setLocalPosition(*homePosition_);
   castShadow(state == State::IDLE ? 0 : 1);  // it lies on the panel, so it vanishes while the smile is away
   for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
 }
 
 // Counts from the last likes sent to the host, or from when the smile was dropped.
-engine::Routine EmojiHandleViewModel::coolDown() {
+engine::Routine EmojiHandleViewModel::runCooldown() {
   if (!placedAt_) setState(State::COOLDOWN);
   while (true) {
     const base::OffsetDate* last = root_->LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
@@ -80,7 +80,7 @@ engine::Routine EmojiHandleViewModel::coolDown() {
     const double cooldownSeconds = root_->GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
     const double left = cooldownSeconds - (now() - (placedAt_ ? *placedAt_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
-    cooldown_ = static_cast<int32_t>(left);
+    secondsLeft_ = static_cast<int32_t>(left);
     NotifyPropertyChanged("GetCooldownSeconds");
     co_yield engine::Seconds{1};
   }
@@ -90,14 +90,14 @@ engine::Routine EmojiHandleViewModel::coolDown() {
 
 // ---- dragging ------------------------------------------------------------------------------------------------------
 
-static glm::vec3 onInterface(const glm::vec2& screen) {
+static glm::vec3 interfacePosition(const glm::vec2& screen) {
   return UIContext::Instance().UICamera->screenToWorld(glm::vec3(screen, 0));
 }
 
 void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || !UIContext::Instance().UICamera) return;
   if (state_ == State::PLACED) setState(State::MOVING);
-  grip_ = transform().position() - onInterface(event.pressPosition);
+  grip_ = transform().position() - interfacePosition(event.pressPosition);
 }
 
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
@@ -107,7 +107,7 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     const float share = std::clamp(movement.y / OnThisScreen(kStickingPixels), 0.0f, 1.0f);
     movement.y *= share * share;
   }
-  transform().setPosition(onInterface(event.pressPosition + movement) + grip_);
+  transform().setPosition(interfacePosition(event.pressPosition + movement) + grip_);
   GameboardCameraSystem* camera = root_->GameboardCameraSystem;
   if (state_ == State::IDLE) {
     castShadow(std::clamp(std::abs(movement.y) / OnThisScreen(kPulledOutPixels), 0.0f, 1.0f));
@@ -121,21 +121,21 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
 
 // The further it is pulled, the larger and paler its shadow, which stays on the panel.
 void EmojiHandleViewModel::castShadow(float pulled) {
-  if (!dropShadow || !home_) return;
+  if (!dropShadow || !homePosition_) return;
   if (!shadowPosition_) shadowPosition_ = dropShadow->transform().localPosition();
   engine::Transform& shadow = dropShadow->transform();
-  shadow.setLocalPosition(*shadowPosition_ + glm::vec3(transform().localPosition().x - home_->x, 0, 0));
+  shadow.setLocalPosition(*shadowPosition_ + glm::vec3(transform().localPosition().x - homePosition_->x, 0, 0));
   shadow.setLocalScale(glm::vec3(1 + (kShadowGrows - 1) * pulled * pulled));
   dropShadow->getOrAdd<engine::OpacityGroup>().alpha = 1 - pulled;
 }
 
 void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
-  if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_), castShadow(0);
+  if (state_ == State::IDLE && homePosition_) transform().setLocalPosition(*homePosition_), castShadow(0);
   if (state_ != State::MOVING) return;
   const auto tile = std::exchange(hovered_, std::nullopt);
-  if (tile && root_->GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
+  if (tile && root_->GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return dropOnBuilding(*tile);
   if (tile) ShowRefusal(root_->ShownBoard, *tile, "SmileNeedsBuilding");
-  coord_.reset();
+  placedTile_.reset();
   placedAt_.reset();
   setState(State::IDLE);
   startCooling();
@@ -177,27 +177,27 @@ void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
   marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
 }
 
-void EmojiHandleViewModel::place(TileCoordinates tile) {
+void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!city || !city->object().parent()) return;
-  coord_ = tile;
+  placedTile_ = tile;
   engine::SceneObject& board = *city->object().parent();
   const Footprint ground = footprintAt(*root_, tile);
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
-  target_ = board.transform().toWorld(middle);
+  roofPosition_ = board.transform().toWorld(middle);
   const engine::SceneObject* building = city->GetBuilding(tile);
   if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
-    target_.y = roof->transform().position().y;
+    roofPosition_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
   dropPosition_ = glm::vec2(transform().position());
-  way_ = 0;
+  landingShare_ = 0;
   // First the smile shrinks; then the house shows its joy.
   landing_.Number(
       object(), 0, 1, 0.15f, Ease::EaseOutCubic,
       [this](float share) {
-        way_ = share;
+        landingShare_ = share;
         transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, share)));
       },
       0, [this, tile, middle] { animate(tile, middle); });
@@ -221,12 +221,12 @@ void EmojiHandleViewModel::onLateUpdate() {
 void EmojiHandleViewModel::followRoof() {
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera) return;
-  const glm::vec3 roof = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
+  const glm::vec3 roof = interfacePosition(glm::vec2(context.CityCamera->worldToScreen(roofPosition_)));
   const float size = transform().localScale().y;
   const glm::vec2 position(roof.x, roof.y + kHoverUnits * size),
       half = object().need<engine::Rect>().size() * (size / 2);
   const glm::vec2 target = position + overCity_.MoveAside(OverCity::Pointer, {position - half, position + half});
-  transform().setPosition(glm::vec3(glm::mix(dropPosition_, target, way_), 0));
+  transform().setPosition(glm::vec3(glm::mix(dropPosition_, target, landingShare_), 0));
 }
 
 void EmojiHandleViewModel::onDestroyed() {

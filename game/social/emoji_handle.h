@@ -29,10 +29,10 @@ class EmojiHandleViewModel final : public ViewModelBase,
 
   using ViewModelBase::Initialize;
   void Initialize(const ModelRoot& root, int64_t host);  // the owner of the city
-  std::optional<TileCoordinates> GetEmojiCoord() const { return coord_; }
+  std::optional<TileCoordinates> GetEmojiCoord() const { return placedTile_; }
 
   State GetState() const { return state_; }
-  int32_t GetCooldownSeconds() const { return cooldown_; }
+  int32_t GetCooldownSeconds() const { return secondsLeft_; }
   // During the cooldown only its outline is visible.
   engine::Color32 GetTint() const { return {255, 255, 255, static_cast<uint8_t>(state_ == State::COOLDOWN ? 0 : 255)}; }
 
@@ -47,10 +47,10 @@ class EmojiHandleViewModel final : public ViewModelBase,
  private:
   void setState(State state);
   void startCooling();
-  engine::Routine coolDown();
+  engine::Routine runCooldown();
   void markHovered(const engine::PointerEvent& event);
   std::optional<TileCoordinates> buildingAt(const glm::vec2& point) const;
-  void place(TileCoordinates tile);
+  void dropOnBuilding(TileCoordinates tile);
   void animate(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
   void followRoof();                                                  // keeps it above the building
   void castShadow(float pulled);
@@ -58,16 +58,16 @@ class EmojiHandleViewModel final : public ViewModelBase,
   const ModelRoot* root_ = nullptr;
   int64_t host_ = 0;
   State state_ = State::IDLE;
-  int32_t cooldown_ = 0;
-  std::optional<TileCoordinates> coord_, hovered_;  // where it was dropped; what it is held over
-  std::optional<double> placedAt_;                  // when it was dropped, in unix seconds
-  std::optional<glm::vec3> home_;                   // its place on the panel
+  int32_t secondsLeft_ = 0;
+  std::optional<TileCoordinates> placedTile_, hovered_;  // where it was dropped; what it is held over
+  std::optional<double> placedAt_;                       // when it was dropped, in unix seconds
+  std::optional<glm::vec3> homePosition_;                // its place on the panel
   std::optional<glm::vec3> shadowPosition_;
-  glm::vec3 grip_{0}, target_{0};
+  glm::vec3 grip_{0}, roofPosition_{0};
   glm::vec2 dropPosition_{0};
-  float way_ = 1;  // share of the way from there to its place
+  float landingShare_ = 1;  // share of the way from there to its place
   engine::Ref<engine::SceneObject> marker_;
-  engine::RoutineRef cooling_;
+  engine::RoutineRef cooldownRoutine_;
   Sequence landing_;        // shrinks and lands
   PlaceOverCity overCity_;  // avoids what is there already
 };

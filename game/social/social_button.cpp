@@ -30,7 +30,7 @@ void SocialButtonViewModel::onStarted() {
   if (MinigameSystem* games = root_->MinigameSystem) {
     listen(games->OnMinigameReady, [this](const std::string& minigame) { minigameReady(minigame); });
     listen(games->OnMinigamePlayed, [this](const std::string& minigame) {
-      if (minigame == minigame_) checkMinigames();
+      if (minigame == playableMinigame_) checkMinigames();
     });
   }
   listen(root_->ScreenRequests->TeamRequested, [this] {
@@ -55,10 +55,10 @@ void SocialButtonViewModel::onStarted() {
 }
 
 void SocialButtonViewModel::onDestroyed() {
-  unreadChanged_.end();
-  messageAdded_.end();
-  contest_.end();
-  countDown_.stop();
+  unreadSubscription_.end();
+  messageSubscription_.end();
+  contestSubscription_.end();
+  countdownRoutine_.stop();
   ViewModelBase::onDestroyed();
 }
 
@@ -79,8 +79,8 @@ void SocialButtonViewModel::SetLastPanel(SocialPage page) {
 }
 
 void SocialButtonViewModel::bindChat() {
-  unreadChanged_.end();
-  messageAdded_.end();
+  unreadSubscription_.end();
+  messageSubscription_.end();
   if (const ChatModel* chat = root_->ChatManager->GetChat(ChatManager::kTempTallmastConversationId)) {
     const auto count = [this, chat] {
       UnreadMessageCount.SetValue(chat->UnreadMessages.Value());
@@ -88,10 +88,10 @@ void SocialButtonViewModel::bindChat() {
       NotifyPropertyChanged("HasUnreadMessages");
       notifyBadge();
     };
-    unreadChanged_ = chat->UnreadMessages.Changed.on(engine::safely(count));
+    unreadSubscription_ = chat->UnreadMessages.Changed.on(engine::safely(count));
     count();
     // No sound for older messages, which arrive all at once, for the player's own, or while a dialog covers the city.
-    messageAdded_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+    messageSubscription_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::Add && !CityCoverHolds().held() &&
           !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
         RaiseAudio("Message");
@@ -103,26 +103,26 @@ void SocialButtonViewModel::bindChat() {
 // ---- games ---------------------------------------------------------------------------------------------------------
 
 void SocialButtonViewModel::checkMinigames() {
-  minigame_.clear();
+  playableMinigame_.clear();
   nextMinigame_.clear();
   const MinigameSystem* games = root_->MinigameSystem;
   for (const std::string& minigame : MinigameDay::MinigameIds()) {
     if (!games) break;
     const float cooldownSeconds = games->GetCooldownSeconds(minigame);
     if (cooldownSeconds <= 0) {
-      minigame_ = minigame;
+      playableMinigame_ = minigame;
       break;
     }
     if (nextMinigame_.empty() || cooldownSeconds < games->GetCooldownSeconds(nextMinigame_)) nextMinigame_ = minigame;
   }
-  HasMinigameToPlay.SetValue(!minigame_.empty());
+  HasMinigameToPlay.SetValue(!playableMinigame_.empty());
   NotifyPropertyChanged("HasMinigameAvailable");
-  countDown_.stop();
-  if (minigame_.empty() && !nextMinigame_.empty()) countDown_ = start(countDown());
+  countdownRoutine_.stop();
+  if (playableMinigame_.empty() && !nextMinigame_.empty()) countdownRoutine_ = start(runCountdown());
 }
 
-engine::Routine SocialButtonViewModel::countDown() {
-  while (minigame_.empty()) {
+engine::Routine SocialButtonViewModel::runCountdown() {
+  while (playableMinigame_.empty()) {
     NotifyPropertyChanged("GetMinigameCooldown");
     co_yield engine::Seconds{0.33};
   }
@@ -139,7 +139,7 @@ void SocialButtonViewModel::minigameReady(const std::string& minigame) {
   if (std::find(visits.begin(), visits.end(), minigame) == visits.end()) return;
   NewMinigame.SetValue(true);
   if (!HasMinigameToPlay.Value()) {
-    minigame_ = minigame;
+    playableMinigame_ = minigame;
     HasMinigameToPlay.SetValue(true);
     NotifyPropertyChanged("HasMinigameAvailable");
   }
@@ -157,8 +157,8 @@ void SocialButtonViewModel::bindContest() {
     checkRank();
     notifyBadge();
   };
-  contest_ = root_->PlayerNameCache->GetContest(root_->PlayerNameCache->CurrentContestNum.Value())
-                 .OnContestUpdated.on(engine::safely(update));
+  contestSubscription_ = root_->PlayerNameCache->GetContest(root_->PlayerNameCache->CurrentContestNum.Value())
+                             .OnContestUpdated.on(engine::safely(update));
   update();
 }
 

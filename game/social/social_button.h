@@ -30,7 +30,7 @@ class SocialButtonViewModel final : public ViewModelBase {
   int32_t GetBadge() const { return hasNews() ? 0 : UnreadMessageCount.Value(); }
   BadgeType GetBadgeType() const { return GetBadge() < 1 ? BadgeType::NOTIF : BadgeType::NUMBER; }
   std::string GetNews() const;  // which badge is shown
-  bool HasMinigameAvailable() const { return !minigame_.empty(); }
+  bool HasMinigameAvailable() const { return !playableMinigame_.empty(); }
   int32_t GetMinigameCooldown() const;
   bool HasRankChanged() const { return NewRank.Value(); }
   bool HasNewMinigame() const { return NewMinigame.Value(); }
@@ -47,13 +47,13 @@ class SocialButtonViewModel final : public ViewModelBase {
   void minigameReady(const std::string& minigame);
   void bindContest();
   void checkRank();
-  engine::Routine countDown();
+  engine::Routine runCountdown();
 
   const ModelRoot* root_ = nullptr;
   SocialPage lastPanel_ = SocialPage::CHAT;
-  std::string minigame_, nextMinigame_;  // playable now; the next one that will be
-  base::Subscription unreadChanged_, messageAdded_, contest_;
-  engine::RoutineRef countDown_;
+  std::string playableMinigame_, nextMinigame_;  // playable now; the next one that will be
+  base::Subscription unreadSubscription_, messageSubscription_, contestSubscription_;
+  engine::RoutineRef countdownRoutine_;
 };
 
 }  // namespace game

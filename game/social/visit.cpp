@@ -53,7 +53,7 @@ constexpr float kMusicPatienceSeconds = 0.6f;  // until the waiting music starts
 constexpr int kDrawingFrames = 10;             // frames over which the city is drawn behind the loading screen
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
-void drawWithin(int frames) {
+void drawCitySlice(int frames) {
   const engine::World& world = engine::World::current();
   if (auto* view = world.first<GameboardViewCity>()) view->HandleLoadingSlice(frames);
   if (auto* view = world.first<GameboardViewEmpty>()) view->HandleLoadingSlice(frames);
@@ -112,14 +112,14 @@ VisitController::VisitController(const ModelRoot& root, int64_t host, std::strin
       hostName_(root.PlayerNameCache->GetPlayerName(host)) {
   const auto& hosts = root.GameboardModel->City()->MinigameHosts;
   const int64_t pending = minigameId_.empty() ? 0 : hosts.valueOr(minigameId_, 0);
-  forcePlay_ = pending == host && pending > 0;
+  continuesGame_ = pending == host && pending > 0;
   // A game that the player has left at another neighbour's continues here.
-  if (pending > 0 || (!minigameId_.empty() && GetTeamGameCooldown() <= 0)) playMinigame_ = minigameId_;
+  if (pending > 0 || (!minigameId_.empty() && GetTeamGameCooldown() <= 0)) plannedMinigame_ = minigameId_;
   sdk::LogExceptions(fetch());
 }
 
 VisitController::~VisitController() {
-  loop_.stop();
+  loadRoutine_.stop();
   life_.end();
 }
 
@@ -152,7 +152,7 @@ base::Task<> VisitController::fetch() {
 void VisitController::giveUp(bool isGone) {
   const std::string& game = minigameId_;
   // The game that was begun there ends, and pays what was won.
-  if (isGone && forcePlay_ && !isFinished())
+  if (isGone && continuesGame_ && !isFinished())
     return ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
   if (!isAsked_ || TellIfOffline(!root_.ClientPackages->IsCutOff())) return;
   ShowDialog({.TextBundle = "Dialogs",
@@ -166,7 +166,7 @@ void VisitController::giveUp(bool isGone) {
 // The phone starts with its own save; a newer one may arrive from the server while the visit loads.
 bool VisitController::isFinished() const {
   const auto* city = root_.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
-  return forcePlay_ && city && (*city)->MinigameHosts.valueOr(minigameId_, 0) != Host();
+  return continuesGame_ && city && (*city)->MinigameHosts.valueOr(minigameId_, 0) != Host();
 }
 
 GameController::State VisitController::CheckState() {
@@ -201,7 +201,7 @@ void VisitController::Enter() {
 // A game that the player has left before its last ball waits at the stadium.
 void VisitController::Resume() {
   constexpr float kPickDelaySeconds = 0.6f;
-  if (hasArrived() && !pick_ && !playMinigame_.empty() && WasClosedToday(playMinigame_))
+  if (hasArrived() && !minigamePick_ && !plannedMinigame_.empty() && WasClosedToday(plannedMinigame_))
     ShowMinigamePick(kPickDelaySeconds);
 }
 
@@ -215,7 +215,7 @@ void VisitController::showLoadingScreen() {
     if (auto* viewModel = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
       viewModel->Initialize(hostName_, progress_);
   }
-  if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
+  if (context.DialogRoot) loadRoutine_ = context.DialogRoot->start(load());
 }
 
 engine::Routine VisitController::load() {
@@ -233,7 +233,7 @@ engine::Routine VisitController::load() {
       if (left == kDrawingFrames && phase_ == Phase::Loaded &&
           (isFinished() || !engine::guarded("visit", [this] { showHostCity(); })))
         phase_ = Phase::Failed;
-      engine::guarded("visit", [left] { drawWithin(left); });
+      engine::guarded("visit", [left] { drawCitySlice(left); });
       --left;
     }
     co_yield engine::NextFrame{};
@@ -258,8 +258,8 @@ void VisitController::begin() {
       emoji_ = viewModel->object().below<EmojiHandleViewModel>(engine::Search::All);
     }
   }
-  if (playMinigame_.empty()) return;
-  forcePlay_ ? PlayMinigame() : ShowMinigamePick();
+  if (plannedMinigame_.empty()) return;
+  continuesGame_ ? PlayMinigame() : ShowMinigamePick();
 }
 
 void VisitController::showHostCity() {
@@ -312,7 +312,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   }
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
   handle.add<VisitMinigameController>().Visit = self;
-  pick_ = &handle;
+  minigamePick_ = &handle;
   GuitarPick& ball = SpawnMinigamePick(minigameId_, handle, handle);
   ball.SetLayer(*this);
   if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // a hint, as the player came to play
@@ -327,14 +327,14 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
 }
 
 void VisitController::removePick() {
-  if (!pick_) return;
+  if (!minigamePick_) return;
   if (auto* city = engine::World::current().first<CityHand>()) city->TapAsGuest = nullptr;
-  GuitarPick::Kill(*pick_);
-  engine::destroy(std::exchange(pick_, {}));
+  GuitarPick::Kill(*minigamePick_);
+  engine::destroy(std::exchange(minigamePick_, {}));
 }
 
 void VisitController::PlayMinigame() {
-  if (!playMinigame_.empty() && !isFinished()) ShowMinigame(Host(), playMinigame_);
+  if (!plannedMinigame_.empty() && !isFinished()) ShowMinigame(Host(), plannedMinigame_);
   removePick();
 }
 

@@ -60,18 +60,18 @@ class VisitController final : public GameController {
   const bool isAsked_;
   const base::Date begunAt_;
   const Observable<std::string>& hostName_;
-  std::string playMinigame_;  // empty: no game
-  bool forcePlay_ = false, entered_ = false;
+  std::string plannedMinigame_;  // empty: no game
+  bool continuesGame_ = false, entered_ = false;
   Phase phase_ = Phase::Loading;
   std::shared_ptr<PlayerBlob> hostBlob_;
   Observable<float> progress_{0};
   InputLimits::Roots enabledUI_;
   std::vector<VisitCityAction> likes_;
-  engine::Ref<engine::SceneObject> loadingScreen_, pick_;
+  engine::Ref<engine::SceneObject> loadingScreen_, minigamePick_;
   base::Hold waitingMusic_;  // while the city behind that screen is not ready
   engine::Ref<EmojiHandleViewModel> emoji_;
   std::function<void()> restoreView_;  // restores the view of the player's own city
-  engine::RoutineRef loop_;
+  engine::RoutineRef loadRoutine_;
   base::Subscription homeRequested_;
   base::Life life_;
 };

@@ -32,7 +32,7 @@ void VisitBarViewModel::SetHost(int64_t host, const Observable<std::string>& hos
   if (!IsInitialized()) Initialize();
   hostName_ = &hostName;
   figure_ = FigureOf(host);
-  renamed_ = hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
+  nameSubscription_ = hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
   NotifyAllPropertiesChanged();
 }
 sdk::localization::TokenPtr VisitBarViewModel::GetHostName() const { return tokenOf(hostName_); }

@@ -36,7 +36,7 @@ class VisitBarViewModel final : public ViewModelBase {
   const Observable<std::string>* hostName_ = nullptr;
   std::string figure_;
   float glow_ = 0;
-  base::Subscription renamed_;
+  base::Subscription nameSubscription_;
 };
 
 class VisitPanelViewModel final : public ViewModelBase {

@@ -14,10 +14,10 @@ void ConstructionState::onCreated() {
 void ConstructionState::Construct() {
   if (constructed_) return;
   if (auto* accents = object().get<AccentSpawner>()) accents->SpawnAccents(ConstructionTime, false);
-  object().root().start(setDone(this, ConstructionTime));  // on the root, as a plan may hide the site
+  object().root().start(finishAfterDelay(this, ConstructionTime));  // on the root, as a plan may hide the site
 }
 
-engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, double delay) {
+engine::Routine ConstructionState::finishAfterDelay(engine::Ref<ConstructionState> self, double delay) {
   if (delay > 0) co_yield engine::RealSeconds{delay};
   if (!self || self->constructed_) co_return;
   if (self->ReadyVFX) self->readyEffect_ = engine::copy(*self->ReadyVFX, &self->object(), engine::Attach::Fresh);
@@ -27,19 +27,20 @@ engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, 
 
 void ConstructionState::Tap(int32_t x, int32_t z) {
   engine::destroy(readyEffect_);
-  burst(CompleteVFX, glm::vec3(0));
+  spawnEffect(CompleteVFX, glm::vec3(0));
   const float halfX = static_cast<float>(x) / 2, halfZ = static_cast<float>(z) / 2;
   for (const glm::vec3& corner : {glm::vec3(-halfX, 0, -halfZ), glm::vec3(halfX, 0, -halfZ), glm::vec3(halfX, 0, halfZ),
                                   glm::vec3(-halfX, 0, halfZ)})
-    burst(CornerVFX, corner);
-  engine::SceneObject* finished = burst(UpgradesTo, glm::vec3(0));
+    spawnEffect(CornerVFX, corner);
+  engine::SceneObject* finished = spawnEffect(UpgradesTo, glm::vec3(0));
   if (!finished) return;
   const float quarter = 90.0f * static_cast<float>(base::random().between(0, 4));
   finished->transform().setLocalEuler(transform().localEuler() + glm::vec3(0, quarter, 0));
   engine::destroy(object());
 }
 
-engine::SceneObject* ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset) {
+engine::SceneObject* ConstructionState::spawnEffect(const engine::Ref<engine::SceneObject>& effect,
+                                                    const glm::vec3& offset) {
   if (!effect) return nullptr;
   engine::SceneObject& instance = engine::copy(*effect, object().parent());
   instance.transform().setLocalPosition(transform().localPosition() + offset);

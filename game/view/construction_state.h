@@ -21,8 +21,8 @@ class ConstructionState final : public engine::Component {
   bool IsConstructed() const { return constructed_; }
 
  private:
-  static engine::Routine setDone(engine::Ref<ConstructionState> self, double delay);
-  engine::SceneObject* burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
+  static engine::Routine finishAfterDelay(engine::Ref<ConstructionState> self, double delay);
+  engine::SceneObject* spawnEffect(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
   bool constructed_ = false;
   engine::Ref<engine::SceneObject> readyEffect_;
 };

@@ -101,16 +101,16 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& tileView) const {
 }
 
 void GameboardView::refreshLayers() {
-  for (auto& [index, tileView] : tiles_) refreshLayer(TileCoordinates(index), tileView);
+  for (auto& [index, tileView] : tileViews_) refreshLayer(TileCoordinates(index), tileView);
 }
 
 void GameboardView::HandleLoadingSlice(int32_t approximateNumberOfFrames) {
-  tilesPerFrame_ = changes_.size() / static_cast<size_t>(std::max(1, approximateNumberOfFrames)) + 1;
+  tilesPerFrame_ = changedTiles_.size() / static_cast<size_t>(std::max(1, approximateNumberOfFrames)) + 1;
 }
 
 const GameboardView::Data* GameboardView::Find(TileCoordinates tile) const {
-  const auto found = tiles_.find(tile.index);
-  return found == tiles_.end() ? nullptr : &found->second;
+  const auto found = tileViews_.find(tile.index);
+  return found == tileViews_.end() ? nullptr : &found->second;
 }
 
 GameboardView::Data* GameboardView::tileViewAt(TileCoordinates tile) { return const_cast<Data*>(Find(tile)); }
@@ -124,28 +124,28 @@ void GameboardView::onLateUpdate() {
     isInitialDrawing_ = true;
     if (keptTiles) keptTiles->Clear();
     // Also redraw tiles that only the last city had.
-    for (const auto& [index, tileView] : tiles_) changes_.insert(index);
+    for (const auto& [index, tileView] : tileViews_) changedTiles_.insert(index);
     if (const BoardTiles::Tiles* tiles = models_->Board.AllTiles()) {
-      for (const auto& [index, tile] : *tiles) changes_.insert(index);
+      for (const auto& [index, tile] : *tiles) changedTiles_.insert(index);
     }
   }
   std::vector<int32_t> tilesToDraw;
-  for (const int32_t index : changes_) {
+  for (const int32_t index : changedTiles_) {
     if (limit > 0 && tilesToDraw.size() == limit) break;
     if (!keptTiles || !keptTiles->Contains(index)) tilesToDraw.push_back(index);
   }
   for (const int32_t index : tilesToDraw) {
-    changes_.erase(index);  // first, so that a tile that fails to draw does not block the others
+    changedTiles_.erase(index);  // first, so that a tile that fails to draw does not block the others
     engine::guarded("GameboardView.tile", [&] { processChange(TileCoordinates(index), isInitialDrawing_); });
   }
   tilesPerFrame_ = 0;
-  if (changes_.empty()) isInitialDrawing_ = false;
-  RealizeChanges(!changes_.empty());
+  if (changedTiles_.empty()) isInitialDrawing_ = false;
+  RealizeChanges(!changedTiles_.empty());
 }
 
 void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
   if (const TilePtr data = tileAtPlace(tile)) {
-    Data& tileView = tiles_[tile.index];
+    Data& tileView = tileViews_[tile.index];
     const engine::Ref<SceneObject> before = tileView.object;
     Set(tile, data, tileView, initialChange);
     if (tileView.object != before) {
@@ -154,10 +154,10 @@ void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
     }
     return refreshLayer(tile, tileView);
   }
-  const auto found = tiles_.find(tile.index);
-  if (found == tiles_.end()) return;
+  const auto found = tileViews_.find(tile.index);
+  if (found == tileViews_.end()) return;
   clear(found->second);
-  tiles_.erase(found);
+  tileViews_.erase(found);
 }
 
 void GameboardView::clear(Data& tileView) {

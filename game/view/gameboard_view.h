@@ -34,9 +34,9 @@ class GameboardView : public engine::Component {
   const Data* Find(TileCoordinates tile) const;
   template <class F>
   void ForEach(F&& visit) const {
-    for (const auto& [tile, tileView] : tiles_) visit(TileCoordinates(tile), tileView);
+    for (const auto& [tile, tileView] : tileViews_) visit(TileCoordinates(tile), tileView);
   }
-  size_t WaitingCount() const { return changes_.size(); }
+  size_t WaitingCount() const { return changedTiles_.size(); }
   // Overlay for tiles that the current tool affects, Board for all others.
   int GetLayer(TileCoordinates tile, const TileData& data) const;
   // Changes the materials of the object on a tile, and of its replacements, until they are restored.
@@ -54,7 +54,7 @@ class GameboardView : public engine::Component {
   virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->Board.Get(tile); }
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
-  void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
+  void redraw(TileCoordinates tile) { changedTiles_.insert(tile.index); }
   static void clear(Data& tileView);
   void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
   std::optional<MaterialMapType> swappedMaterialsAt(TileCoordinates tile) const;
@@ -90,9 +90,9 @@ class GameboardView : public engine::Component {
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
   engine::Ref<StreetSights> sights_;
-  std::unordered_map<int32_t, Data> tiles_;
+  std::unordered_map<int32_t, Data> tileViews_;
   std::map<int32_t, MaterialMapType> swappedMaterials_;
-  std::set<int32_t> changes_;
+  std::set<int32_t> changedTiles_;
   bool redrawsAll_ = false, isInitialDrawing_ = false;
   size_t tilesPerFrame_ = 0;  // 0: all
   base::Subscriptions subscriptions_;

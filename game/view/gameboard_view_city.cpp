@@ -158,7 +158,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   if (zone == ZoneType::ROAD) {
     tileView.object = spawnRoad(models().Board, tile);
     if (tileView.object && !initialChange && !wasRoad) {
-      const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreets_++);
+      const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreetCount_++);
       paintStreet(*tileView.object, delay);
       noteNewestObject(*tileView.object, delay + kStreetPaintingSeconds);
     }
@@ -249,7 +249,7 @@ void GameboardViewCity::RealizeChanges(bool) {
     *nextWork = now + base::random().between(kMinSeconds, kMaxSeconds);
   }
   startedConstruction_ = startedMerge_ = false;
-  newStreets_ = 0;
+  newStreetCount_ = 0;
   unwrapFinished();
 }
 

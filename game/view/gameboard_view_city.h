@@ -58,7 +58,7 @@ class GameboardViewCity final : public GameboardView {
   std::set<int32_t> automaticSites_;  // tiles with automatic unwrapping
   double retriesAt_ = 0;              // earliest time for the next try
   bool startedConstruction_ = false, startedMerge_ = false;
-  int32_t newStreets_ = 0;  // number in this frame
+  int32_t newStreetCount_ = 0;  // number in this frame
   std::optional<Newest> newest_;
 };
 

@@ -95,7 +95,7 @@ void GameboardViewEmpty::onAttached() {
 }
 
 void GameboardViewEmpty::MakeRoomFor(GhostHouses& offered) {
-  offered_ = engine::Ref<GhostHouses>(&offered);
+  ghostHouses_ = engine::Ref<GhostHouses>(&offered);
   offerEvents_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
 }
 
@@ -115,7 +115,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
   tileView.object =
-      isOpen ? spawnOpenLand(tile, random, offered_ && offered_->HasOfferAt(tile)) : spawnLocked(tile, random);
+      isOpen ? spawnOpenLand(tile, random, ghostHouses_ && ghostHouses_->HasOfferAt(tile)) : spawnLocked(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != formerSign ? locked->get<IBuildingAction>() : nullptr)
@@ -123,7 +123,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
     }
   }
   const int32_t distance = distanceFromBuildings(tile),
-                formerDistance = std::exchange(distances_[tile.index], isOpen ? distance : 0);
+                formerDistance = std::exchange(shownDistances_[tile.index], isOpen ? distance : 0);
   if (tileView.object && !initialChange && flipping == flips_.end())
     replant((formerDistance > 0) == isOpen ? before.get() : nullptr, *tileView.object);
   passDistance(tileView, distance);
@@ -445,7 +445,7 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
   for (const ProtoTileCoordinate& tile : tiles) {
     const Data* tileView = Find(tile.ToTileCoordinates());
     if (!tileView || !tileView->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
-    Sequence& change = borders_[tile.GetIndex()];
+    Sequence& change = borderSequences_[tile.GetIndex()];
     change.Reset();
     eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
       if (on) mark(ground, true);
@@ -492,7 +492,7 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->object) return;
   if (distanceFromChange != 0) {  // the number of trees depends on neighbours, including planned ones
-    const int32_t before = distances_[tile.index], distance = distanceFromBuildings(tile);
+    const int32_t before = shownDistances_[tile.index], distance = distanceFromBuildings(tile);
     if (before > 0 && before != distance) redraw(tile);
     return passDistance(*tileView, distance);
   }

@@ -81,10 +81,10 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, Flip> flips_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
   std::map<int32_t, Draft> drafts_;
-  std::map<int32_t, Sequence> borders_;   // those that change at the moment
-  std::map<int32_t, int32_t> distances_;  // distance of open land from buildings, as last drawn
+  std::map<int32_t, Sequence> borderSequences_;  // those that change at the moment
+  std::map<int32_t, int32_t> shownDistances_;    // distance of open land from buildings, as last drawn
   bool haveRoadsChanged_ = false;
-  engine::Ref<GhostHouses> offered_;
+  engine::Ref<GhostHouses> ghostHouses_;
   bool isPlanning_ = false;  // the current tool builds on free land
   base::Subscriptions landEvents_;
   base::Subscription offerEvents_;

@@ -71,10 +71,10 @@ void GlobalShaderManager::SetFootprintOffset(const glm::vec3& offset) { footprin
 
 void GlobalShaderManager::ShowGrid(engine::SceneObject& city, bool shown) {
   constexpr float kSeconds = 0.25f;
-  grid_.Reset();
-  grid_.Number(engine::Ref<engine::SceneObject>(&city), gridOpacity_, shown ? 1.0f : 0.0f, kSeconds,
-               Ease::EaseInOutSine,
-               [this](float now) { engine::globalValues().set(engine::propertyId("_GridFade"), gridOpacity_ = now); });
+  gridSequence_.Reset();
+  gridSequence_.Number(
+      engine::Ref<engine::SceneObject>(&city), gridOpacity_, shown ? 1.0f : 0.0f, kSeconds, Ease::EaseInOutSine,
+      [this](float now) { engine::globalValues().set(engine::propertyId("_GridFade"), gridOpacity_ = now); });
 }
 
 void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then) {
@@ -86,7 +86,7 @@ void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float s
 
 void GlobalShaderManager::Reset() {
   fading_.Reset();
-  grid_.Reset();
+  gridSequence_.Reset();
   engine::globalValues().set(engine::propertyId("_GridFade"), gridOpacity_ = 0);
   MergeFade.SetValue(1);
   SetSpotLight({0, 0}, {1, 1}, 0);

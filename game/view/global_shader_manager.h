@@ -50,7 +50,7 @@ class GlobalShaderManager final : public engine::Component {
 
  private:
   glm::vec4 spotLight_{0}, bend_{0}, footprint_{0};
-  Sequence fading_, grid_;
+  Sequence fading_, gridSequence_;
   float gridOpacity_ = 0;
 };
 

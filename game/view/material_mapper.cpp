@@ -22,7 +22,7 @@ static std::string_view keywordOf(MaterialMapType type) {
   return engine::kVariantKeywords[index];
 }
 
-MaterialMapper::Kind& MaterialMapper::kind(MaterialMapType type) {
+MaterialMapper::Kind& MaterialMapper::cacheOf(MaterialMapType type) {
   keywordOf(type);
   return kinds_[static_cast<size_t>(type) - 1];
 }
@@ -30,7 +30,7 @@ MaterialMapper::Kind& MaterialMapper::kind(MaterialMapType type) {
 MaterialMapper::MaterialPtr MaterialMapper::RemapMaterial(const MaterialPtr& material, MaterialMapType type) {
   const std::string_view keyword = keywordOf(type);
   if (!material || material->enabled(keyword)) return material;
-  Kind& cache = kind(type);
+  Kind& cache = cacheOf(type);
   MaterialPtr& variant = cache.variants[material->id()];
   if (!variant) {
     variant = std::make_shared<engine::Material>(*material);
@@ -75,7 +75,7 @@ void MaterialMapper::SetupPresetMap(const MaterialMapPreset& preset) {
   if (!preset._original || !preset._mapped) return;
   const MaterialPtr &original = preset._original->material(), &mapped = preset._mapped->material();
   if (!original || !mapped) return;
-  Kind& cache = kind(preset._type);
+  Kind& cache = cacheOf(preset._type);
   cache.variants[original->id()] = mapped;
   cache.sources[mapped->id()] = original;
 }

@@ -33,7 +33,7 @@ class MaterialMapper {
   // Includes all models below, even hidden ones.
   void RemapMaterials(engine::SceneObject& root, MaterialMapType type);
   void RestoreMaterials(engine::SceneObject& root, MaterialMapType type);
-  void ClearCache(MaterialMapType type) { kind(type) = {}; }
+  void ClearCache(MaterialMapType type) { cacheOf(type) = {}; }
 
   // An authored material that replaces the generated one. Incomplete presets are ignored.
   struct MaterialMapPreset {
@@ -47,7 +47,7 @@ class MaterialMapper {
   struct Kind {
     std::unordered_map<uint64_t, MaterialPtr> variants, sources;
   };
-  Kind& kind(MaterialMapType type);
+  Kind& cacheOf(MaterialMapType type);
   std::array<Kind, std::size(engine::kVariantKeywords)> kinds_;
 };
 

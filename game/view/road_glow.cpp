@@ -64,7 +64,7 @@ SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& p
   return &instance;
 }
 
-void RoadGlow::join(TileCoordinates road, TileCoordinates neighbour, int32_t level) {
+void RoadGlow::addConnection(TileCoordinates road, TileCoordinates neighbour, int32_t level) {
   const auto found = ribbons_.find(road.index);
   if (found == ribbons_.end() || !found->second.object) return;
   const glm::vec2 direction(neighbour.x - road.x, neighbour.y - road.y);
@@ -82,8 +82,8 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
     const int32_t other = LevelOf(road + step);
     if (other <= 0) continue;
-    join(road, road + step, level);
-    join(road + step, road, other);
+    addConnection(road, road + step, level);
+    addConnection(road + step, road, other);
   }
   Changed.raise(road, level);
 }

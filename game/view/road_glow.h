@@ -32,7 +32,7 @@ class RoadGlow final : public engine::Component {
     int32_t level = 0;
     engine::Ref<engine::SceneObject> object;
   };
-  void join(TileCoordinates road, TileCoordinates neighbour, int32_t level);
+  void addConnection(TileCoordinates road, TileCoordinates neighbour, int32_t level);
   engine::SceneObject* addPiece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
                                 const glm::vec2& direction, int32_t level, bool grows);
 

@@ -15,22 +15,22 @@ void ShadowController::onCreated() {
 void ShadowController::Follow(engine::SceneObject& target) {
   Target = engine::Ref<engine::SceneObject>(&target);
   initialPose_ = poseOf(transform());
-  first_ = poseOf(target.transform());
-  last_ = {};
+  initialTargetPose_ = poseOf(target.transform());
+  lastTargetPose_ = {};
 }
 
 void ShadowController::onLateUpdate() {
-  const Pose now = Target ? poseOf(Target->transform()) : last_;
-  if (!Target || now == last_) return;
-  last_ = now;
-  const glm::vec3 movement = now.position - first_.position;
+  const Pose now = Target ? poseOf(Target->transform()) : lastTargetPose_;
+  if (!Target || now == lastTargetPose_) return;
+  lastTargetPose_ = now;
+  const glm::vec3 movement = now.position - initialTargetPose_.position;
   transform().setLocalPosition(initialPose_.position + glm::vec3(movement.x, 0, movement.z));
   const auto yaw = [](const glm::quat& rotation) {
     const glm::vec3 forward = rotation * glm::vec3(0, 0, 1);
     return std::atan2(forward.x, forward.z);
   };
-  transform().setLocalRotation(glm::angleAxis(yaw(now.rotation) - yaw(first_.rotation), glm::vec3(0, 1, 0)) *
-                               initialPose_.rotation);
+  transform().setLocalRotation(
+      glm::angleAxis(yaw(now.rotation) - yaw(initialTargetPose_.rotation), glm::vec3(0, 1, 0)) * initialPose_.rotation);
   // The shadow lies flat, so its y scale is the target's z scale.
   if (MirrorScale)
     transform().setLocalScale(

@@ -37,10 +37,10 @@ float scaleAt(const Key (&keys)[N], float time) {
 void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   auto* spring = building.get<SpringsUp>();
   if (!spring) spring = &building.add<SpringsUp>();
-  if (spring->time_ < 0) spring->rest_ = building.transform().localPosition();
-  const bool isPainting = spring->time_ >= 0 && spring->how_.paints;
+  if (spring->time_ < 0) spring->restPosition_ = building.transform().localPosition();
+  const bool isPainting = spring->time_ >= 0 && spring->settings_.paints;
   if (isPainting && !how.paints) setValue(building, "_Bare", 0.0f);  // nothing would finish it
-  spring->how_ = how;
+  spring->settings_ = how;
   spring->startsSmall_ = false;
   spring->time_ = 0;
   spring->setUpdates(Updates::Update);
@@ -60,31 +60,33 @@ void SpringsUp::onUpdate() {
 
 void SpringsUp::show() {
   engine::Transform& ownTransform = transform();
-  const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlightSeconds : kFallSeconds;
-  const float sinceStart = time_ - how_.delay, landed = sinceStart - flight;
+  const float flight = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
+  const float sinceStart = time_ - settings_.delay, landed = sinceStart - flight;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
-  if (sinceStart < 0) return resize(glm::vec3(how_.paints ? 0 : 1));
+  if (sinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
   if (landed < 0) {
     const float share = sinceStart / flight;
-    glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
-    now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
+    glm::vec3 now = *settings_.from +
+                    (restPosition_ - *settings_.from) * (settings_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
+    now.y = settings_.from->y + (restPosition_.y - settings_.from->y) * share * share +
+            settings_.leap * 4 * share * (1 - share);
     ownTransform.setLocalPosition(now);
-    if (how_.paints) setValue(object(), "_Bare", kUnpaintedShare);
-    return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
+    if (settings_.paints) setValue(object(), "_Bare", kUnpaintedShare);
+    return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : settings_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
-  ownTransform.setLocalPosition(rest_);
-  const float size = !how_.paints ? scaleAt(kLandingScales, landed)
-                     : how_.from  ? scaleAt(kLeapScales, landed)
-                                  : scaleAt(kGrowthScales, landed);
+  ownTransform.setLocalPosition(restPosition_);
+  const float size = !settings_.paints ? scaleAt(kLandingScales, landed)
+                     : settings_.from  ? scaleAt(kLeapScales, landed)
+                                       : scaleAt(kGrowthScales, landed);
   const float width = std::min(1 / std::sqrt(size), kWidestScale);
   resize({width, size, width});
-  if (how_.paints)
+  if (settings_.paints)
     setValue(
         object(), "_Bare",
         std::min(1 - std::clamp((landed - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds), 0.0f, 1.0f),
                  kUnpaintedShare));
-  const float end = how_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
-                                : kLandingScales[std::size(kLandingScales) - 1].time;
+  const float end = settings_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
+                                     : kLandingScales[std::size(kLandingScales) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));
   time_ = -1;

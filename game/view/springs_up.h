@@ -34,9 +34,9 @@ class SpringsUp final : public engine::Component {
 
  private:
   void show();
-  How how_;
+  How settings_;
   bool startsSmall_ = false;
-  glm::vec3 rest_{0};
+  glm::vec3 restPosition_{0};
   float time_ = -1;
   double settledAt_ = 0;
 };

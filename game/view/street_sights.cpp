@@ -37,17 +37,17 @@ float distance(TileCoordinates a, TileCoordinates b) {
 void StreetSights::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  listen(models.Board.RoadsChanged, [this] { changed_ = true; });
+  listen(models.Board.RoadsChanged, [this] { isOutdated_ = true; });
   listen(models.Board.OnGameboardInitialized, [this] { followPlayer(); });
   followPlayer();
 }
 
 void StreetSights::followPlayer() {
-  changed_ = true;
+  isOutdated_ = true;
   const auto& blob = models_->Board.Blob();
-  playerEvents_ = blob
-                      ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { changed_ = true; }))
-                      : base::Subscription();
+  progressSubscription_ =
+      blob ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { isOutdated_ = true; }))
+           : base::Subscription();
 }
 
 const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {
@@ -56,26 +56,26 @@ const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {
 }
 
 const engine::Ref<engine::SceneObject>* StreetSights::AtHome(const std::string& building) const {
-  const auto found = atHomes_.find(building);
-  return found == atHomes_.end() ? nullptr : &found->second;
+  const auto found = homeSights_.find(building);
+  return found == homeSights_.end() ? nullptr : &found->second;
 }
 
 std::vector<TileCoordinates> StreetSights::TilesOf(const std::string& project) const {
-  const auto found = places_.find(project);
-  return found == places_.end() ? std::vector<TileCoordinates>() : found->second;
+  const auto found = tilesByProject_.find(project);
+  return found == tilesByProject_.end() ? std::vector<TileCoordinates>() : found->second;
 }
 
 std::optional<size_t> StreetSights::SideOf(const std::string& project) const {
-  const auto found = sides_.find(project);
-  return found == sides_.end() ? std::nullopt : std::optional(found->second);
+  const auto found = sideByProject_.find(project);
+  return found == sideByProject_.end() ? std::nullopt : std::optional(found->second);
 }
 
 void StreetSights::onLateUpdate() {
-  if (!std::exchange(changed_, false)) return;
+  if (!std::exchange(isOutdated_, false)) return;
   const std::map<int32_t, Sides> before = std::exchange(sidesByTile_, {});
-  const auto atHomes = std::exchange(atHomes_, {});
+  const auto atHomes = std::exchange(homeSights_, {});
   arrange();
-  if (atHomes != atHomes_) {
+  if (atHomes != homeSights_) {
     for (const TileCoordinates home : homes()) Changed.raise(home);
   }
   for (const auto& [tile, sides] : before) {
@@ -152,16 +152,16 @@ std::vector<TileCoordinates> StreetSights::homes() const {
 // All homes get the decoration; `TilesOf` only lists some near the city's centre.
 void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
-    atHomes_[sight.Homes[i]] = sight.Things[i];
-  std::vector<TileCoordinates>& places = places_[sight.Project] = homes();
+    homeSights_[sight.Homes[i]] = sight.Things[i];
+  std::vector<TileCoordinates>& places = tilesByProject_[sight.Project] = homes();
   const TileCoordinates middle = middleOfTown(models_->ProtoDB);
   std::ranges::stable_sort(places, {}, [middle](TileCoordinates tile) { return distance(tile, middle); });
   if (places.size() > static_cast<size_t>(sight.Length)) places.resize(static_cast<size_t>(sight.Length));
 }
 
 void StreetSights::arrange() {
-  places_.clear();
-  sides_.clear();
+  tilesByProject_.clear();
+  sideByProject_.clear();
   const auto& blob = models_->Board.Blob();
   if (!blob || look_->Sights.empty()) return;
   const std::vector<const ProtoProject*> finished = FinishedProjects(models_->ProtoDB, *blob);
@@ -175,13 +175,13 @@ void StreetSights::arrange() {
       continue;
     }
     const Place place = placeFor(sight, allPieces);
-    if (!sight.BothSides) sides_[sight.Project] = place.side;
+    if (!sight.BothSides) sideByProject_[sight.Project] = place.side;
     size_t turn = 0;
     for (const Piece* piece : place.pieces) {
       Sides& sides = sidesByTile_[piece->tile.index];
       sides[place.side] = sight.Things[turn++ % sight.Things.size()];
       if (sight.BothSides) sides[1 - place.side] = sight.Things[turn++ % sight.Things.size()];
-      places_[sight.Project].push_back(piece->tile);
+      tilesByProject_[sight.Project].push_back(piece->tile);
     }
   }
 }

@@ -49,11 +49,11 @@ class StreetSights final : public engine::Component {
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
   std::map<int32_t, Sides> sidesByTile_;
-  std::map<std::string, engine::Ref<engine::SceneObject>> atHomes_;
-  std::map<std::string, std::vector<TileCoordinates>> places_;
-  std::map<std::string, size_t> sides_;
-  base::Subscription playerEvents_;
-  bool changed_ = false;
+  std::map<std::string, engine::Ref<engine::SceneObject>> homeSights_;
+  std::map<std::string, std::vector<TileCoordinates>> tilesByProject_;
+  std::map<std::string, size_t> sideByProject_;
+  base::Subscription progressSubscription_;
+  bool isOutdated_ = false;
 };
 
 }  // namespace game

@@ -215,7 +215,7 @@ void ZarediVireve::buildCommon() {
   threadDispatcher_ = common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : KilnThreadDispatcher::Make();
   heartBeat_ = threadDispatcher_->GenerateHeartBeat();
   // Raised on any thread.
-  faults_ = base::unseenFaults().on(
+  faultSubscription_ = base::unseenFaults().on(
       [report = common.TaskExceptionDelegate, dispatcher = threadDispatcher_](std::exception_ptr error) {
         const auto deliver = [report, error] {
           if (report) return report(error);
@@ -254,7 +254,7 @@ void ZarediVireve::releaseCommon() {
   heartBeat_.reset();
   threadDispatcher_.reset();
   preferences_.reset();
-  faults_.end();
+  faultSubscription_.end();
   terminateLog_.reset();
   consoleForwarder_.reset();
   if (settings_) TaskUtil::Cleanup();

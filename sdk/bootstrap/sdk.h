@@ -181,7 +181,7 @@ class ZarediVireve {
   std::shared_ptr<LogCallbackForwarder> consoleForwarder_;
   class TerminateLog;
   std::unique_ptr<TerminateLog> terminateLog_;
-  base::Subscription faults_;
+  base::Subscription faultSubscription_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late callbacks test it
 };
 

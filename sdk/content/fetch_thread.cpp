@@ -33,39 +33,40 @@ void FetchThread::DoWork(std::shared_ptr<IWorkQueue> workQueue) {
     state_ = State::Running;
     running_ = true;
   }
-  base::Pool::postOnOwnThread([self = shared_from_this(), queue = std::move(workQueue)] { self->work(*queue); });
+  base::Pool::postOnOwnThread(
+      [self = shared_from_this(), queue = std::move(workQueue)] { self->processQueue(*queue); });
 }
 
 void FetchThread::Stop() {
   const std::lock_guard guard(lock_);
-  if (current_) current_->State.store(AsyncControlState::Suspend, std::memory_order_release);
+  if (currentHandle_) currentHandle_->State.store(AsyncControlState::Suspend, std::memory_order_release);
   state_ = State::StopRequested;
 }
 
 bool FetchThread::WaitForExit(double seconds) {
   std::unique_lock guard(lock_);
-  return exited_.wait_for(guard, std::chrono::duration<double>(seconds), [this] { return !running_; });
+  return exitCondition_.wait_for(guard, std::chrono::duration<double>(seconds), [this] { return !running_; });
 }
 
 // Finding nothing to do and stopping is one step: work that is offered afterwards starts a new loop.
-WorkQueueItem FetchThread::next(IWorkQueue& queue) {
+WorkQueueItem FetchThread::takeItem(IWorkQueue& queue) {
   const std::lock_guard guard(lock_);
   const bool stopRequested = state_ == State::StopRequested;
   WorkQueueItem item = stopRequested ? WorkQueueItem() : queue.DequeueWorkItem();
-  current_ = item.AsyncControlHandle;
+  currentHandle_ = item.AsyncControlHandle;
   if (!item) {
     Trace(logger_, "{0}: Stopping due to {1}.", Name, stopRequested ? "request" : "empty work queue");
     state_ = stopRequested ? State::StopRequested : State::Stopped;
     running_ = false;
-    exited_.notify_all();
+    exitCondition_.notify_all();
   }
   return item;
 }
 
-void FetchThread::work(IWorkQueue& queue) {
+void FetchThread::processQueue(IWorkQueue& queue) {
   ThreadedLogger::CurrentLoggingKey() = this;
   Trace(logger_, "{0}: Started.", Name);
-  while (const WorkQueueItem item = next(queue)) {
+  while (const WorkQueueItem item = takeItem(queue)) {
     if (!takeFile(item)) continue;
     Trace(logger_, "{0}: Beginning work on Batch: {1}, File: {2}", Name, item.Batch->Name, item.BatchEntry->File.Path);
     try {
@@ -128,7 +129,7 @@ void FetchThread::releaseFile(const WorkQueueItem& item) {
   }
   busy.released.notify_all();
   const std::lock_guard guard(lock_);
-  current_ = nullptr;
+  currentHandle_ = nullptr;
 }
 
 }  // namespace sdk::content

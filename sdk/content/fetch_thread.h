@@ -25,8 +25,8 @@ class FetchThread : public std::enable_shared_from_this<FetchThread> {
 
  private:
   enum class State { Running, StopRequested, Stopped };
-  WorkQueueItem next(IWorkQueue& queue);
-  void work(IWorkQueue& queue);
+  WorkQueueItem takeItem(IWorkQueue& queue);
+  void processQueue(IWorkQueue& queue);
   void tryFile(const WorkQueueItem& item);
   bool takeFile(const WorkQueueItem& item);
   void releaseFile(const WorkQueueItem& item);
@@ -34,10 +34,10 @@ class FetchThread : public std::enable_shared_from_this<FetchThread> {
   const LoggerPtr logger_;
   std::string buffer_;
   std::mutex lock_;  // lock it before the queues' locks
-  std::condition_variable exited_;
+  std::condition_variable exitCondition_;
   State state_ = State::Stopped;
   bool running_ = false;
-  std::shared_ptr<AsyncControlHandle> current_;
+  std::shared_ptr<AsyncControlHandle> currentHandle_;
   int32_t busyWaitMilliseconds_ = 1;
 };
 

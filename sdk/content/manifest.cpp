@@ -53,12 +53,12 @@ bool ManifestGroup::IsDebugOnly() const {
 }
 
 ManifestGroup& Manifest::GetOrCreateGroup(const std::string& name) {
-  for (const auto& group : owned_) {
+  for (const auto& group : allGroups_) {
     if (group->Name == name) return *group;
   }
-  owned_.push_back(std::make_unique<ManifestGroup>());
-  owned_.back()->Name = name;
-  return *owned_.back();
+  allGroups_.push_back(std::make_unique<ManifestGroup>());
+  allGroups_.back()->Name = name;
+  return *allGroups_.back();
 }
 
 const ManifestGroup* Manifest::GetGroupByName(std::string_view groupName) const {

@@ -95,7 +95,7 @@ class Manifest {
   base::OptText FindFault() const;
 
  private:
-  std::vector<std::unique_ptr<ManifestGroup>> owned_;  // includes groups that are only named as dependencies
+  std::vector<std::unique_ptr<ManifestGroup>> allGroups_;  // includes groups that are only named as dependencies
 };
 using ManifestPtr = std::shared_ptr<const Manifest>;
 

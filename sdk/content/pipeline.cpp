@@ -15,12 +15,12 @@ VerifyingPipeline::VerifyingPipeline(const char* name, LoggerPtr logger, Expecte
 }
 
 TransferProgress VerifyingPipeline::GetProgress() const {
-  return {skipped_ ? verifier_.ExpectedSize : verifier_.position(), verifier_.ExpectedSize};
+  return {skipsVerification_ ? verifier_.ExpectedSize : verifier_.position(), verifier_.ExpectedSize};
 }
 
 bool VerifyingPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) {
-  skipped_ = !forceVerify && trustsSize_ && plain_->length() == verifier_.ExpectedSize;
-  if (skipped_) {
+  skipsVerification_ = !forceVerify && trustsSize_ && plain_->length() == verifier_.ExpectedSize;
+  if (skipsVerification_) {
     Trace(logger_, "{0}: Skipping hash check since file length is OK and Skip option is true.", name_);
     return true;
   }
@@ -137,7 +137,7 @@ void VerifyDecompressCopyPipeline::startOver() {
   plain_->seek(0);
   plain_->truncate(0);
   verifier_.Reset();
-  skipped_ = false;
+  skipsVerification_ = false;
   inflater_.emplace(
       base::Packing::Zlib, [this](std::string_view piece) { unpacked_.write(piece); },
       static_cast<size_t>(verifier_.ExpectedSize));

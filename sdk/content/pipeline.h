@@ -42,7 +42,7 @@ struct ExpectedFile {
 class VerifyingPipeline : public Pipeline {
  public:
   TransferProgress GetProgress() const override;
-  bool HasValidHash() const override { return skipped_ || verifier_.HasValidHash(); }
+  bool HasValidHash() const override { return skipsVerification_ || verifier_.HasValidHash(); }
   bool CanCheckLocalFiles() const override { return true; }
   bool CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) override;
 
@@ -52,7 +52,7 @@ class VerifyingPipeline : public Pipeline {
   const LoggerPtr logger_;
   const StreamPtr plain_;
   Sha1VerifierStream verifier_;
-  bool skipped_ = false;
+  bool skipsVerification_ = false;
 
  private:
   const bool trustsSize_;

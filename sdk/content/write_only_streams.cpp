@@ -68,8 +68,8 @@ void RateLimiterStream::write(std::string_view bytes) {
   written_ += static_cast<int64_t>(bytes.size());
   for (;;) {
     const double seconds = (base::steadyNow() - *start_).totalSeconds();
-    if (seconds > 0) rate_ = static_cast<int64_t>(static_cast<double>(written_) / seconds);
-    if (LimitToBytesPerSecond <= 0 || rate_ <= LimitToBytesPerSecond) return;
+    if (seconds > 0) bytesPerSecond_ = static_cast<int64_t>(static_cast<double>(written_) / seconds);
+    if (LimitToBytesPerSecond <= 0 || bytesPerSecond_ <= LimitToBytesPerSecond) return;
     base::sleepFor(0.001);
   }
 }

@@ -63,12 +63,12 @@ class RateLimiterStream final : public WriteOnlyStream {
   void write(std::string_view bytes) override;
   void flush() override;
   int64_t AmountWritten() const { return written_; }
-  int64_t CurrentBytesPerSecond() const { return rate_; }
+  int64_t CurrentBytesPerSecond() const { return bytesPerSecond_; }
 
  private:
   base::Stream& target() const;
   std::optional<base::TimeSpan> start_;
-  int64_t written_ = 0, rate_ = 0;
+  int64_t written_ = 0, bytesPerSecond_ = 0;
 };
 
 }  // namespace sdk::content

@@ -44,9 +44,9 @@ ZipFileSystem_Stream::ZipFileSystem_Stream(StreamPtr stream) : stream_(std::move
 }
 
 StreamPtr ZipFileSystem_Stream::AcquireZipStream() {
-  free_->acquire();
+  streamSemaphore_->acquire();
   stream_->seek(0);
-  return StreamPtr(stream_.get(), [stream = stream_, free = free_](base::Stream*) { free->release(); });
+  return StreamPtr(stream_.get(), [stream = stream_, free = streamSemaphore_](base::Stream*) { free->release(); });
 }
 
 }  // namespace sdk::content

@@ -52,7 +52,7 @@ class ZipFileSystem_Stream final : public ZipFileSystem {
  private:
   StreamPtr AcquireZipStream() override;
   const StreamPtr stream_;
-  const std::shared_ptr<std::binary_semaphore> free_ = std::make_shared<std::binary_semaphore>(1);
+  const std::shared_ptr<std::binary_semaphore> streamSemaphore_ = std::make_shared<std::binary_semaphore>(1);
 };
 
 }  // namespace sdk::content

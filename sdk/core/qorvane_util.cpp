@@ -14,7 +14,7 @@ using base::Value;
 
 std::atomic<int32_t> timeOffset{0};
 
-Value collection(const Value& dict, std::string_view key, Kind kind, std::string_view caller) {
+Value getCollection(const Value& dict, std::string_view key, Kind kind, std::string_view caller) {
   const Value* value = dict.find(key);
   if (!value || value->isNull() || value->kind() == kind) return value ? *value : Value();
   if ((value->isList() || value->isMap()) && value->size() == 0)
@@ -34,8 +34,8 @@ Value QorvaneUtil::GetOrThrow(Dict obj, Key key, Kind kind) {
                         std::string(base::kindName(value->kind())));
 }
 
-Value QorvaneUtil::GetDictionary(Dict dict, Key key) { return collection(dict, key, Kind::Map, "GetDictionary"); }
-Value QorvaneUtil::getAnyList(Dict dict, Key key) { return collection(dict, key, Kind::List, "GetList"); }
+Value QorvaneUtil::GetDictionary(Dict dict, Key key) { return getCollection(dict, key, Kind::Map, "GetDictionary"); }
+Value QorvaneUtil::getAnyList(Dict dict, Key key) { return getCollection(dict, key, Kind::List, "GetList"); }
 Value QorvaneUtil::GetList(Dict dict, Key key) {
   const Value found = getAnyList(dict, key);
   if (!found.isList()) return found;

@@ -26,17 +26,17 @@ bool isMailAddress(const Value& json) {
   return at != std::string_view::npos && json.asText().find('.', at) != std::string_view::npos;
 }
 
-Value masked(const Value& json) {
+Value maskSecrets(const Value& json) {
   if (json.isList()) {
     base::ValueList items;
-    for (const Value& item : json.asList()) items.push_back(masked(item));
+    for (const Value& item : json.asList()) items.push_back(maskSecrets(item));
     return items;
   }
   if (!json.isMap()) return isMailAddress(json) ? Value("***") : json;
   base::ValueMap items;
   for (const auto& [key, value] : json.asMap()) {
     const bool plain = !value.isMap() && !value.isList() && !value.isNull();
-    items.set(key, plain && isSecretName(std::string_view(key)) ? Value("***") : masked(value));
+    items.set(key, plain && isSecretName(std::string_view(key)) ? Value("***") : maskSecrets(value));
   }
   return items;
 }
@@ -51,7 +51,7 @@ Value readJson(std::string_view text) {
 
 std::string JsonText(const Value& json) { return Json::Serialize(json); }
 
-std::string logText(const Value& json) { return JsonText(masked(json)); }
+std::string logText(const Value& json) { return JsonText(maskSecrets(json)); }
 
 Value detail::writeRecord(const base::Record& record, const void* object) {
   base::ValueMap items;

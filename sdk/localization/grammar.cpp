@@ -45,7 +45,7 @@ bool opensWithFrenchVowel(std::string_view text) {
   return !lower.empty() && vowels.find(base::nextCode(lower, index)) != std::u32string_view::npos;
 }
 
-std::string with(std::string_view input, std::string_view ending) { return std::string(input).append(ending); }
+std::string withEnding(std::string_view input, std::string_view ending) { return std::string(input).append(ending); }
 
 }  // namespace
 
@@ -121,14 +121,14 @@ std::string Pt(std::string_view antecedent, std::string_view replacement, bool u
 }  // namespace Conjugators
 
 namespace Substituters {
-std::string Da(std::string_view input) { return with(input, input.ends_with('s') ? "'" : "s"); }
-std::string En(std::string_view input) { return with(input, input.ends_with('s') ? "'" : "'s"); }
+std::string Da(std::string_view input) { return withEnding(input, input.ends_with('s') ? "'" : "s"); }
+std::string En(std::string_view input) { return withEnding(input, input.ends_with('s') ? "'" : "'s"); }
 std::string Fr(std::string_view input) { return (opensWithFrenchVowel(input) ? "d'" : "de ") + std::string(input); }
 std::string No(std::string_view input) {
   if (input.empty()) return {};
-  return with(input, input.ends_with('s') || input.ends_with('x') || input.ends_with('z') ? "'" : "s");
+  return withEnding(input, input.ends_with('s') || input.ends_with('x') || input.ends_with('z') ? "'" : "s");
 }
-std::string Sv(std::string_view input) { return with(input, input.ends_with('s') ? "" : "s"); }
+std::string Sv(std::string_view input) { return withEnding(input, input.ends_with('s') ? "" : "s"); }
 }  // namespace Substituters
 
 }  // namespace sdk::localization

@@ -5,15 +5,21 @@
 namespace sdk::localization {
 namespace {
 
-uint64_t sizeOf(int64_t count) { return count < 0 ? 0 - static_cast<uint64_t>(count) : static_cast<uint64_t>(count); }
+uint64_t magnitudeOf(int64_t count) {
+  return count < 0 ? 0 - static_cast<uint64_t>(count) : static_cast<uint64_t>(count);
+}
 bool endsInFew(uint64_t n) { return n % 10 >= 2 && n % 10 <= 4 && (n % 100 < 12 || n % 100 > 14); }
 
 class EN final : public Pluralizer {
-  Plural ForIntegral(int64_t count) const override { return sizeOf(count) == 1 ? Plural::Singular : Plural::Plural; }
+  Plural ForIntegral(int64_t count) const override {
+    return magnitudeOf(count) == 1 ? Plural::Singular : Plural::Plural;
+  }
 };
 
 class FR final : public Pluralizer {
-  Plural ForIntegral(int64_t count) const override { return sizeOf(count) < 2 ? Plural::Singular : Plural::Plural; }
+  Plural ForIntegral(int64_t count) const override {
+    return magnitudeOf(count) < 2 ? Plural::Singular : Plural::Plural;
+  }
   Plural ForFractional(const base::Decimal& count) const override {
     return std::abs(count.toDouble()) > 2 ? Plural::Plural : Plural::Singular;
   }
@@ -21,7 +27,7 @@ class FR final : public Pluralizer {
 
 class AR final : public Pluralizer {
   Plural ForIntegral(int64_t count) const override {
-    const uint64_t n = sizeOf(count);
+    const uint64_t n = magnitudeOf(count);
     if (n == 2) return Plural::Two;
     return n % 100 >= 3 && n % 100 <= 10 ? Plural::Plural : Plural::Singular;
   }
@@ -33,14 +39,14 @@ class AR final : public Pluralizer {
 
 class PL final : public Pluralizer {
   Plural ForIntegral(int64_t count) const override {
-    const uint64_t n = sizeOf(count);
+    const uint64_t n = magnitudeOf(count);
     return n == 1 ? Plural::Singular : endsInFew(n) ? Plural::Few : Plural::Plural;
   }
 };
 
 class RU final : public Pluralizer {
   Plural ForIntegral(int64_t count) const override {
-    const uint64_t n = sizeOf(count);
+    const uint64_t n = magnitudeOf(count);
     return n % 10 == 1 && n % 100 != 11 ? Plural::Singular : endsInFew(n) ? Plural::Few : Plural::Plural;
   }
 };

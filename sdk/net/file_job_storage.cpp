@@ -119,7 +119,7 @@ std::string JobFiles::fileOf(int id) const { return base::joinPath(path_, fileNa
 void JobFiles::Init(ReadLine read, bool inParts) {
   StorageLog::Trace("Initialized called.");
   initialized_ = true;
-  read_ = std::move(read);
+  readLine_ = std::move(read);
   loadsInParts_ = inParts;
   createBackup();  // immediately: the program may be killed before the worker has started
   worker_.Invoke([this] { findLeftovers(); });
@@ -199,7 +199,7 @@ void JobFiles::sendNextJobs() {
   const std::string file = leftovers_.files.back();
   for (; !leftovers_.lines.empty() && jobs.size() < kJobsPerFrame; leftovers_.lines.pop_front()) {
     try {
-      jobs.push_back(read_(leftovers_.lines.front()));
+      jobs.push_back(readLine_(leftovers_.lines.front()));
     } catch (...) {
       StorageLog::Error(std::current_exception(),
                         "Error while deserializing saved call from line: {0} in file {1} -- skipping line.",
@@ -260,8 +260,8 @@ void JobFiles::createBackup() {
     auto backup = std::make_unique<base::PersistentBuffer>(file, kBackupBytes);
     const std::lock_guard guard(lock_);
     backup_ = std::move(backup);
-    if (!arriving_) return;
-    for (const Line& line : *arriving_) backup_->add(line.text);
+    if (!arrivingLines_) return;
+    for (const Line& line : *arrivingLines_) backup_->add(line.text);
   } catch (const base::Error& error) {  // jobs are then safe only once the worker has written them
     StorageLog::Info("Jobs are not backed up before they are written: {0}", error.message());
   }
@@ -283,10 +283,10 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
   std::shared_ptr<Lines> newLines;
   {
     const std::lock_guard guard(lock_);
-    ++queued_;
+    ++queuedLineCount_;
     if (backup_ && !line.error) backup_->add(line.text);
-    if (!arriving_) newLines = arriving_ = std::make_shared<Lines>();
-    arriving_->push_back(std::move(line));
+    if (!arrivingLines_) newLines = arrivingLines_ = std::make_shared<Lines>();
+    arrivingLines_->push_back(std::move(line));
   }
   if (newLines) worker_.Invoke([this, newLines] { writeLines(newLines); });
 }
@@ -297,7 +297,7 @@ void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
   if (!disposed_) base::sleepFor(0.001);
   {
     const std::lock_guard guard(lock_);
-    if (arriving_ == lines) arriving_ = nullptr;
+    if (arrivingLines_ == lines) arrivingLines_ = nullptr;
   }
   for (const Line& line : *lines) {
     if (!writer_) {  // switched off until the next batch
@@ -316,8 +316,8 @@ void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
     }
   }
   const std::lock_guard guard(lock_);
-  queued_ -= static_cast<int>(lines->size());
-  if (queued_ == 0 && backup_) backup_->clear();
+  queuedLineCount_ -= static_cast<int>(lines->size());
+  if (queuedLineCount_ == 0 && backup_) backup_->clear();
 }
 
 void JobFiles::reportFailure(std::string text, const std::function<void()>& full) {
@@ -334,7 +334,7 @@ int JobFiles::BeginBatch() {
   isCurrentBatchEmpty_ = true;
   {
     const std::lock_guard guard(lock_);
-    arriving_ = nullptr;  // later lines belong to the next batch
+    arrivingLines_ = nullptr;  // later lines belong to the next batch
   }
   worker_.Invoke([this, id = ids_.Current()] {
     writer_ = nullptr;

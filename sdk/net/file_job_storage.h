@@ -39,7 +39,7 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   void Dispose();
   bool ready() const { return initialized_ && !disposed_; }
   bool disposed() const { return disposed_; }
-  int queued() const { return queued_; }
+  int queued() const { return queuedLineCount_; }
   std::function<void()> onFull;  // called for errors that do not concern a single job
 
  private:
@@ -75,16 +75,16 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   SingleThreadDispatcher worker_{1000};
   std::shared_ptr<Writer> writer_;  // worker thread only
   Leftovers leftovers_;             // worker thread only
-  ReadLine read_;
+  ReadLine readLine_;
   bool loadsInParts_ = false, hasMore_ = false;
   std::atomic<bool> isCurrentBatchEmpty_{true}, disposed_{false};
   bool initialized_ = false;
   BatchIds ids_;
 
   std::mutex lock_;                                 // guards the members below
-  std::shared_ptr<Lines> arriving_;                 // lines that the worker will write next
+  std::shared_ptr<Lines> arrivingLines_;            // lines that the worker will write next
   std::unique_ptr<base::PersistentBuffer> backup_;  // copy of lines that are not in a batch file yet
-  std::atomic<int> queued_{0};
+  std::atomic<int> queuedLineCount_{0};
 };
 
 }  // namespace detail

@@ -16,7 +16,7 @@ using RequestLog = Log<KilnWebRequest>;
 // Unpacked bytes; the largest response is a save with some megabytes. It is read on the main thread.
 constexpr size_t kMaxAnswerBytes = 8u << 20;
 
-std::string seconds(base::TimeSpan span) { return base::toText(span.totalSeconds()); }
+std::string secondsText(base::TimeSpan span) { return base::toText(span.totalSeconds()); }
 
 // Trying again may help where the server was busy or the network failed.
 bool isRetryable(int32_t status, WebError error) {
@@ -42,7 +42,7 @@ struct KilnWebRequest::KeepAlive {
   ~KeepAlive() {
     if (number != request->keepAliveNumber_) return;  // a newer one has started
     request->releaseWrapper();
-    const auto waiting = std::exchange(request->source_, std::nullopt);
+    const auto waiting = std::exchange(request->resultSource_, std::nullopt);
   }
   const std::shared_ptr<KilnWebRequest> request;
   const int number;
@@ -103,8 +103,8 @@ Task<WebResult> KilnWebRequest::Send() {
                 "The URL given was not valid: " + base::withoutSecret(Call.Url) + ".  Exception: " + error.message()));
   }
   report(nullptr);
-  source_.emplace();
-  const Task<WebResult> task = source_->task();
+  resultSource_.emplace();
+  const Task<WebResult> task = resultSource_->task();
   startAttempt(maxRetries_);
   return task;
 }
@@ -117,7 +117,8 @@ void KilnWebRequest::startAttempt(int retriesLeft) {
     if (left.ticks <= 0) {
       RequestLog::Info("Request timed out before it could be sent: {0}", ForLog(Call.Url));
       return finish(
-          failure(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."), true);
+          failure(WebError::Timeout, "Request timed out after " + secondsText(Call.TimeoutTimeSpan) + " seconds."),
+          true);
     }
     call.timeoutSeconds = static_cast<int>(std::min(std::ceil(left.totalSeconds()), 1e9));
   }
@@ -158,10 +159,11 @@ bool KilnWebRequest::checkProgress(KilnWebRequestWrapper& attempt) {
 void KilnWebRequest::handleEnd(KilnWebRequestWrapper& attempt, bool timedOut, bool finished) {
   if (timedOut) {
     RequestLog::Info("Request timed out: {0}", ForLog(Call.Url));
-    return finish(failure(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."));
+    return finish(
+        failure(WebError::Timeout, "Request timed out after " + secondsText(Call.TimeoutTimeSpan) + " seconds."));
   }
   if (!finished) {
-    const std::string limit = seconds(Call.ProgressTimeoutTimeSpan);
+    const std::string limit = secondsText(Call.ProgressTimeoutTimeSpan);
     RequestLog::Info("Request made no progress for {0} seconds and timed out: {1}", limit, ForLog(Call.Url));
     return finish(
         failure(WebError::ProgressTimeout, "Request made no progress for " + limit + " seconds and timed out."));
@@ -213,9 +215,9 @@ void KilnWebRequest::finish(const WebResult& result, bool quiet) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
   finished_ = true;
-  if (!source_) return;
-  const TaskSource<WebResult> source = std::move(*source_);
-  source_.reset();
+  if (!resultSource_) return;
+  const TaskSource<WebResult> source = std::move(*resultSource_);
+  resultSource_.reset();
   source.tryDone(result);
   if (!quiet) report(&result);
   releaseWrapper();
@@ -224,7 +226,7 @@ void KilnWebRequest::finish(const WebResult& result, bool quiet) {
 void KilnWebRequest::failWith(std::exception_ptr error) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
-  if (source_ && base::errorAs<base::Cancelled>(error)) {
+  if (resultSource_ && base::errorAs<base::Cancelled>(error)) {
     RequestLog::Info("Request canceled for: {0}", ForLog(Call.Url));
     try {
       return finish(failure(WebError::Canceled, "Request canceled."));
@@ -233,9 +235,10 @@ void KilnWebRequest::failWith(std::exception_ptr error) {
     }
   }
   releaseWrapper();
-  if (!source_) return RequestLog::Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
-  const TaskSource<WebResult> source = std::move(*source_);
-  source_.reset();
+  if (!resultSource_)
+    return RequestLog::Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
+  const TaskSource<WebResult> source = std::move(*resultSource_);
+  resultSource_.reset();
   source.tryFault(std::move(error));
 }
 

@@ -88,7 +88,7 @@ class KilnWebRequest : public WebRequestBase {
   std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
   std::weak_ptr<TransferPump> pump_;
   KilnWebRequestProxyFactory createProxy_;
-  std::optional<TaskSource<WebResult>> source_;  // reset at the end, as its result refers to this request
+  std::optional<TaskSource<WebResult>> resultSource_;  // reset at the end, as its result refers to this request
   std::shared_ptr<KilnWebRequestWrapper> attempt_;
   base::TimeSpan sentTime_;
   std::string address_;  // the address at the time of sending

@@ -31,9 +31,9 @@ NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<T
   webClient_ = std::move(webClient);
   WebEvents& events = webClient_->Events();
   const auto hear = [this](const WebRequestEventArgs& args) { onRequest(args); };
-  requests_ += events.OnError.on(hear);
-  requests_ += events.OnSuccess.on(hear);
-  requests_ += events.OnRequestStarted.on(hear);
+  requestSubscriptions_ += events.OnError.on(hear);
+  requestSubscriptions_ += events.OnSuccess.on(hear);
+  requestSubscriptions_ += events.OnRequestStarted.on(hear);
 }
 
 // Any response, even an error, means that the device is online.
@@ -123,7 +123,7 @@ Task<bool> NetStatus::TestConnect(std::string host, int port) {
 void NetStatus::Dispose() {
   if (disposed()) return;
   cancelCheck();
-  requests_.end();
+  requestSubscriptions_.end();
   NetStatusCommon::Dispose();
 }
 

@@ -113,7 +113,7 @@ class NetStatus : public NetStatusCommon {
 
   std::shared_ptr<WebClientBase> webClient_;
   DnsResolver dnsResolver_;
-  base::Subscriptions requests_;
+  base::Subscriptions requestSubscriptions_;
   std::shared_ptr<Check> check_;  // the running check
 };
 

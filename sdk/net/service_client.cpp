@@ -27,7 +27,7 @@ struct CurlCall {
   }
 };
 
-bool same(const base::OptText& header, std::string_view text) {
+bool headerEquals(const base::OptText& header, std::string_view text) {
   return header && base::equalIgnoringCase(*header, text);
 }
 
@@ -105,7 +105,7 @@ void ServiceClient::SetSession(ServiceSessionPtr session) {
   events_.SessionIsSet.raise();
   if (HasUserAuth()) ready_.tryDone(true);
   broadcastIfReady();
-  tokens_ += session->TokenSet.on([this] {
+  tokenSubscriptions_ += session->TokenSet.on([this] {
     if (!disposed_) broadcastIfReady();
   });
 }
@@ -171,10 +171,10 @@ void ServiceClient::reportLostSession(const StringResult& result) {
   if (!result.Response || result.Response->Status != 403) return;
   const base::OptText category = result.Response->GetHeader("ERROR-CATEGORY");
   Logger& log = Log<ServiceClientBase>::Instance();
-  if (same(category, "pbr.auth.Expired") || same(category, "pbr.auth.NetworkTokenInvalid")) {
+  if (headerEquals(category, "pbr.auth.Expired") || headerEquals(category, "pbr.auth.NetworkTokenInvalid")) {
     EventsUtil::SafeInvoke(SessionExpired, log);
-  } else if (same(category, "pbr.auth.Exception") &&
-             same(result.Response->GetHeader("ERROR-MESSAGE"), "qis.account.accountNotFound")) {
+  } else if (headerEquals(category, "pbr.auth.Exception") &&
+             headerEquals(result.Response->GetHeader("ERROR-MESSAGE"), "qis.account.accountNotFound")) {
     EventsUtil::SafeInvoke(AccountDeleted, log);
   }
 }

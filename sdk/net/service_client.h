@@ -132,7 +132,7 @@ class ServiceClient : public ServiceClientBase {
   std::optional<WebHeaders> additionalHeaders_;
   std::optional<int64_t> appLoadId_;
   TaskSource<bool> ready_;
-  base::Subscriptions tokens_;  // one for each `SetSession`
+  base::Subscriptions tokenSubscriptions_;  // one for each `SetSession`
   int32_t nextRequest_ = 0;
   bool internalAuth_ = false, disposed_ = false;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // responses may arrive after the client's end

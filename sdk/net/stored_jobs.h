@@ -15,22 +15,23 @@ namespace sdk {
 // are.
 class BatchIds {
  public:
-  int Current() const { return current_; }
+  int Current() const { return currentBatch_; }
   int Next(int highest) {
-    const int endedBatch = current_;
-    open_.insert(endedBatch);
+    const int endedBatch = currentBatch_;
+    openBatches_.insert(endedBatch);
     const auto after = [highest](int id) { return id >= highest ? 0 : id + 1; };
-    current_ = after(endedBatch);
-    for (int tried = 0; open_.contains(current_) && tried <= highest; ++tried) current_ = after(current_);
-    if (open_.contains(current_)) current_ = after(endedBatch);
-    open_.erase(current_);
+    currentBatch_ = after(endedBatch);
+    for (int tried = 0; openBatches_.contains(currentBatch_) && tried <= highest; ++tried)
+      currentBatch_ = after(currentBatch_);
+    if (openBatches_.contains(currentBatch_)) currentBatch_ = after(endedBatch);
+    openBatches_.erase(currentBatch_);
     return endedBatch;
   }
-  void End(int id) { open_.erase(id); }
+  void End(int id) { openBatches_.erase(id); }
 
  private:
-  int current_ = 0;
-  std::set<int> open_;
+  int currentBatch_ = 0;
+  std::set<int> openBatches_;
 };
 
 // Reads "data,additional"; both may contain commas, so the last one separates them.

@@ -56,9 +56,9 @@ class TransferPump : public std::enable_shared_from_this<TransferPump> {
 
  private:
   void pump();
-  std::vector<std::shared_ptr<std::function<bool()>>> running_;
+  std::vector<std::shared_ptr<std::function<bool()>>> runningSteps_;
   std::shared_ptr<IHeartBeat> heartBeat_;
-  base::Subscription frames_;
+  base::Subscription frameSubscription_;
 };
 
 }  // namespace sdk

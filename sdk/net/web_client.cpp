@@ -55,10 +55,10 @@ WebRequestPtr KilnWebClient::CreateRequest(WebMethod method, const base::OptText
 
 void WebRequestManual::setOutcome(Outcome outcome) {
   outcome_ = std::move(outcome);
-  if (!sending_) return;
+  if (!resultSource_) return;
   const auto self = shared_from_this();
-  const TaskSource<WebResult> source = std::move(*sending_);
-  sending_.reset();
+  const TaskSource<WebResult> source = std::move(*resultSource_);
+  resultSource_.reset();
   const Outcome& now = *outcome_;
   const WebResult result = now.error == WebError::None
                                ? WebResult(self, now.response)
@@ -74,8 +74,8 @@ void WebRequestManual::SetError(bool isRetryable, WebError error, std::string me
 }
 
 Task<WebResult> WebRequestManual::Send() {
-  sending_.emplace();
-  const Task<WebResult> task = sending_->task();
+  resultSource_.emplace();
+  const Task<WebResult> task = resultSource_->task();
   report(nullptr);
   sentAt_ = base::steadyNow();
   if (outcome_) setOutcome(*outcome_);

@@ -60,7 +60,7 @@ class WebRequestManual : public WebRequestBase {
   Task<WebResult> Send() override;  // may be called again
   bool HasSent() const override { return sentAt_.has_value(); }
   base::TimeSpan AgeTimeSpan() const override;
-  float Progress() const override { return sentAt_ && !sending_ ? 1 : 0; }
+  float Progress() const override { return sentAt_ && !resultSource_ ? 1 : 0; }
   float UploadProgress() const override { return sentAt_ ? 1 : 0; }
   std::string ToString() const override { return std::string(FullName); }
   void Dispose() override;
@@ -74,7 +74,7 @@ class WebRequestManual : public WebRequestBase {
   };
   void setOutcome(Outcome outcome);
   std::optional<Outcome> outcome_;
-  std::optional<TaskSource<WebResult>> sending_;
+  std::optional<TaskSource<WebResult>> resultSource_;
   std::optional<base::TimeSpan> sentAt_;
   bool disposed_ = false;
 };

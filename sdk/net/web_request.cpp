@@ -66,7 +66,7 @@ void WebRequestBase::report(const WebResult* result) {
   const WebRequestEventArgs args{shared_from_this(), result};
   const WebRequestPtr wrapper = wrapper_;
   const int kind = !result ? 0 : result->PeekSuccessful() ? 1 : 2;
-  if (const auto client = client_.lock(); client && !std::exchange(reported_[kind], true)) client->raise(args);
+  if (const auto client = clientEvents_.lock(); client && !std::exchange(reported_[kind], true)) client->raise(args);
   Events.raise(args);
   if (wrapper) wrapper->reportFromWrapped(result);
 }

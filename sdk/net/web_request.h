@@ -130,7 +130,7 @@ class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
   virtual void Dispose() = 0;  // aborts a running transfer
 
   // The client gets each kind of event once.
-  void ReportTo(std::weak_ptr<const WebEvents> client) { client_ = std::move(client); }
+  void ReportTo(std::weak_ptr<const WebEvents> client) { clientEvents_ = std::move(client); }
   // Until its end, the request also reports to `wrapper`, the request that wraps it, and keeps that alive.
   void SetWrapper(WebRequestPtr wrapper) { wrapper_ = std::move(wrapper); }
 
@@ -143,7 +143,7 @@ class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
 
  private:
   const std::shared_ptr<WebCall> call_;
-  std::weak_ptr<const WebEvents> client_;
+  std::weak_ptr<const WebEvents> clientEvents_;
   WebRequestPtr wrapper_;
   bool reported_[3] = {};
 };

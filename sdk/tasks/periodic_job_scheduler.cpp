@@ -23,22 +23,22 @@ PeriodicJobScheduler::PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat
 }
 
 bool PeriodicJobScheduler::Start(std::optional<base::TimeSpan> initialDelay) {
-  if (!Preconditions::False(disposed_, "disposed") || !heartBeat_ || ticks_) return false;
+  if (!Preconditions::False(disposed_, "disposed") || !heartBeat_ || tickSubscription_) return false;
   lastRun_ = TimeUtil::CurrentDateTime();
   firstDelay_ = initialDelay.value_or(base::TimeSpan());
-  ticks_ = heartBeat_->HeartBeat.on([this] { tick(); });
+  tickSubscription_ = heartBeat_->HeartBeat.on([this] { tick(); });
   return true;
 }
 
 bool PeriodicJobScheduler::Stop() {
-  if (!Preconditions::False(disposed_, "disposed") || !ticks_) return false;
-  ticks_ = {};
+  if (!Preconditions::False(disposed_, "disposed") || !tickSubscription_) return false;
+  tickSubscription_ = {};
   return true;
 }
 
 void PeriodicJobScheduler::Dispose() {
   disposed_ = true;
-  ticks_ = {};
+  tickSubscription_ = {};
 }
 
 base::TimeSpan PeriodicJobScheduler::Interval() const {

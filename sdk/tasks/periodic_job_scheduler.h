@@ -29,7 +29,7 @@ class PeriodicJobScheduler {
   bool Stop();
   void Dispose();
   PeriodicJobSchedulerState State() const {
-    return ticks_ ? PeriodicJobSchedulerState::Running : PeriodicJobSchedulerState::Stopped;
+    return tickSubscription_ ? PeriodicJobSchedulerState::Running : PeriodicJobSchedulerState::Stopped;
   }
   base::TimeSpan Interval() const;
   void SetInterval(base::TimeSpan value);
@@ -45,7 +45,7 @@ class PeriodicJobScheduler {
   std::optional<base::TimeSpan> firstDelay_;                        // in place of the interval until the first event
   std::shared_ptr<bool> updating_ = std::make_shared<bool>(false);  // shared, as a handler may destroy the scheduler
   bool disposed_ = false;
-  base::Subscription ticks_;
+  base::Subscription tickSubscription_;
 };
 
 }  // namespace sdk

@@ -19,7 +19,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
   backend::PeerHandlers handlers;
   tcp::acceptor acceptor;
   int port = 0;
-  std::set<PeerPtr> lines;
+  std::set<PeerPtr> peers;
 
   void listen(int wantedPort) {
     const tcp::endpoint endpoint(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(wantedPort));
@@ -31,7 +31,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     accept();
   }
   // The handlers don't keep this alive.
-  std::shared_ptr<const backend::PeerHandlers> watched() {
+  std::shared_ptr<const backend::PeerHandlers> weakHandlers() {
     const auto ifAlive = [weak = weak_from_this()](auto handler) {
       return [weak, handler](const PeerPtr& peer, const auto&... bytes) {
         if (const auto self = weak.lock()) handler(*self, peer, bytes...);
@@ -39,21 +39,21 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     };
     return std::make_shared<const backend::PeerHandlers>(
         backend::PeerHandlers{ifAlive([](State& self, const PeerPtr& peer) {
-                                self.lines.insert(peer);
+                                self.peers.insert(peer);
                                 if (self.handlers.connected) self.handlers.connected(peer);
                               }),
                               ifAlive([](State& self, const PeerPtr& peer, std::string_view bytes) {
                                 if (self.handlers.received) self.handlers.received(peer, bytes);
                               }),
                               ifAlive([](State& self, const PeerPtr& peer) {
-                                self.lines.erase(peer);
+                                self.peers.erase(peer);
                                 if (self.handlers.disconnected) self.handlers.disconnected(peer);
                               })});
   }
   void accept() {
     acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
       if (!self->acceptor.is_open()) return;
-      if (!code) backend::serveTcpPeer(std::move(socket), self->watched());
+      if (!code) backend::serveTcpPeer(std::move(socket), self->weakHandlers());
       self->accept();
     });
   }
@@ -61,7 +61,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     Code ignored;
     acceptor.close(ignored);
     handlers = {};
-    for (const PeerPtr& line : std::set(lines)) line->abort();
+    for (const PeerPtr& line : std::set(peers)) line->abort();
   }
 };
 

@@ -29,7 +29,7 @@ struct Freed {
 using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
 using X509Ptr = std::unique_ptr<X509, Freed<X509_free>>;
 
-void extend(X509* x509, X509* issuer, int kind, const std::string& value) {
+void addExtension(X509* x509, X509* issuer, int kind, const std::string& value) {
   X509V3_CTX context;
   X509V3_set_ctx_nodb(&context);
   X509V3_set_ctx(&context, issuer, x509, nullptr, nullptr, 0);
@@ -39,7 +39,8 @@ void extend(X509* x509, X509* issuer, int kind, const std::string& value) {
 }
 
 // Valid for an hour; an expired one ended a minute ago.
-X509Ptr sign(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* issuerKey, bool expired = false) {
+X509Ptr makeCertificate(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* issuerKey,
+                        bool expired = false) {
   static int serial = 1;
   X509Ptr x509(X509_new());
   X509_set_version(x509.get(), 2);
@@ -52,10 +53,10 @@ X509Ptr sign(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* iss
                              0);
   X509_set_issuer_name(x509.get(), issuer ? X509_get_subject_name(issuer) : subject);
   if (issuer) {
-    extend(x509.get(), issuer, NID_subject_alt_name, "DNS:" + name);
+    addExtension(x509.get(), issuer, NID_subject_alt_name, "DNS:" + name);
   } else {
-    extend(x509.get(), x509.get(), NID_basic_constraints, "critical,CA:TRUE");
-    extend(x509.get(), x509.get(), NID_key_usage, "critical,keyCertSign");
+    addExtension(x509.get(), x509.get(), NID_basic_constraints, "critical,CA:TRUE");
+    addExtension(x509.get(), x509.get(), NID_key_usage, "critical,keyCertSign");
   }
   X509_sign(x509.get(), issuerKey, EVP_sha256());
   return x509;
@@ -119,9 +120,10 @@ struct TlsProxy::State : std::enable_shared_from_this<State> {
 TlsProxy::TlsProxy(backend::Loop& loop, int plainPort, Certificate certificate)
     : loop_(loop), state_(std::make_shared<State>(loop, plainPort)) {
   const Key authorityKey(EVP_EC_gen("P-256")), key(EVP_EC_gen("P-256"));
-  const X509Ptr authority = sign(authorityKey.get(), "test authority", nullptr, authorityKey.get());
+  const X509Ptr authority = makeCertificate(authorityKey.get(), "test authority", nullptr, authorityKey.get());
   const std::string host = certificate == Certificate::OtherHost ? "elsewhere.test" : "localhost";
-  const X509Ptr x509 = sign(key.get(), host, authority.get(), authorityKey.get(), certificate == Certificate::Expired);
+  const X509Ptr x509 =
+      makeCertificate(key.get(), host, authority.get(), authorityKey.get(), certificate == Certificate::Expired);
   SSL_CTX_use_certificate(state_->tls.native_handle(), x509.get());
   SSL_CTX_use_PrivateKey(state_->tls.native_handle(), key.get());
   if (certificate != Certificate::UnknownAuthority) {

@@ -35,7 +35,7 @@ struct Services final : kit::NoServices {
 using Push = game::PushResultType;
 
 // The steps are printed instead of the log.
-void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
+void silenceLogs() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
 
 class Playthrough {
  public:
@@ -56,12 +56,12 @@ class Playthrough {
     device_->expressions = &expressions_;
     device_->services = std::make_shared<Services>(client_);
     device_->start();
-    quiet();  // the device has turned the log of errors on
+    silenceLogs();  // the device has turned the log of errors on
   }
 
   bool run() {
-    act<game::NewPlayer>("starts", 0, true);
-    act<game::NewCity>("founds a city", 300, "0", now());
+    runAction<game::NewPlayer>("starts", 0, true);
+    runAction<game::NewCity>("founds a city", 300, "0", now());
     sync(Push::HandledCASMismatch);  // citizens have moved in meanwhile
     std::printf("  %d citizens have moved in\n", device_->blob().Citizens.Count());
     allSucceeded_ &= device_->blob().Citizens.Count() == 16;
@@ -71,25 +71,25 @@ class Playthrough {
     for (const int32_t plot : plots) {
       const game::TileCoordinates tile(plot);
       const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
-      act<game::ModifyCity>("builds a house", coins -= 50, "0",
-                            std::vector{game::ModifyCityAction{tile.x, tile.y, home}});
+      runAction<game::ModifyCity>("builds a house", coins -= 50, "0",
+                                  std::vector{game::ModifyCityAction{tile.x, tile.y, home}});
     }
-    act<game::MergeTiles>("merges three houses", 30, "0", "BuildingHomeBasic_0", plots);
+    runAction<game::MergeTiles>("merges three houses", 30, "0", "BuildingHomeBasic_0", plots);
     sync(Push::PushedAllChanges);
 
-    visit();
+    visitNeighbour();
     sync(Push::PushedAllChanges);
 
     backend_.setUnreachable(true);
-    act<game::CollectBank>("collects, offline", 30, "0", now());
+    runAction<game::CollectBank>("collects, offline", 30, "0", now());
     sync(Push::Exception);
     device_->kill();
     device_->start();
     backend_.setUnreachable(false);
-    act<game::CollectBank>("starts again and collects", 30, "0", now());
+    runAction<game::CollectBank>("starts again and collects", 30, "0", now());
     sync(Push::PushedAllChanges);
 
-    const int32_t ours = device_->blob().ComputeChecksum(), theirs = stored();
+    const int32_t ours = device_->blob().ComputeChecksum(), theirs = storedChecksum();
     std::printf("device %d, server %d: %s\n", ours, theirs, ours == theirs ? "equal" : "DIFFERENT");
     return ours == theirs && allSucceeded_;
   }
@@ -120,7 +120,7 @@ class Playthrough {
   }
 
   template <class T, class... A>
-  void act(const char* description, int32_t coinsLeft, A&&... arguments) {
+  void runAction(const char* description, int32_t coinsLeft, A&&... arguments) {
     const auto result = wait(device_->processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)));
     allSucceeded_ &= result->IsSuccess() && device_->blob().GetInventoryAmount("Coin") == coinsLeft;
     std::printf("%s: %s, %d coins\n", description, base::nameOf(result->ResultType).c_str(),
@@ -133,18 +133,18 @@ class Playthrough {
   }
 
   // A neighbour has visited the player, and gets a visit in return.
-  void visit() {
+  void visitNeighbour() {
     const game::CityData& ownCity = *device_->blob().Cities["0"];
-    act<game::ConsumeCityVisits>("reads who was here", 30, "0", ownCity.Salt, 1000, now());
+    runAction<game::ConsumeCityVisits>("reads who was here", 30, "0", ownCity.Salt, 1000, now());
     const int64_t neighbour = ownCity.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
                                                                      sdk::BlobType::Regular, std::nullopt)));
     const game::CityData& city = *host.Cities["0"];
     const game::TileCoordinates liked(city.TileDict.Keys().front());
-    act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30,
-                         neighbour, "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
-                         device_->blob().VisitNum, now());
+    runAction<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30,
+                               neighbour, "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
+                               device_->blob().VisitNum, now());
   }
 
   std::vector<int32_t> emptyPlots(size_t count) const {
@@ -154,7 +154,7 @@ class Playthrough {
     }
     return plots;
   }
-  int32_t stored() {
+  int32_t storedChecksum() {
     game::PlayerBlob blob(player_, &definitions_, nullptr);
     backend_.loop().call([&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).User, true); });
     return blob.ComputeChecksum();
@@ -179,7 +179,7 @@ class Playthrough {
 int main() {
   try {
     base::MainThread::adopt();
-    quiet();
+    silenceLogs();
     return Playthrough().run() ? 0 : 1;
   } catch (const base::Error& error) {
     std::fprintf(stderr, "playthrough: %s\n", error.what());

@@ -20,12 +20,12 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
   sendFaultsTo({[](const std::string& text, std::exception_ptr error) {
     writeConsole(error ? ConsoleKind::Exception : ConsoleKind::Warning, text, "Scene");
   }});
-  input_ = app.at(Phase::Input).on([] {
+  inputSubscription_ = app.at(Phase::Input).on([] {
     deliverMessages();
     input().nextFrame();
   });
-  motion_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
-  sound_ = app.at(Phase::After).on([this, &app] {
+  motionSubscription_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
+  soundSubscription_ = app.at(Phase::After).on([this, &app] {
     // Sound was silent during the pause, so the music does not skip ahead.
     playSounds(std::exchange(resumed_, false) ? 0 : static_cast<float>(app.time().realDelta));
   });

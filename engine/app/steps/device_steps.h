@@ -17,7 +17,7 @@ class DeviceSteps {
  private:
   App& app_;
   bool resumed_ = false;
-  base::Subscription input_, motion_, sound_;
+  base::Subscription inputSubscription_, motionSubscription_, soundSubscription_;
 };
 
 }  // namespace engine

@@ -77,8 +77,8 @@ void Program::send(Uniform& uniform, const float* data, size_t size) {
     if (data) std::memcpy(whole, data, size * sizeof(float));
     data = whole;
   }
-  if (uniform.last.size() == count && !std::memcmp(uniform.last.data(), data, count * sizeof(float))) return;
-  uniform.last.assign(data, data + count);
+  if (uniform.lastSent.size() == count && !std::memcmp(uniform.lastSent.data(), data, count * sizeof(float))) return;
+  uniform.lastSent.assign(data, data + count);
   if (uniform.kind == ValueKind::Float)
     glUniform1fv(uniform.place, 1, data);
   else if (uniform.kind == ValueKind::Matrix)
@@ -88,7 +88,7 @@ void Program::send(Uniform& uniform, const float* data, size_t size) {
 }
 
 Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, int shape) {
-  const auto [it, isNew] = all_.try_emplace({shader, variants, shadow, shape});
+  const auto [it, isNew] = programs_.try_emplace({shader, variants, shadow, shape});
   std::shared_ptr<Program>& program = it->second;
   if (!isNew) return program.get();
   try {
@@ -96,7 +96,7 @@ Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, 
   } catch (const base::BadFormat& error) {
     reportWarning("The graphics driver rejects the " + error.message());
     const std::string_view standIn = missingShader().name;
-    if (!shadow && get(standIn, 0, false)) program = all_[{standIn, 0, false, kAnyShape}];
+    if (!shadow && get(standIn, 0, false)) program = programs_[{standIn, 0, false, kAnyShape}];
   }
   return program.get();
 }

@@ -54,7 +54,7 @@ class Program {
     GLint place, size;
     bool texture = false;
     int unit = 0;
-    std::vector<float> last;  // the value last sent to the driver
+    std::vector<float> lastSent;  // the value last sent to the driver
   };
   void send(Uniform& uniform, const float* data, size_t size);
 
@@ -70,11 +70,11 @@ class Programs {
   // If the driver rejects a program, that is logged once and the fallback for missing shaders is used. Null if that is
   // rejected too, or if only a shadow is missing.
   Program* get(std::string_view shader, uint32_t variants, bool shadow, int shape = kAnyShape);
-  void forget() { all_.clear(); }
+  void forget() { programs_.clear(); }
 
  private:
   Sources sources_;
-  std::map<std::tuple<std::string_view, uint32_t, bool, int>, std::shared_ptr<Program>> all_;
+  std::map<std::tuple<std::string_view, uint32_t, bool, int>, std::shared_ptr<Program>> programs_;
 };
 
 }  // namespace engine::gl

@@ -69,19 +69,19 @@ Band::Band(const Value& score) {
   for (const Value& part : score["parts"].asList()) {
     ++index;
     try {
-      beats = std::max(beats, read(part, timing, random));
+      beats = std::max(beats, schedulePart(part, timing, random));
     } catch (const base::Error& error) {
       fail("part " + std::to_string(index) + ": " + error.message());
     }
   }
   if (notes_.empty()) fail("nothing is played");
-  beat_ = 60 / timing.tempo;
-  swing_ = beat_ * timing.swing / 2;
+  beatSeconds_ = 60 / timing.tempo;
+  swing_ = beatSeconds_ * timing.swing / 2;
   const double rest = numberIn(score, "rest", 0, 0, 60);  // seconds of silence after the last note
-  length_ = std::max<size_t>(1, static_cast<size_t>((beats * beat_ + rest) * kSamplesPerSecond));
+  lengthSamples_ = std::max<size_t>(1, static_cast<size_t>((beats * beatSeconds_ + rest) * kSamplesPerSecond));
   const double grows = numberIn(score, "grows", 0, 0, 12) / 20;  // louder at the end than at the beginning, in dB
   for (ScheduledNote& note : notes_) {
-    const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(length_) - 1);
+    const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(lengthSamples_) - 1);
     const auto loudness = static_cast<float>(std::pow(10, softer));
     note.left *= loudness, note.right *= loudness;
   }
@@ -109,7 +109,7 @@ void Band::checkNotesAtOnce() const {
 }
 
 // Returns the part's length in beats.
-double Band::read(const Value& part, const Timing& timing, base::Random& random) {
+double Band::schedulePart(const Value& part, const Timing& timing, base::Random& random) {
   refuseUnknownFields(part, {"voice", "notes", "rhythm", "volume", "pan", "repeat"});
   const Instrument voice = part["voice"].isText() ? findInstrument(part["voice"].asText()) : nullptr;
   if (!voice) {
@@ -147,13 +147,13 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
 // Only E and F decide: each of them is in one of the chords and clashes with the other.
 std::vector<bool> Band::beatsInF() const {
   constexpr long kOctave = 12, kE = 7, kF = 8;  // semitones above A
-  const double beat = beat_ * kSamplesPerSecond;
-  std::vector<double> preferenceForF(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
+  const double beat = beatSeconds_ * kSamplesPerSecond;
+  std::vector<double> preferenceForF(static_cast<size_t>(std::ceil(static_cast<double>(lengthSamples_) / beat)));
   for (const ScheduledNote& note : notes_) {
     const long step = std::lround(kOctave * std::log2(note.hz / 440)) % kOctave, tone = (step + kOctave) % kOctave;
     if (tone != kE && tone != kF) continue;
     const double loudness = note.left + note.right, from = static_cast<double>(note.at) / beat;
-    const double to = std::min(from + note.seconds / beat_, static_cast<double>(preferenceForF.size()));
+    const double to = std::min(from + note.seconds / beatSeconds_, static_cast<double>(preferenceForF.size()));
     for (double position = from, next = 0; position < to; position = next) {
       next = std::min(std::floor(position) + 1, to);
       preferenceForF[static_cast<size_t>(position)] += (tone == kF ? loudness : -loudness) * (next - position);
@@ -180,8 +180,8 @@ void Band::mixIn(const ScheduledNote& note, size_t at) {
 
 Stereo Band::play(size_t samples) {
   for (;; ++nextNote_) {
-    if (nextNote_ == notes_.size()) nextNote_ = 0, roundStart_ += length_;
-    const size_t start = roundStart_ + std::min(notes_[nextNote_].at, length_ - 1);
+    if (nextNote_ == notes_.size()) nextNote_ = 0, roundStart_ += lengthSamples_;
+    const size_t start = roundStart_ + std::min(notes_[nextNote_].at, lengthSamples_ - 1);
     if (start >= position_ + samples) break;
     mixIn(notes_[nextNote_], start);
   }

@@ -21,10 +21,10 @@ class Band {
  public:
   explicit Band(const base::Value& score);  // throws BadFormat naming the fault
 
-  size_t length() const { return length_; }  // samples until the end of the last note
-  double beat() const { return beat_; }      // seconds
-  double swing() const { return swing_; }    // seconds by which half beats are late
-  std::vector<bool> beatsInF() const;        // whether a chord of F fits each beat better than one of C
+  size_t length() const { return lengthSamples_; }  // samples until the end of the last note
+  double beat() const { return beatSeconds_; }      // seconds
+  double swing() const { return swing_; }           // seconds by which half beats are late
+  std::vector<bool> beatsInF() const;               // whether a chord of F fits each beat better than one of C
 
   // The next samples. After the last note the first one follows, while the others still ring.
   Stereo play(size_t samples);
@@ -48,16 +48,16 @@ class Band {
     float last = 0, out = 0;  // removes any offset
   };
 
-  double read(const base::Value& part, const struct Timing& timing, base::Random& random);
+  double schedulePart(const base::Value& part, const struct Timing& timing, base::Random& random);
   void checkNotesAtOnce() const;
   void mixIn(const ScheduledNote& note, size_t at);
   Stereo take(size_t samples);
   void addEchoes(std::vector<float>& channel, Reverb& reverb) const;
 
   std::vector<ScheduledNote> notes_;  // by time
-  size_t length_ = 1, nextNote_ = 0;
+  size_t lengthSamples_ = 1, nextNote_ = 0;
   size_t position_ = 0, roundStart_ = 0;  // samples since the start, and at the start of the current round
-  double beat_ = 1, swing_ = 0, pitchFactor_ = 1;
+  double beatSeconds_ = 1, swing_ = 0, pitchFactor_ = 1;
   float room_ = 0;
   Stereo ringing_;  // what is already known of the samples from `position_` on
   Reverb reverbs_[2];

@@ -165,9 +165,9 @@ Samples guitar(const Stroke& stroke, Random& random) {
 }
 
 // A point that turns at a changing pitch; its height is a sine.
-class Turning {
+class Oscillator {
  public:
-  explicit Turning(double phase = 0) : x_(std::cos(phase)), y_(std::sin(phase)) {}
+  explicit Oscillator(double phase = 0) : x_(std::cos(phase)), y_(std::sin(phase)) {}
   void tune(double hz) {
     along_ = std::cos(kFullTurn * hz / kSamplesPerSecond), up_ = std::sin(kFullTurn * hz / kSamplesPerSecond);
   }
@@ -185,7 +185,7 @@ class Turning {
 // Two sine-like voices slightly out of tune, swelling: warmth behind the others.
 Samples pad(const Stroke& stroke, Random& random) {
   Samples out = silence(stroke.seconds + 0.8);
-  Turning a(random.unit() * kFullTurn), b(random.unit() * kFullTurn);
+  Oscillator a(random.unit() * kFullTurn), b(random.unit() * kFullTurn);
   const double detune = .0015 + .001 * random.unit(), rise = .3 + .4 * (1 - stroke.force);
   a.tune(stroke.hz * (1 + detune)), b.tune(stroke.hz * (1 - detune));
   for (size_t i = 0; i < out.size(); ++i) {
@@ -204,7 +204,7 @@ Samples flute(const Stroke& stroke, Random& random) {
   constexpr double kReleaseSeconds = .09, kSettlesAfterSeconds = .35;
   Samples out = silence(stroke.seconds + 4 * kReleaseSeconds);
   Filter breath(std::min(stroke.hz * 2, 4000.0), 1.2);
-  Turning tone;
+  Oscillator tone;
   const double rise = (.035 + .03 * (1 - stroke.force)) * (.8 + .4 * random.unit()), rate = 4.7 + .6 * random.unit();
   const double bright = (.35 + .65 * stroke.force) * (.75 + .5 * random.unit()), lips = .0015 * (2 * random.unit() - 1);
   double air = .35 + .3 * random.unit();
@@ -236,13 +236,13 @@ Samples reed(const Stroke& stroke, Random& random) {
     loudness[n] = std::pow(order, -.9 - .7 * (1 - stroke.force)) * (n % 2 == 1 ? .7 : 1);
     wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - stroke.force)));
   }
-  Turning reeds[2];
+  Oscillator reeds[2];
   reeds[0].tune(stroke.hz * (1 - .0012)), reeds[1].tune(stroke.hz * (1 + .0012 + .0004 * random.unit()));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     double sum = 0;
     for (size_t n = 0; n < partials; ++n) awake[n] += (1 - awake[n]) * wakes[n];
-    for (Turning& reed : reeds) {
+    for (Oscillator& reed : reeds) {
       reed.step();
       double before = 0, now = reed.sine();  // the sine of each multiple follows from the two before it
       for (size_t n = 0; n < partials; ++n) {

@@ -31,8 +31,8 @@ double numberOf(std::string_view text) {
   return value;
 }
 
-void read(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes, double& beat,
-          double& length) {
+void appendNotes(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes,
+                 double& beat, double& length) {
   if (depth > 8) throw base::BadFormat("the phrases contain each other");
   for (const std::string& word : base::split(text, " ", true)) {
     if (++words > kMaxWords) throw base::BadFormat("there are too many notes");
@@ -40,7 +40,7 @@ void read(std::string_view text, const Phrases& phrases, int depth, int& words, 
     if (word.starts_with('$')) {
       const std::string* phrase = phrases.find(std::string_view(word).substr(1));
       if (!phrase) throw base::BadFormat("there is no phrase " + word);
-      read(*phrase, phrases, depth + 1, words, notes, beat, length);
+      appendNotes(*phrase, phrases, depth + 1, words, notes, beat, length);
       continue;
     }
     std::string_view rest = word;
@@ -67,7 +67,7 @@ std::vector<Note> readNotes(std::string_view text, const Phrases& phrases) {
   std::vector<Note> notes;
   double beat = 0, length = 1;
   int words = 0;
-  read(text, phrases, 0, words, notes, beat, length);
+  appendNotes(text, phrases, 0, words, notes, beat, length);
   return notes;
 }
 

@@ -23,8 +23,8 @@ PackedNormal form(Form form, int8_t x = 0, int8_t z = 0) {
   return out;
 }
 
-void add(std::vector<Vertex>& out, const Box& area, const Box& uv, const glm::vec2& details, PackedNormal form,
-         Color32 top, Color32 bottom) {
+void addQuad(std::vector<Vertex>& out, const Box& area, const Box& uv, const glm::vec2& details, PackedNormal form,
+             Color32 top, Color32 bottom) {
   out.push_back({{area.low.x, area.low.y, 0}, form, bottom, {uv.low.x, uv.low.y}, details});
   out.push_back({{area.low.x, area.high.y, 0}, form, top, {uv.low.x, uv.high.y}, details});
   out.push_back({{area.high.x, area.high.y, 0}, form, top, {uv.high.x, uv.high.y}, details});
@@ -53,27 +53,27 @@ void Painter::box(const Box& area, float radius, const Color& top, const Color& 
   if (half.x <= 0 || half.y <= 0) return;
   const glm::vec2 reach = half + softness + 1.0f;  // room for the smooth edge
   const glm::vec2 middle = area.centre();
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half,
-      form(RoundBox, toByte(radius), toByte(softness)), top, bottom);
+  addQuad(vertices, {middle - reach, middle + reach}, {-reach, reach}, half,
+          form(RoundBox, toByte(radius), toByte(softness)), top, bottom);
 }
 
 void Painter::boxBehind(const Box& area, float radius, const Color& color, float rise) {
   const glm::vec2 half = area.size() * 0.5f, middle = area.centre(), reach = half + 1.0f;
   if (half.x <= 0 || half.y <= 0) return;
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(BoxBehind, toByte(radius), toByte(rise)),
-      color, color);
+  addQuad(vertices, {middle - reach, middle + reach}, {-reach, reach}, half,
+          form(BoxBehind, toByte(radius), toByte(rise)), color, color);
 }
 
 void Painter::surround(const Box& area, float radius, const Color& color, float width) {
   constexpr float kBeyondAnyScreen = 4000;
   const glm::vec2 half = area.size() * 0.5f, middle = area.centre(),
                   reach = half + (width > 0 ? width + 1 : kBeyondAnyScreen);
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(Around, toByte(radius), toByte(width)),
-      color, color);
+  addQuad(vertices, {middle - reach, middle + reach}, {-reach, reach}, half,
+          form(Around, toByte(radius), toByte(width)), color, color);
 }
 
 void Painter::picture(const Box& area, const Box& uv, const Color& color) {
-  add(vertices, area, uv, {}, form(Picture), color, color);
+  addQuad(vertices, area, uv, {}, form(Picture), color, color);
 }
 
 void Painter::quad(const glm::vec2 (&corners)[4], const Color& color) {
@@ -89,8 +89,8 @@ void Painter::letters(const PlacedText& text, const glm::vec2& topLeft, float ed
     if (cell.empty) continue;
     const Color32 paint = plainColor ? *plainColor : source->spans[letter.span].color.value_or(color);
     const glm::vec2 origin = topLeft + letter.at;
-    add(vertices, {origin + cell.place.low * letter.size, origin + cell.place.high * letter.size}, cell.uv,
-        {edge, softness}, form(Letter), paint, paint);
+    addQuad(vertices, {origin + cell.place.low * letter.size, origin + cell.place.high * letter.size}, cell.uv,
+            {edge, softness}, form(Letter), paint, paint);
   }
 }
 

@@ -12,8 +12,8 @@
 
 namespace engine {
 
-static base::PerRun<EventSystem> systems;
-EventSystem& EventSystem::current() { return *systems; }
+static base::PerRun<EventSystem> currentSystem;
+EventSystem& EventSystem::current() { return *currentSystem; }
 
 // Whether a small button is part of a larger one, such as the cross in the corner of a card that takes all touches.
 static bool liesOn(const SceneObject& small, const SceneObject& large) {
@@ -88,7 +88,7 @@ void EventSystem::process() {
 
 void EventSystem::distributeTouches() {
   constexpr int kMouseId = -1;
-  for (Press& press : presses_) press.seen = false;
+  for (Press& press : presses_) press.seenThisFrame = false;
   for (const Touch& touch : input().touches()) {
     if (touch.phase == TouchPhase::Began) begin(touch.finger, touch.position);
     move(touch.finger, touch.position);
@@ -111,7 +111,7 @@ void EventSystem::distributeTouches() {
   }
   std::vector<int> lost;
   for (const Press& press : presses_) {
-    if (!press.seen) lost.push_back(press.finger);
+    if (!press.seenThisFrame) lost.push_back(press.finger);
   }
   for (const int finger : lost) end(finger, false);
 }
@@ -121,7 +121,7 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   findHits(position, found);
   Press press{finger};
   press.event.position = press.event.pressPosition = position;
-  press.seen = true;
+  press.seenThisFrame = true;
   for (const Hit& hit : found) {
     if (!hit.object) continue;
     const bool canBeDragged = hit.object->get<IDragMoveHandler>();
@@ -168,7 +168,7 @@ void EventSystem::move(int finger, const glm::vec2& position) {
   for (size_t i = 0; i < presses_.size(); ++i) {
     if (presses_[i].finger != finger) continue;
     Press press = presses_[i];
-    press.seen = true;
+    press.seenThisFrame = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
     if (!isClick(press.event)) releaseButton(press, false);

@@ -31,7 +31,7 @@ class EventSystem {
     int finger = 0;
     PointerEvent event;
     Ref<SceneObject> button, dragged;
-    bool seen = false;
+    bool seenThisFrame = false;
   };
   void begin(int finger, const glm::vec2& position);
   void move(int finger, const glm::vec2& position);

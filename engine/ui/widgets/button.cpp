@@ -22,51 +22,51 @@ void Button::OnPointerClicked(PointerEvent&) {
 
 // ---- springy ------------------------------------------------------------------------------------------------------
 
-SceneObject* Springy::shown() const {
+SceneObject* Springy::scaledObject() const {
   if (face) return face.get();
   return object().children().empty() ? nullptr : object().children()[0];
 }
 
 void Springy::scale(float size) {
   currentScale_ = size;
-  if (SceneObject* object = shown()) object->transform().setLocalScale({size, size, 1});
+  if (SceneObject* object = scaledObject()) object->transform().setLocalScale({size, size, 1});
 }
 
 void Springy::OnPointerPressed(PointerEvent&) {
-  way_ = Way::Down;
+  scalePhase_ = ScalePhase::Down;
   startedAt_ = frameTime().realNow;
   startScale_ = currentScale_;
 }
 
 void Springy::OnPointerReleased(PointerEvent&) {
-  way_ = Way::Back;
+  scalePhase_ = ScalePhase::Back;
   startedAt_ = frameTime().realNow;
   startScale_ = currentScale_;
 }
 
 void Springy::onUpdate() {
-  if (way_ == Way::Still) return;
+  if (scalePhase_ == ScalePhase::Still) return;
   const auto elapsed = static_cast<float>(frameTime().realNow - startedAt_);
-  const float share =
-      std::clamp(elapsed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
-  if (way_ == Way::Down) {
+  const float share = std::clamp(
+      elapsed / std::max(scalePhase_ == ScalePhase::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
+  if (scalePhase_ == ScalePhase::Down) {
     scale(startScale_ + (pressed - startScale_) * share);
     return;  // stays down until released
   }
   // Grows beyond its size in the first half, then returns to it.
   const float half = share * 2, ease = std::sin((half > 1 ? half - 1 : half) * static_cast<float>(M_PI) / 2);
   scale(half < 1 ? startScale_ + (over - startScale_) * ease : over + (1 - over) * ease);
-  if (share >= 1) way_ = Way::Still;
+  if (share >= 1) scalePhase_ = ScalePhase::Still;
 }
 
 void Springy::onDisabled() {
-  way_ = Way::Still;
+  scalePhase_ = ScalePhase::Still;
   scale(1);
 }
 
 // ---- toggle -------------------------------------------------------------------------------------------------------
 
-void Toggle::show() {
+void Toggle::updateMarks() {
   if (mark) mark->setActive(on_);
   if (blank) blank->setActive(!on_);
 }
@@ -74,7 +74,7 @@ void Toggle::show() {
 void Toggle::set(bool on) {
   if (on == on_) return;
   on_ = on;
-  show();
+  updateMarks();
   const Ref<Toggle> self(this);
   switched.raise(on);
   if (self) callAll(changed, on);

@@ -35,9 +35,9 @@ class Springy : public Component, public IPressHandler, public IReleaseHandler {
   void onDisabled() override;
 
  private:
-  SceneObject* shown() const;
+  SceneObject* scaledObject() const;
   void scale(float size);
-  enum class Way { Still, Down, Back } way_ = Way::Still;
+  enum class ScalePhase { Still, Down, Back } scalePhase_ = ScalePhase::Still;
   double startedAt_ = 0;
   float startScale_ = 1, currentScale_ = 1;
 };
@@ -51,13 +51,13 @@ class Toggle : public Component, public IPressHandler, public IClickHandler {
 
   bool on() const { return on_; }
   void set(bool on);
-  void onEnabled() override { show(); }
+  void onEnabled() override { updateMarks(); }
   void OnPointerPressed(PointerEvent&) override {}
   void OnPointerClicked(PointerEvent&) override { set(!on_); }
 
  private:
   friend struct base::Fields<Toggle>;
-  void show();
+  void updateMarks();
   bool on_ = false;
 };
 

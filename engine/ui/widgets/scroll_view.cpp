@@ -79,14 +79,14 @@ void ScrollView::OnDragStarted(PointerEvent& event) {
   if (!point || !active()) return;
   dragging_ = true;
   grip_ = *point;
-  start_ = last_ = content->anchored();
+  dragStart_ = lastOffset_ = content->anchored();
   stop();
 }
 
 void ScrollView::OnDragMoved(PointerEvent& event) {
   const auto point = dragging_ && content ? screenToRect(window(), event.position) : std::nullopt;
   if (!point) return;
-  move(start_ + *point - grip_ - glm::vec2(content->anchored()));
+  move(dragStart_ + *point - grip_ - glm::vec2(content->anchored()));
   if (movement == Movement::Unrestricted) return;
   const glm::vec2 overshoot = overscroll(), view = window().size();
   glm::vec2 correction = overshoot;
@@ -116,9 +116,9 @@ void ScrollView::onLateUpdate() {
   if (!content || seconds <= 0) return;
   if (dragging_) {
     // The speed it will glide on with: smoothed, so a finger that rests before it lifts stops the list.
-    const glm::vec2 now = content->anchored(), speed = (now - last_) / seconds;
+    const glm::vec2 now = content->anchored(), speed = (now - lastOffset_) / seconds;
     speed_ += (speed - speed_) * std::min(1.0f, seconds * 15);
-    last_ = now;
+    lastOffset_ = now;
     return;
   }
   const glm::vec2 overshoot = movement == Movement::Unrestricted ? glm::vec2(0) : overscroll();

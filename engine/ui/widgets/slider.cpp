@@ -14,7 +14,7 @@ void Slider::set(float value) {
   value = std::clamp(value, std::min(*least, *most), std::max(*least, *most));
   if (!(value != value_)) return;
   value_ = value;
-  show();
+  updateHandle();
   const Ref<Slider> self(this);
   moved.raise(value);
   if (self) callAll(changed, value);
@@ -22,7 +22,7 @@ void Slider::set(float value) {
 
 void Slider::setDirection(Direction direction) {
   direction_ = direction;
-  show();
+  updateHandle();
 }
 
 // From the right or from the top; in a mirrored interface left and right change places.
@@ -41,7 +41,7 @@ void Slider::slideTo(const PointerEvent& event) {
   set(least + (most - least) * std::clamp(backwards() ? 1 - fraction : fraction, 0.0f, 1.0f));
 }
 
-void Slider::show() {
+void Slider::updateHandle() {
   const int axis = direction_ >= Direction::BottomToTop ? 1 : 0;
   const float from = backwards() ? 1 - share() : 0, to = backwards() ? 1 : share(), at = backwards() ? from : to;
   const auto set = [axis](Rect& rect, float low, float high) {

@@ -35,14 +35,14 @@ class Slider : public Component,
   void OnPointerClicked(PointerEvent&) override {}
   void OnDragStarted(PointerEvent& event) override { slideTo(event); }
   void OnDragMoved(PointerEvent& event) override { slideTo(event); }
-  void onEnabled() override { show(); }
-  void onResized() override { show(); }
-  void onFieldChanged() override { show(); }
+  void onEnabled() override { updateHandle(); }
+  void onResized() override { updateHandle(); }
+  void onFieldChanged() override { updateHandle(); }
 
  private:
   friend struct base::Fields<Slider>;
   void slideTo(const PointerEvent& event);
-  void show();
+  void updateHandle();
   float value_ = 0;
   Direction direction_ = Direction::LeftToRight;
 };

@@ -41,7 +41,7 @@ void TextField::onEnabled() {
     label->wraps = lines;
     label->measureCursorStops(true);
   }
-  show();
+  updateText();
   if (first) selectForKeyboard();
 }
 
@@ -57,7 +57,7 @@ void TextField::onDisabled() {
 void TextField::setText(const std::string& text) {
   if (text == editor_.text()) return;
   editor_.setText(text);
-  show();
+  updateText();
   callAll(changed, text);
 }
 
@@ -69,7 +69,7 @@ size_t TextField::shownByte(size_t byte) const {
   return letters * kPasswordDot.size();
 }
 
-void TextField::show() {
+void TextField::updateText() {
   std::string displayedText = editor_.displayedText();
   if (secret) {
     const size_t dots = shownByte(displayedText.size()) / kPasswordDot.size();
@@ -141,7 +141,7 @@ void TextField::OnSelected(bool on) {
   typedAt_ = frameTime().realNow;
   if (!on && editor_.composing())
     editor_.type(editor_.displayedText().substr(editor_.composedFrom(), editor_.composedLength()));
-  show();
+  updateText();
 }
 
 static void gatherFields(SceneObject& object, std::vector<SceneObject*>& found) {
@@ -233,7 +233,7 @@ void TextField::OnUpdateSelected() {
   selectsByMouse_ = selectsByMouse_ && input().mouse().down[0];
   if (const size_t to = selectsByMouse_ ? byteAt(input().mouse().position) : editor_.cursor(); to != editor_.cursor()) {
     editor_.select(pressedByte_, to);
-    show();
+    updateText();
   }
   for (const InputEvent& event : input().typing()) {
     if (event.kind == InputEvent::Kind::Text)
@@ -247,7 +247,7 @@ void TextField::OnUpdateSelected() {
   }
   if (!input().typing().empty()) {
     typedAt_ = frameTime().realNow;
-    show();
+    updateText();
   }
   const bool isCursorVisible = std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
   if (isCursorVisible != cursorShown_) repaint();

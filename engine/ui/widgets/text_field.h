@@ -48,7 +48,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   friend struct base::Fields<TextField>;
   std::string startText() const { return editor_.text(); }
   void setStartText(const std::string& text) { editor_.setText(text); }
-  void show();
+  void updateText();
   void keepCursorInView();
   bool handleKey(const InputEvent& event);  // true: the text may have changed
   void selectNextField(bool back) const;    // selects the next reachable field

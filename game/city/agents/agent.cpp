@@ -85,9 +85,9 @@ void Agent::schedule() {
   const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().throughSeconds
                                                           : trip().Seconds() - TrafficSettings::FadeSeconds();
   Timeline.Insert(end, "FadeTraffic", [this] { isOut_ = false; });
-  hiddenFor_.clear(), fadeTimes_.clear();
+  agentsHiddenFrom_.clear(), fadeTimes_.clear();
   underWay_ = true;
-  for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
+  for (const auto& meeting : std::exchange(pendingMeetings_, {})) meeting();
   scheduleEvents();
 }
 
@@ -179,11 +179,11 @@ float Agent::secondsToLeaveCrossing(float time) const {
 }
 
 void Agent::Collide(float time, const Other& other, bool isColliding) {
-  if (underWay_) return meet(time, other, isColliding);
-  toSchedule_.push_back([this, time, other, isColliding] { meet(time, other, isColliding); });
+  if (underWay_) return scheduleMeeting(time, other, isColliding);
+  pendingMeetings_.push_back([this, time, other, isColliding] { scheduleMeeting(time, other, isColliding); });
 }
 
-void Agent::meet(float time, const Other& other, bool isColliding) {
+void Agent::scheduleMeeting(float time, const Other& other, bool isColliding) {
   // Do not hide from an agent that has left meanwhile. An agent that did hide must reappear, whatever happened to the
   // other.
   if (isColliding) {
@@ -193,7 +193,7 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
     float lead = 0;  // it does not come out of a building only to fade before the door
     while (lead <= kSoonSeconds && !isIndoors(std::max(time_ + fadeDelay - lead, 0.0f))) lead += kSampleSeconds;
     Timeline.Insert(lead <= kSoonSeconds ? fadeDelay - lead : fadeDelay, "FadeTraffic", [this, other] {
-      if (!other->dead) hiddenFor_.push_back(other);
+      if (!other->dead) agentsHiddenFrom_.push_back(other);
     });
   } else {
     const float wait = time + secondsToLeaveCrossing(time_ + time);
@@ -205,8 +205,8 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
 // not `time_`: that stands still while a whole trip runs at once.
 void Agent::reappear(const Other& other, float now) {
   constexpr float kSoonSeconds = 2, kSampleSeconds = 0.25f, kAfterSeconds = 0.05f;
-  const auto hidden = std::ranges::find(hiddenFor_, other);
-  if (hidden == hiddenFor_.end()) return;
+  const auto hidden = std::ranges::find(agentsHiddenFrom_, other);
+  if (hidden == agentsHiddenFrom_.end()) return;
   const auto isHiddenAfter = [&](float wait) {
     const auto fadesThen = [&](float time) { return time > now + wait - kSampleSeconds && time <= now + wait; };
     return isIndoors(now + wait) || std::ranges::any_of(fadeTimes_, fadesThen);
@@ -217,7 +217,7 @@ void Agent::reappear(const Other& other, float now) {
       return Timeline.Insert(wait + kAfterSeconds, "FadeTraffic",
                              [=, this] { reappear(other, now + wait + kAfterSeconds); });
   }
-  hiddenFor_.erase(hidden);
+  agentsHiddenFrom_.erase(hidden);
 }
 
 }  // namespace game

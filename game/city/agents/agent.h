@@ -41,7 +41,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
   bool IsInside() const { return !isOut_ || isIndoors(time_); }  // a building; before and after its trip, too
   // Also while it passes through another agent. Fading takes TrafficSettings::FadeSeconds().
-  bool IsHidden() const { return IsInside() || !hiddenFor_.empty(); }
+  bool IsHidden() const { return IsInside() || !agentsHiddenFrom_.empty(); }
 
   int32_t HomeCoord() const { return route_.data.front().index; }  // the trip's first tile
   const game::Route& Route() const { return route_; }
@@ -84,7 +84,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
  private:
   using Other = TrafficCapsuleChain::Ptr;
   Trip& trip() const;
-  void meet(float time, const Other& other, bool isColliding);
+  void scheduleMeeting(float time, const Other& other, bool isColliding);
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
   const std::vector<GatePassage>& gatePassages() const;
@@ -100,9 +100,9 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   bool isOut_ = false;          // from its start to the end of its trip
   bool underWay_ = false;
   float departureDelaySeconds_ = 0;  // after its start; until then it is still inside, also if it comes from a truck
-  std::vector<std::function<void()>> toSchedule_;  // meetings found before the start
-  std::vector<Other> hiddenFor_;                   // one entry per current meeting
-  std::vector<float> fadeTimes_;                   // when it must hide from others, in seconds since the start
+  std::vector<std::function<void()>> pendingMeetings_;  // meetings found before the start
+  std::vector<Other> agentsHiddenFrom_;                 // one entry per current meeting
+  std::vector<float> fadeTimes_;                        // when it must hide from others, in seconds since the start
 };
 
 }  // namespace game

@@ -15,7 +15,7 @@ constexpr float kAskAgainSeconds = 1;
 
 BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool sendsAtOnce)
     : sim_(sim),
-      coord_(tile),
+      tile_(tile),
       building_(ProtoBuilding::Find(sim.DB(), sim.Board.Get(tile)->Id.value_or(""))),
       sendsAtOnce_(sendsAtOnce) {}
 
@@ -29,9 +29,9 @@ void BuildingAction::sleep(float seconds) {
   sim_.Timeline.Insert(
       seconds,
       [self = weak_from_this()] {
-        if (const auto action = self.lock()) action->run();
+        if (const auto action = self.lock()) action->sendDueCar();
       },
-      [self = weak_from_this(), tile = TileCoordinates(coord_)] {
+      [self = weak_from_this(), tile = TileCoordinates(tile_)] {
         const auto action = self.lock();
         return tile.ToString() + " BuildingAction " + (action ? action->building_.id : "killed");
       });
@@ -40,26 +40,25 @@ void BuildingAction::sleep(float seconds) {
 void BuildingAction::reportIsolated() {
   if (building_.OutingData.OutingTarget) return;  // a town's only shop lives on its guests
   if (!std::exchange(reportedIsolated_, true))
-    sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
-                            TileCoordinates(coord_));
-  sim_.OnIsolated.raise(coord_);
+    sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id, TileCoordinates(tile_));
+  sim_.OnIsolated.raise(tile_);
 }
 
 const CitySimFast::JobData* BuildingAction::job() const {
-  const CitySimFast::JobData* job = sim_.Rates.GetJobData(coord_);
+  const CitySimFast::JobData* job = sim_.Rates.GetJobData(tile_);
   return job && job->rawCarsSent >= CitySimFast::kMinCarsPerHour ? job : nullptr;
 }
 
 void BuildingAction::sleepUntilNextCar() {
   const CitySimFast::JobData* rates = job();
   if (!rates) {
-    const bool areRatesKnown = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
+    const bool areRatesKnown = sim_.Rates.GetJobData(tile_) && sim_.Rates.Progress.Value() == 0;
     if (areRatesKnown && !building_.RoutingData) reportIsolated();
     return sleep(kAskAgainSeconds);
   }
   if (std::exchange(sendsAtOnce_, false)) {
     needsRandomDelay_ = false;
-    hurries_ = true;
+    hurriesNextCar_ = true;
     return sleep(building_.RoutingData ? building_.RoutingData->AutoSpawnSeconds : 0);
   }
   if (!sim_.Board.AreCarsEnabled()) {
@@ -73,7 +72,7 @@ void BuildingAction::sleepUntilNextCar() {
 }
 
 // If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.
-void BuildingAction::run() {
+void BuildingAction::sendDueCar() {
   if (const CitySimFast::JobData* rates = job(); rates && !needsRandomDelay_ && maySendCar()) {
     if (building_.RoutingData)
       goOnDelivery();
@@ -84,11 +83,11 @@ void BuildingAction::run() {
 }
 
 // If all cars are out and one trip is already waiting for them, another would only queue behind it, without end.
-bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(coord_) || !sim_.AnyWaiting(coord_); }
+bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(tile_) || !sim_.AnyWaiting(tile_); }
 
 // Draws a target, and another one if that is crowded: in a large city, checking all of them would take long.
 void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
-  const RouteMapPtr routes = sim_.Routing.FindAllRoutes(coord_);
+  const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile_);
   if (!routes) return;  // the search is still running
   std::vector<int32_t> weights = job.outingWeights;
   int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
@@ -107,11 +106,11 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
     while (left >= weights[pickedIndex]) left -= weights[pickedIndex++];
     total -= std::exchange(weights[pickedIndex], 0);
     const RoutingCoord* candidate = routes->find(job.outingTargets[pickedIndex]);
-    if (candidate && !sim_.Routing.FindValidTargets(coord_, {candidate->coord}, isOpen).empty()) target = candidate;
+    if (candidate && !sim_.Routing.FindValidTargets(tile_, {candidate->coord}, isOpen).empty()) target = candidate;
   }
-  if (!target) return anyReachable ? sim_.OnCrowded.raise(coord_) : reportIsolated();
-  sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
-                 [&sim = sim_, hurries = std::exchange(hurries_, false)](Route route) {
+  if (!target) return anyReachable ? sim_.OnCrowded.raise(tile_) : reportIsolated();
+  sim_.BuildTrip({tile_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
+                 [&sim = sim_, hurries = std::exchange(hurriesNextCar_, false)](Route route) {
                    sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
                  });
 }
@@ -120,7 +119,7 @@ void BuildingAction::goOnDelivery() {
   const ProtoBuildingRouting& routing = *building_.RoutingData;
   const int32_t stops = routing.MinTargets + sim_.Random(routing.MaxTargets - routing.MinTargets);
   const TileSet customers = sim_.Board.GetDeliveryTargets(routing.TargetTag);
-  sim_.TryFromEachTile(coord_, [&](int32_t tile) {
+  sim_.TryFromEachTile(tile_, [&](int32_t tile) {
     const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile);
     if (!routes) return false;
     // The routes from each customer onwards must be known, too.

@@ -18,7 +18,7 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   BuildingAction(CitySim& sim, int32_t tile, bool sendsAtOnce);
   void sleep(float seconds);
   void sleepUntilNextCar();
-  void run();
+  void sendDueCar();
   const CitySimFast::JobData* job() const;  // null until its rates are known
   bool maySendCar() const;
   void goOnOuting(const CitySimFast::JobData& job);
@@ -26,10 +26,10 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   void reportIsolated();
 
   CitySim& sim_;
-  const int32_t coord_;
+  const int32_t tile_;
   const ProtoBuilding& building_;
   bool sendsAtOnce_;
-  bool hurries_ = false;  // the next car answers a tap
+  bool hurriesNextCar_ = false;  // the next car answers a tap
   bool reportedIsolated_ = false;
   bool needsRandomDelay_ = true;  // if so, the next call draws it and sends no car
 };

@@ -9,20 +9,20 @@ class CarTapReminder {
  public:
   explicit CarTapReminder(CitySim& sim);
 
-  const Car* TaggedCar() const { return tagged_; }
+  const Car* TaggedCar() const { return taggedCar_; }
   void ConsumeCarTapReminder();  // call when the player has tapped a car
   base::Event<> Changed;         // `TaggedCar` has changed
 
  private:
   void watch(Car& car);
   void updateTag(const Car& car);
-  void tag(const Car* car);
+  void setTaggedCar(const Car* car);
 
   CitySim& sim_;
-  const Car* tagged_ = nullptr;
+  const Car* taggedCar_ = nullptr;
   bool consumed_ = false;
-  std::unordered_map<const Agent*, base::Subscription> cars_;
-  base::Subscriptions following_;
+  std::unordered_map<const Agent*, base::Subscription> carSubscriptions_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -29,7 +29,7 @@ std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
 }  // namespace
 
 // Draws one drop from each group by weight. A fraction of an item is the chance of one more.
-CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount) {
+CityEarnings::Payload CityEarnings::drawLoot(const std::string& item, float amount) {
   Payload payload;
   LootTables(session_.ProtoDB, *board_.Blob(), board_.WithheldItem)
       .Expand(
@@ -52,7 +52,7 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
 
 void CityEarnings::Grant(const Earner& earner, const std::string& item, float amount) {
   if (!board_.Blob()) return;
-  for (const auto& [id, count] : expand(item, amount)) {
+  for (const auto& [id, count] : drawLoot(item, amount)) {
     if (count == 0) continue;
     if (board_.IsAutoCollectEnabled(id)) {
       addUnbanked(CollectReason::NORMAL, id, count);
@@ -102,7 +102,7 @@ int32_t CityEarnings::roomInPurse(int32_t flown) const {
 
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem) {
   if (!board_.Blob()) return;
-  for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
+  for (const auto& [id, count] : drawLoot(item, static_cast<float>(amount))) {
     if (reason == CollectReason::BALLOON_TAP && id == kCoin) KeepSurplus(TileCoordinates(), count);
     addUnbanked(reason, id, count);
     if (onItem) onItem(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);

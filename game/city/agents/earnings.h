@@ -58,7 +58,7 @@ class CityEarnings {
   base::Event<const Earner&, const ProtoCityItem&, int32_t> Earned;  // for views
 
  private:
-  Payload expand(const std::string& item, float amount);
+  Payload drawLoot(const std::string& item, float amount);
   void addUnbanked(CollectReason reason, const std::string& item, int32_t amount);
   int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);

@@ -10,7 +10,7 @@ constexpr int32_t kAllTargetTags = (1 << 24) - 1, kTaxiStops = 6;
 constexpr float kTaxiPauseSeconds = 1;
 }  // namespace
 
-void Taxis::Reset() { spawned_ = queued_ = 0, checksSoon_ = false; }
+void Taxis::Reset() { drivingCount_ = queuedCount_ = 0, checksSoon_ = false; }
 
 void Taxis::Update() {
   if (!std::exchange(checksSoon_, false) || !sim_.Board.AreCarTaxisEnabled()) return;
@@ -37,7 +37,7 @@ void Taxis::spawn() {
         stops.push_back(target->coord);
     }
     if (stops.empty()) return false;
-    ++queued_;
+    ++queuedCount_;
     sim_.BuildTrip(
         {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.Life(),
         [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::TAXI, std::move(route)); }, [this] { GaveUp(); });

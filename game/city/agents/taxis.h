@@ -15,18 +15,18 @@ class Taxis {
   void Update();
   void Reset();
   // Call when a truck has set out, has arrived, or cannot start.
-  void Use() { ++spawned_, --queued_; }
-  void Return() { --spawned_, CheckSoon(); }
-  void GaveUp() { --queued_; }
+  void Use() { ++drivingCount_, --queuedCount_; }
+  void Return() { --drivingCount_, CheckSoon(); }
+  void GaveUp() { --queuedCount_; }
 
-  int32_t Count() const { return spawned_ + queued_; }
+  int32_t Count() const { return drivingCount_ + queuedCount_; }
   static constexpr int32_t WantedFor(int32_t cars) { return (2 * cars + 9) / 18; }
 
  private:
   void spawn();
 
   CitySim& sim_;
-  int32_t spawned_ = 0, queued_ = 0;
+  int32_t drivingCount_ = 0, queuedCount_ = 0;
   bool checksSoon_ = false;
 };
 

@@ -126,9 +126,9 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   }
   routingTargets_.clear();
   std::ranges::fill(zones_, kNoTile);
-  buildings_ = 0;
+  buildingCount_ = 0;
   tilesById_.clear();
-  countedAs_.clear();
+  countedIds_.clear();
   outingTargetsList_.reset(), outingSourcesList_.reset();
   // Clear the values of tiles that this city does not have.
   scoreByTile_.clear(), peopleByTile_.clear();
@@ -144,9 +144,9 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
 
 void BoardTiles::onTileChanged(const Tiles::ModifiedEventArgs& change) {
   using enum DictionaryModification;
-  if (change.Modification == Set) tileChanged(change.Key, change.OldValue.get(), change.SingleValue.get());
-  if (change.Modification == Add) tileChanged(change.Key, nullptr, change.SingleValue.get());
-  if (change.Modification == Remove) tileChanged(change.Key, change.SingleValue.get(), nullptr);
+  if (change.Modification == Set) applyTileChange(change.Key, change.OldValue.get(), change.SingleValue.get());
+  if (change.Modification == Add) applyTileChange(change.Key, nullptr, change.SingleValue.get());
+  if (change.Modification == Remove) applyTileChange(change.Key, change.SingleValue.get(), nullptr);
   TilesChanged.raise();
 }
 
@@ -154,7 +154,7 @@ static bool isSameBuilding(const TileData* a, const TileData* b) {
   return a && b && a->Id == b->Id && a->Offset == b->Offset && a->Seed == b->Seed && IsBuilt(*a) == IsBuilt(*b);
 }
 
-void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileData* now) {
+void BoardTiles::applyTileChange(int32_t index, const TileData* before, const TileData* now) {
   const auto isZone = [&](const TileData* tile, ZoneType zone) { return tile && tile->ZoneType(db_) == zone; };
   const bool changesRoads = isZone(before, ZoneType::ROAD) || isZone(now, ZoneType::ROAD);
   const bool changesOpenLand = changesRoads || isZone(before, ZoneType::EMPTY) || isZone(now, ZoneType::EMPTY);
@@ -178,7 +178,7 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
 }
 
 void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {
-  if (static_cast<size_t>(index) >= kTiles) return;  // a save may hold anything
+  if (static_cast<size_t>(index) >= kTileCount) return;  // a save may hold anything
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile.Id.value_or(""));
   countScore(index, tile, building, initialLoad);
   countPeople(index, &tile);
@@ -206,16 +206,16 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
     const ZoneType type = kind.ZoneData ? kind.ZoneData->Type : ZoneType::FROSTING;
     return type != ZoneType::EMPTY && type != ZoneType::ROAD && type != ZoneType::HOLE;
   };
-  if (const auto found = countedAs_.find(index); found != countedAs_.end()) {
+  if (const auto found = countedIds_.find(index); found != countedIds_.end()) {
     tilesById_[found->second].remove(index);
-    buildings_ -= isBuilding(found->second);
-    countedAs_.erase(found);
+    buildingCount_ -= isBuilding(found->second);
+    countedIds_.erase(found);
   }
   if (tile.Offset != TileReference::O) return;
   const std::string id = tile.Id.value_or("");
   tilesById_[id].add(index);
-  countedAs_[index] = id;
-  buildings_ += isBuilding(id);
+  countedIds_[index] = id;
+  buildingCount_ += isBuilding(id);
 }
 
 void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {

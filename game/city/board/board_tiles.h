@@ -48,7 +48,7 @@ class BoardTiles : public ITileGetter {
   int32_t GetExactZoneCount(std::string_view id) const;
   int32_t GetZoneCount(ZoneType type) const;
   TileSet GetTilesByType(ZoneType type) const;
-  int32_t GetBuildingCount() const { return buildings_; }
+  int32_t GetBuildingCount() const { return buildingCount_; }
   int32_t People() const { return people_; }  // in finished buildings
   TileSet GetDeliveryTargets(int32_t targetTags) const;
   static std::string GetDeliveryTargetName(int32_t targetTags);  // a text key
@@ -80,26 +80,26 @@ class BoardTiles : public ITileGetter {
  private:
   static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);
   void onTileChanged(const Tiles::ModifiedEventArgs& change);
-  void tileChanged(int32_t index, const TileData* before, const TileData* now);
+  void applyTileChange(int32_t index, const TileData* before, const TileData* now);
   void updateCounts(int32_t index, const TileData& tile, bool initialLoad);
   void countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad);
   void countPeople(int32_t index, const TileData* tile);
   void countTargets(int32_t index, const ProtoBuilding& building);
 
   static constexpr uint8_t kNoTile = 0xFF;
-  static constexpr size_t kTiles = size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize;
+  static constexpr size_t kTileCount = size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize;
   uint8_t zoneAt(int32_t index) const {
     const auto slot = static_cast<size_t>(index);
     return slot < zones_.size() ? zones_[slot] : kNoTile;
   }
 
   const IProtoDatabase& db_;
-  std::vector<uint8_t> zones_ = std::vector<uint8_t>(kTiles, kNoTile);  // by packed index
-  int32_t buildings_ = 0, people_ = 0;
+  std::vector<uint8_t> zones_ = std::vector<uint8_t>(kTileCount, kNoTile);  // by packed index
+  int32_t buildingCount_ = 0, people_ = 0;
   std::shared_ptr<CityData> city_;
   base::Subscription tilesSubscription_;
   base::OrderedMap<std::string, TileSet> tilesById_;
-  std::unordered_map<int32_t, std::string> countedAs_;
+  std::unordered_map<int32_t, std::string> countedIds_;
   std::unordered_map<int32_t, int32_t> scoreByTile_;
   int32_t scoreTotal_ = 0;
   std::unordered_map<int32_t, int32_t> peopleByTile_;  // finished buildings with residents only

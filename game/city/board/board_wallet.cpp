@@ -27,7 +27,7 @@ void BoardWallet::Mirror::thaw(const std::string& id) {
 // Starts from the shown amount, which includes earnings that are not banked yet.
 base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
   for (const std::string& id : items) {
-    if (++frozen_[id] == 1)
+    if (++freezeCounts_[id] == 1)
       InventoryHelper.StartTemporaryInventory(id, GetInventoryObservable(id).Value() - InventoryHelper.GetCount(id));
   }
   return base::Hold([this, items, alive = std::weak_ptr(life_)] {
@@ -87,13 +87,13 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
   InventoryHelper.Follow(blob);
 
   const auto mirror = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
-    following_ += source.CollectionModified.on(
+    subscriptions_ += source.CollectionModified.on(
         [this, &target, &source, freezes](const auto& change) { mirrorChange(target, change, source, freezes); });
   };
   mirror(inventory_, blob->Inventory, true);
   mirror(rates_, city.AverageCurrencyPerHour, false);
   mirror(questInventory_, blob->DynamicQuestInventory, true);
-  following_ += city.TapToCollectModified.on(
+  subscriptions_ += city.TapToCollectModified.on(
       [this](const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
              const base::OptText& item, int32_t amount) { onTapToCollect(map, modification, tile, item, amount); });
 }
@@ -132,14 +132,14 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
                                  const base::OptText& item, int32_t amount) {
   static const base::OrderedMap<std::string, int32_t> nothing;
   const auto show = [&](int32_t index, const base::OrderedMap<std::string, int32_t>& payload) {
-    if (!frozen_.empty())
+    if (!freezeCounts_.empty())
       rewardsAfterFreeze_.set(index, payload);
     else
       showRewards(index, payload);
   };
   switch (modification) {
     case TapToCollectModification::SET:
-      if (!frozen_.empty())
+      if (!freezeCounts_.empty())
         rewardsAfterFreeze_[tile].set(item.value_or(""), amount);
       else
         GetTapToCollectObservable(tile).Set(item.value_or(""), amount);
@@ -157,14 +157,14 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
 
 void BoardWallet::thaw(const std::vector<std::string>& items) {
   for (const std::string& id : items) {
-    int32_t* holders = frozen_.find(id);
+    int32_t* holders = freezeCounts_.find(id);
     if (!holders || --*holders > 0) continue;
-    frozen_.remove(id);
+    freezeCounts_.remove(id);
     InventoryHelper.EndTemporaryInventory(id);
     inventory_.thaw(id);
     questInventory_.thaw(id);
   }
-  if (!frozen_.empty()) return;
+  if (!freezeCounts_.empty()) return;
   const auto later = std::exchange(rewardsAfterFreeze_, {});
   for (const auto& [tile, payload] : later) showRewards(tile, payload);
 }

@@ -42,7 +42,7 @@ class BoardWallet {
 
  protected:
   void follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city);
-  void unfollow() { following_.end(); }
+  void unfollow() { subscriptions_.end(); }
 
  private:
   // Observables by id, and their values for the end of the freeze.
@@ -63,7 +63,7 @@ class BoardWallet {
     base::OrderedMap<std::string, std::unique_ptr<Amount>> amounts_;
     base::OrderedMap<std::string, int32_t> afterFreeze_;
   };
-  bool isFrozen(const std::string& id) const { return frozen_.contains(id); }
+  bool isFrozen(const std::string& id) const { return freezeCounts_.contains(id); }
   template <class Change>
   void mirrorChange(Mirror& target, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
                     bool freezes);
@@ -75,7 +75,7 @@ class BoardWallet {
 
   const IProtoDatabase& protodb_;
   std::shared_ptr<PlayerBlob> blob_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
   Mirror inventory_, rates_, questInventory_;
   base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // everything ever requested
   base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsAfterFreeze_;
@@ -83,7 +83,7 @@ class BoardWallet {
   base::HoldCounter pauses_{[this](bool isHeld) {
     if (!isHeld) releaseAdditions();
   }};
-  base::OrderedMap<std::string, int32_t> frozen_;  // number of freezes by item
+  base::OrderedMap<std::string, int32_t> freezeCounts_;  // number of freezes by item
   std::shared_ptr<bool> life_ = std::make_shared<bool>(true);
 };
 

@@ -28,12 +28,12 @@ void ComplaintSystem::startOrStop() {
   if (running_ == !complainingBuildings_.empty()) return;
   running_ = !running_;
   if (running_)
-    loop_ = session_.StartRoutine(loop());
+    complainRoutine_ = session_.StartRoutine(complainRepeatedly());
   else
-    loop_.stop();
+    complainRoutine_.stop();
 }
 
-engine::Routine ComplaintSystem::loop() {
+engine::Routine ComplaintSystem::complainRepeatedly() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (waitsFirst_) co_yield cooldown();
   while (!complainingBuildings_.empty()) {
@@ -47,12 +47,12 @@ engine::Routine ComplaintSystem::loop() {
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
                                                    HappinessSystem& happiness)
     : ComplaintSystem(session, true), board_(board), happiness_(happiness) {
-  following_ +=
+  subscriptions_ +=
       happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
-  following_ += board.BuildingReplaced.on(
+  subscriptions_ += board.BuildingReplaced.on(
       [this](TileCoordinates tile, const auto*, const auto*) { HandleTileChanged(tile.index); });
-  following_ += board.TilesReset.on([this] { clear(); });
-  following_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
+  subscriptions_ += board.TilesReset.on([this] { clear(); });
+  subscriptions_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
     if (board.IsVisiting()) return;
     // The happiness system sends no events for homes out of reach of a park.
     for (const int32_t home : board.happinessTargets.items())
@@ -76,18 +76,18 @@ void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happ
 ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates,
                                          base::Event<int32_t>& trouble)
     : ComplaintSystem(session, false), rates_(rates) {
-  following_ += trouble.on([this](int32_t tile) {
+  subscriptions_ += trouble.on([this](int32_t tile) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
     add(tile, job ? job->carsSent : 0);
   });
-  following_ += rates.OnReport.on([this] { handleRefreshed(); });
+  subscriptions_ += rates.OnReport.on([this] { updateFromRates(); });
   // A removed building no longer complains.
-  following_ +=
+  subscriptions_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
-  following_ += board.TilesReset.on([this] { clear(); });
+  subscriptions_ += board.TilesReset.on([this] { clear(); });
 }
 
-void ComplaintSystemCars::handleRefreshed() {
+void ComplaintSystemCars::updateFromRates() {
   std::vector<int32_t> satisfied;
   for (const auto& [tile, carsSent] : complainingBuildings_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
@@ -101,10 +101,10 @@ void ComplaintSystemCars::handleRefreshed() {
 
 ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTiles& board, CitySimFast& rates)
     : ComplaintSystem(session, true), board_(board) {
-  following_ += rates.OnReport.on([this] { checkLandmarks(); });
-  following_ +=
+  subscriptions_ += rates.OnReport.on([this] { checkLandmarks(); });
+  subscriptions_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
-  following_ += board.TilesReset.on([this] { clear(); });
+  subscriptions_ += board.TilesReset.on([this] { clear(); });
   checkLandmarks();  // a quiet city sends no report
 }
 

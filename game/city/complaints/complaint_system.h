@@ -11,7 +11,7 @@ namespace game {
 
 class ComplaintSystem {
  public:
-  virtual ~ComplaintSystem() { loop_.stop(); }
+  virtual ~ComplaintSystem() { complainRoutine_.stop(); }
   base::Event<int32_t> SpawnComplaint;  // tile of the building that complains
   base::Event<int32_t> CloseComplaint;  // the reason is gone
   bool IsComplaining(int32_t tile) const { return complainingBuildings_.contains(tile); }
@@ -25,14 +25,14 @@ class ComplaintSystem {
 
   const CitySession& session_;
   std::map<int32_t, float> complainingBuildings_;  // tile → hourly cars at the time of the complaint
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 
  private:
-  engine::Routine loop();
+  engine::Routine complainRepeatedly();
   void startOrStop();
   const bool waitsFirst_;
   bool running_ = false;
-  engine::RoutineRef loop_;
+  engine::RoutineRef complainRoutine_;
 };
 
 class ComplaintSystemHappiness final : public ComplaintSystem {
@@ -52,7 +52,7 @@ class ComplaintSystemCars final : public ComplaintSystem {
   ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates, base::Event<int32_t>& trouble);
 
  private:
-  void handleRefreshed();
+  void updateFromRates();
   const CitySimFast& rates_;
 };
 

@@ -9,11 +9,11 @@ namespace game {
 HappinessSystem::HappinessSystem(const CitySession& session, GameboardModel& board)
     : session_(session), board_(board) {}
 
-HappinessSystem::~HappinessSystem() { flood_.stop(); }
+HappinessSystem::~HappinessSystem() { floodRoutine_.stop(); }
 
 void HappinessSystem::Reset() {
   parksByTile_.clear(), factoriesByTile_.clear(), reportedHappiness_.clear();
-  influences_.clear(), spreading_.clear();
+  influences_.clear(), spreadingSources_.clear();
   countedHappiness_.clear(), total_ = 0;
   board_.HappinessTotal.SetValue(0);
 }
@@ -31,14 +31,14 @@ void HappinessSystem::startInfluence(int32_t tile) {
       influence = std::make_unique<ParkInfluence>(source, session_.ProtoDB, board_, report);
     influences_.set(tile, std::move(influence));
   }
-  if (influences_.contains(tile)) spreading_.add(tile);
+  if (influences_.contains(tile)) spreadingSources_.add(tile);
 }
 
 void HappinessSystem::FloodHappiness() {
   for (const int32_t tile : board_.blightSources.items()) startInfluence(tile);
   for (const int32_t tile : board_.happinessSources.items()) startInfluence(tile);
   suppressesOutings_ = true;
-  while (!spreading_.empty()) step();
+  while (!spreadingSources_.empty()) spreadOneStep();
   suppressesOutings_ = false;
 }
 
@@ -47,10 +47,10 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
   startInfluence(changed.index);
   for (const auto& [source, influence] : influences_) {
     const TileCoordinates offset = influence->source - changed;
-    if (std::max(std::abs(offset.x), std::abs(offset.y)) <= influence->Reach()) spreading_.add(source);
+    if (std::max(std::abs(offset.x), std::abs(offset.y)) <= influence->Reach()) spreadingSources_.add(source);
   }
-  if (spreading_.empty() || std::exchange(isFlooding_, true)) return;  // the running flood includes them
-  flood_ = session_.StartRoutine(flood());
+  if (spreadingSources_.empty() || std::exchange(isFlooding_, true)) return;  // the running flood includes them
+  floodRoutine_ = session_.StartRoutine(flood());
 }
 
 engine::Routine HappinessSystem::flood() {
@@ -58,18 +58,18 @@ engine::Routine HappinessSystem::flood() {
   const double tilesPerSecond = session_.ProtoDB.SettingAsFloat("happinessTilesPerSecond");
   const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
   co_yield engine::Seconds{delay - pause};
-  while (!spreading_.empty()) {
+  while (!spreadingSources_.empty()) {
     co_yield engine::Seconds{pause};
-    step();
+    spreadOneStep();
   }
   isFlooding_ = false;
 }
 
-void HappinessSystem::step() {
-  for (const int32_t tile : spreading_.items()) {  // a copy, as an influence may add others
+void HappinessSystem::spreadOneStep() {
+  for (const int32_t tile : spreadingSources_.items()) {  // a copy, as an influence may add others
     const auto* influence = influences_.find(tile);
     if (influence && board_.Has(tile) && (*influence)->Update()) continue;
-    spreading_.remove(tile);
+    spreadingSources_.remove(tile);
     const auto* stopped = influences_.find(tile);
     if (!stopped || !(*stopped)->IsObsolete()) continue;
     const bool replaced = !(*stopped)->SourceExists();

@@ -50,7 +50,7 @@ class HappinessSystem {
   void startInfluence(int32_t tile);
   void setReached(SourcesByTile& sources, int32_t source, int32_t tile, bool isReached);
   void updateHappiness(int32_t tile);
-  void step();
+  void spreadOneStep();
   void countHome(int32_t tile);
   int32_t computeHappiness(int32_t tile, const TileSet& without = {}) const;
 
@@ -59,12 +59,12 @@ class HappinessSystem {
   SourcesByTile parksByTile_, factoriesByTile_;
   std::unordered_map<int32_t, int32_t> reportedHappiness_;
   base::OrderedMap<int32_t, std::unique_ptr<HappinessInfluence>> influences_;
-  TileSet spreading_;
+  TileSet spreadingSources_;
   std::unordered_map<int32_t, int32_t> countedHappiness_;  // happiness included in `total_`, by home
   int32_t total_ = 0;
   bool suppressesOutings_ = false;  // no outings while a city's first happiness is computed
   bool isFlooding_ = false;
-  engine::RoutineRef flood_;
+  engine::RoutineRef floodRoutine_;
 };
 
 }  // namespace game

@@ -7,11 +7,11 @@ namespace game {
 
 namespace {
 constexpr size_t kMaxSigns = 3;
-TileCoordinates at(const ProtoTileCoordinate& tile) { return {tile.X, tile.Z}; }
+TileCoordinates tileOf(const ProtoTileCoordinate& tile) { return {tile.X, tile.Z}; }
 }  // namespace
 
 int32_t LandSubdivisionSystem::signOf(const ProtoSubdivision& area) {
-  return area.SignCoordinate ? at(*area.SignCoordinate).index : -1;
+  return area.SignCoordinate ? tileOf(*area.SignCoordinate).index : -1;
 }
 
 const std::vector<ProtoSubdivision>& LandSubdivisionSystem::areas() const {
@@ -39,7 +39,7 @@ LandSubdivisionSystem::Areas LandSubdivisionSystem::lockedAreas(SubdivisionType 
 void LandSubdivisionSystem::OnGameboardInitialized() {
   areaByTile_.clear();
   for (const ProtoSubdivision& area : areas()) {
-    for (const ProtoTileCoordinate& tile : area.Tiles) areaByTile_.set(at(tile).index, area.SubdivisionId);
+    for (const ProtoTileCoordinate& tile : area.Tiles) areaByTile_.set(tileOf(tile).index, area.SubdivisionId);
   }
   updateSigns();
 }

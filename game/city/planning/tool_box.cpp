@@ -8,13 +8,13 @@ namespace game {
 
 ToolBox::ToolBox(const CitySession& session, GameboardModel& board, const BuildModeModel& plan)
     : session_(session), board_(board), plan_(plan) {
-  following_ += board.OnGameboardInitialized.on([this] { ZonesChanged.raise(); });
-  following_ += board.TilesChanged.on([this] { ZonesChanged.raise(); });
-  following_ += session.LocalBlob.CompletedQuest.Changed.on([this] { ZonesChanged.raise(); });
+  subscriptions_ += board.OnGameboardInitialized.on([this] { ZonesChanged.raise(); });
+  subscriptions_ += board.TilesChanged.on([this] { ZonesChanged.raise(); });
+  subscriptions_ += session.LocalBlob.CompletedQuest.Changed.on([this] { ZonesChanged.raise(); });
 }
 
 ToolBox::Status ToolBox::GetZoneStatus(ZoneType zone) const {
-  if (const auto forced = forced_.find(zone); forced != forced_.end())
+  if (const auto forced = forcedLocks_.find(zone); forced != forcedLocks_.end())
     return forced->second ? Status::Locked : Status::New;
   if (board_.GetZoneLimit(zone) == 0) return Status::Locked;
   return ZoneCountRemaining(zone) > 0 ? Status::Active : Status::Max;
@@ -38,12 +38,12 @@ int32_t ToolBox::CakeCost(ZoneType zone) const {
 }
 
 void ToolBox::ForceLockZone(ZoneType zone, bool locked) {
-  forced_[zone] = locked;
+  forcedLocks_[zone] = locked;
   ZonesChanged.raise();
 }
 
 void ToolBox::Choose(ZoneType zone) {
-  if (forced_.erase(zone)) ZonesChanged.raise();
+  if (forcedLocks_.erase(zone)) ZonesChanged.raise();
 }
 
 int32_t ToolBox::Placed(const std::string& id) const {

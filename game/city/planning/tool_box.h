@@ -47,9 +47,9 @@ class ToolBox {
   const CitySession& session_;
   const GameboardModel& board_;
   const BuildModeModel& plan_;
-  std::unordered_map<ZoneType, bool> forced_;
+  std::unordered_map<ZoneType, bool> forcedLocks_;
   bool storageBlocked_ = false;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

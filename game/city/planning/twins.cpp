@@ -20,8 +20,8 @@ Twins closestPair(const std::vector<TileCoordinates>& built, int32_t price) {
 }
 
 template <class Better>
-std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board, std::optional<ZoneType> zone,
-                          Better isBetter) {
+std::optional<Twins> findBestTwins(const IProtoDatabase& db, const GameboardModel& board, std::optional<ZoneType> zone,
+                                   Better isBetter) {
   std::optional<Twins> best;
   if (!board.Blob() || board.MergeCap() < 2) return best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
@@ -47,12 +47,13 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
 
 std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board,
                                    std::optional<ZoneType> zone) {
-  return find(db, board, zone, [](int32_t price, const Twins* best) { return !best || price <= best->price; });
+  return findBestTwins(db, board, zone, [](int32_t price, const Twins* best) { return !best || price <= best->price; });
 }
 
 std::optional<Twins> MostExpensiveTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins) {
-  return find(db, board, {},
-              [&](int32_t price, const Twins* best) { return price <= coins && (!best || price >= best->price); });
+  return findBestTwins(db, board, {}, [&](int32_t price, const Twins* best) {
+    return price <= coins && (!best || price >= best->price);
+  });
 }
 
 }  // namespace game

@@ -22,17 +22,18 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
     ProjectState state;
     state.ItemId = book.ItemId;
     projects_.set(book.id, std::move(state));
-    boardEvents_ += board.GetInventoryObservable(book.ItemId).ChangedValue.on([this, id = book.id](const auto& change) {
-      onItemChanged(id, change.NewValue);
-    });
+    boardSubscriptions_ +=
+        board.GetInventoryObservable(book.ItemId).ChangedValue.on([this, id = book.id](const auto& change) {
+          onItemChanged(id, change.NewValue);
+        });
   }
-  boardEvents_ += board.GetInventoryObservable(kCoin).Changed.on([this] { onGoldChanged(); });
-  boardEvents_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
+  boardSubscriptions_ += board.GetInventoryObservable(kCoin).Changed.on([this] { onGoldChanged(); });
+  boardSubscriptions_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
 }
 
 // ---- reading the save ----
 
-const ProtoProjectSchedule* ProjectMonitoringSystem::schedule(std::string_view id) const {
+const ProtoProjectSchedule* ProjectMonitoringSystem::findSchedule(std::string_view id) const {
   return session_.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(id);
 }
 int32_t ProjectMonitoringSystem::progress(const std::string& scheduleId) const {
@@ -105,7 +106,7 @@ bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) 
   return shownAmount(kCoin) >= project.GoldCost;
 }
 bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
-  const ProtoProjectSchedule* book = schedule(project.ProjectScheduleId);
+  const ProtoProjectSchedule* book = findSchedule(project.ProjectScheduleId);
   if (!book || static_cast<size_t>(project.ProjectIndex) >= book->ProjectChoices.size()) return false;
   // A recorded project may be the other half of a choice; its requirement is that of the player's current step.
   const std::string* recorded = recordedNext(book->id);
@@ -117,13 +118,14 @@ bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& p
 // ---- events ----
 
 void ProjectMonitoringSystem::OnGameboardInitialized() {
-  playerEvents_.end();
+  playerSubscriptions_.end();
   PlayerBlob& blob = session_.LocalBlob;
-  playerEvents_ +=
+  playerSubscriptions_ +=
       blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
-  playerEvents_ += blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
+  playerSubscriptions_ +=
+      blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
   for (const std::string& id : projects_.keys()) {
-    if (const ProtoProjectSchedule* book = schedule(id))
+    if (const ProtoProjectSchedule* book = findSchedule(id))
       projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, true);
   }
@@ -133,7 +135,7 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
 }
 
 void ProjectMonitoringSystem::UpdateProjectState(const std::string& scheduleId, bool initialLoad) {
-  const ProtoProjectSchedule* book = schedule(scheduleId);
+  const ProtoProjectSchedule* book = findSchedule(scheduleId);
   ProjectState* state = projects_.find(scheduleId);
   if (book && state && updateState(*state, *book, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
 }
@@ -200,7 +202,7 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
   using enum DictionaryModification;
   const bool isSingleChange = change.Modification == Set || change.Modification == Add || change.Modification == Remove;
   for (const std::string& id : projects_.keys()) {
-    const ProtoProjectSchedule* book = schedule(id);
+    const ProtoProjectSchedule* book = findSchedule(id);
     if (!book || (isSingleChange && id != change.Key)) continue;
     projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, false);
@@ -212,7 +214,7 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
 
 void ProjectMonitoringSystem::startAnnouncements() {
   if (std::exchange(reminding_, true)) return;
-  newReminder_ = session_.StartRoutine(announceNewProjects());
+  reminderRoutine_ = session_.StartRoutine(announceNewProjects());
 }
 
 // Waits for the next project that the player has not looked at for long enough, until all have been announced.

@@ -21,7 +21,7 @@ class ProjectMonitoringSystem {
   };
 
   ProjectMonitoringSystem(const CitySession& session, GameboardModel& board);
-  ~ProjectMonitoringSystem() { newReminder_.stop(); }
+  ~ProjectMonitoringSystem() { reminderRoutine_.stop(); }
 
   void OnGameboardInitialized();
   const ProjectState* GetProgress(std::string_view scheduleId) const { return projects_.find(scheduleId); }
@@ -47,7 +47,7 @@ class ProjectMonitoringSystem {
   }
 
  private:
-  const ProtoProjectSchedule* schedule(std::string_view id) const;
+  const ProtoProjectSchedule* findSchedule(std::string_view id) const;
   int32_t progress(const std::string& scheduleId) const;
   const std::string* recordedNext(const std::string& scheduleId) const;  // project id; null if the save names none
   int32_t shownAmount(const std::string& item) const;
@@ -66,9 +66,9 @@ class ProjectMonitoringSystem {
   const CitySession& session_;
   GameboardModel& board_;
   base::OrderedMap<std::string, ProjectState> projects_;
-  base::Subscriptions boardEvents_, playerEvents_;
+  base::Subscriptions boardSubscriptions_, playerSubscriptions_;
   bool reminding_ = false;
-  engine::RoutineRef newReminder_;
+  engine::RoutineRef reminderRoutine_;
   base::Life life_;
 };
 

@@ -27,8 +27,8 @@ void CitySimFast::Recalculate() {
   totals_.clear();
   yieldsByTile_.clear();
   minProgress_ = std::max(kMinProgress, Progress.Value());
-  loop_.stop();
-  loop_ = {};
+  computeRoutine_.stop();
+  computeRoutine_ = {};
   city_.Clear();
   simulating_ = true;
   Progress.SetValue(minProgress_);
@@ -36,10 +36,10 @@ void CitySimFast::Recalculate() {
 
 void CitySimFast::Update() {
   if (board_.IsVisiting()) return Recalculate();
-  if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop());
+  if (simulating_ && !computeRoutine_ && board_.City()) computeRoutine_ = session_.StartRoutine(computeRates());
 }
 
-void CitySimFast::gather(Run& run) const {
+void CitySimFast::collectSources(Run& run) const {
   if (const BoardTiles::Tiles* tiles = board_.AllTiles()) {
     for (const auto& [index, tile] : *tiles) {
       if (tile->Offset != TileReference::O) continue;
@@ -74,7 +74,7 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
   trial.city_.Assume(changes);
   trial.skipsWaiting_ = true;
   Run run;
-  trial.gather(run);
+  trial.collectSources(run);
   engine::Routine routine = trial.simulate(&run);
   runToEnd(routine);
   return trial.totals_.valueOr(kCoin, 0.0f);
@@ -84,9 +84,9 @@ int32_t CitySimFast::Gain(const GameboardModelWrapper::Changes& changes) const {
   return wholeAmount(coinsWith(changes)) - wholeAmount(coinsWith({}));
 }
 
-engine::Routine CitySimFast::loop() {
+engine::Routine CitySimFast::computeRates() {
   Run run;
-  gather(run);
+  collectSources(run);
 
   // Wait a little, as the player may continue to build, and happiness takes time to spread.
   while (run.Seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {

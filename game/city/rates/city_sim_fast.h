@@ -36,7 +36,7 @@ class CitySimFast {
   CitySimFast(const CitySession& session, GameboardModel& board, RoutingSystem& routing,
               const HappinessSystem& happiness)
       : db_(session.ProtoDB), board_(board), routing_(routing), happiness_(happiness), session_(session) {}
-  ~CitySimFast() { loop_.stop(); }
+  ~CitySimFast() { computeRoutine_.stop(); }
 
   void Recalculate();
   void Update();  // call each frame
@@ -56,12 +56,12 @@ class CitySimFast {
 
  private:
   struct Run;
-  engine::Routine loop();
+  engine::Routine computeRates();
   RouteMapPtr routesFrom(int32_t source);
   engine::Routine computeOutings(int32_t source);
   engine::Routine computeDeliveries(int32_t source);
   engine::Routine simulate(Run* run);
-  void gather(Run& run) const;
+  void collectSources(Run& run) const;
   float coinsWith(const GameboardModelWrapper::Changes& changes) const;
   void showProgress(const Run& run);
 
@@ -86,7 +86,7 @@ class CitySimFast {
   std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land
   float minProgress_ = 0;
   int32_t pendingReports_ = 0;
-  engine::RoutineRef loop_;
+  engine::RoutineRef computeRoutine_;
   base::Life life_;
 };
 

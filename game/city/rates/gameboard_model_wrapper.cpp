@@ -2,9 +2,9 @@
 
 namespace game {
 
-const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
-  if (read_) return *read_;
-  Reading reading;
+const GameboardModelWrapper::BoardSnapshot& GameboardModelWrapper::readBoard() const {
+  if (snapshot_) return *snapshot_;
+  BoardSnapshot reading;
   if (board_.GhostTileList) reading.offered = board_.GhostTileList();
   for (const auto& [tile, id] : assumed_) reading.offered.set(tile, id);
   reading.outingTargets = withOffered(board_.OutingTargets(), reading,
@@ -12,11 +12,11 @@ const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
   reading.outingSources = withOffered(board_.OutingSources(), reading, [](const ProtoBuilding& building) {
     return building.NumCars > 0 && !building.RoutingData;
   });
-  return read_.emplace(std::move(reading));
+  return snapshot_.emplace(std::move(reading));
 }
 
 std::vector<int32_t> GameboardModelWrapper::withOffered(
-    const std::vector<int32_t>& builtTiles, const Reading& reading,
+    const std::vector<int32_t>& builtTiles, const BoardSnapshot& reading,
     const std::function<bool(const ProtoBuilding&)>& belongs) const {
   std::vector<int32_t> tiles = builtTiles;
   if (reading.offered.empty()) return tiles;
@@ -29,7 +29,7 @@ std::vector<int32_t> GameboardModelWrapper::withOffered(
 }
 
 GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t index) const {
-  if (const std::string* offered = read().offered.find(index)) return {&ProtoBuilding::Find(db_, *offered), {}};
+  if (const std::string* offered = readBoard().offered.find(index)) return {&ProtoBuilding::Find(db_, *offered), {}};
   const TilePtr tile = board_.Get(index);
   if (!tile) return {};
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
@@ -37,7 +37,7 @@ GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t index) const {
 }
 
 std::vector<int32_t> GameboardModelWrapper::GetDeliveryTargets(int32_t targetTags) const {
-  return withOffered(board_.GetDeliveryTargets(targetTags).items(), read(),
+  return withOffered(board_.GetDeliveryTargets(targetTags).items(), readBoard(),
                      [&](const ProtoBuilding& building) { return (building.MyTags & targetTags) != 0; });
 }
 

@@ -20,24 +20,24 @@ class GameboardModelWrapper {
     Footprint ground;
   };
   Place Get(int32_t index) const;
-  const std::vector<int32_t>& OutingTargets() const { return read().outingTargets; }
-  const std::vector<int32_t>& OutingSources() const { return read().outingSources; }
+  const std::vector<int32_t>& OutingTargets() const { return readBoard().outingTargets; }
+  const std::vector<int32_t>& OutingSources() const { return readBoard().outingSources; }
   std::vector<int32_t> GetDeliveryTargets(int32_t targetTags) const;
-  void Clear() { read_.reset(); }  // the next call reads the board again
+  void Clear() { snapshot_.reset(); }  // the next call reads the board again
 
  private:
-  struct Reading {
+  struct BoardSnapshot {
     base::OrderedMap<int32_t, std::string> offered;  // building id by tile
     std::vector<int32_t> outingTargets, outingSources;
   };
-  const Reading& read() const;
-  std::vector<int32_t> withOffered(const std::vector<int32_t>& builtTiles, const Reading& reading,
+  const BoardSnapshot& readBoard() const;
+  std::vector<int32_t> withOffered(const std::vector<int32_t>& builtTiles, const BoardSnapshot& reading,
                                    const std::function<bool(const ProtoBuilding&)>& belongs) const;
 
   const IProtoDatabase& db_;
   const GameboardModel& board_;
   Changes assumed_;
-  mutable std::optional<Reading> read_;
+  mutable std::optional<BoardSnapshot> snapshot_;
 };
 
 }  // namespace game

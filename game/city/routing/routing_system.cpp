@@ -16,7 +16,7 @@ const RoutingCoord* RouteMap::find(int32_t tile) const {
   const TileCoordinates coordinates(tile);
   const auto x = static_cast<uint32_t>(coordinates.x - minX_), y = static_cast<uint32_t>(coordinates.y - minY_);
   if (x >= static_cast<uint32_t>(sizeX_) || y >= static_cast<uint32_t>(sizeY_)) return nullptr;
-  const uint16_t stepNumber = places_[x * static_cast<uint32_t>(sizeY_) + y];
+  const uint16_t stepNumber = stepNumbers_[x * static_cast<uint32_t>(sizeY_) + y];
   return stepNumber ? &steps_[stepNumber - 1u] : nullptr;
 }
 
@@ -79,7 +79,7 @@ RouteMapPtr RoutingSystem::makeRouteMap() {
   }
   map->minX_ = lowest.x, map->minY_ = lowest.y;
   map->sizeX_ = highest.x - lowest.x + 1, map->sizeY_ = highest.y - lowest.y + 1;
-  map->places_.resize(static_cast<size_t>(map->sizeX_) * static_cast<size_t>(map->sizeY_));
+  map->stepNumbers_.resize(static_cast<size_t>(map->sizeX_) * static_cast<size_t>(map->sizeY_));
   map->steps_.resize(reached_.size());
   for (size_t i = 0; i < reached_.size(); ++i) {
     const Step& step = steps_[static_cast<size_t>(reached_[i])];
@@ -90,7 +90,7 @@ RouteMapPtr RoutingSystem::makeRouteMap() {
     }
     map->steps_[i] = {parent, step.coord, step.distance, step.direction};
     const TileCoordinates tile(step.coord);
-    map->places_[static_cast<size_t>((tile.x - lowest.x) * map->sizeY_ + tile.y - lowest.y)] =
+    map->stepNumbers_[static_cast<size_t>((tile.x - lowest.x) * map->sizeY_ + tile.y - lowest.y)] =
         static_cast<uint16_t>(i + 1);
   }
   for (const int32_t stepIndex : reached_)
@@ -111,18 +111,18 @@ RouteMapPtr RoutingSystem::FindAllRoutes(int32_t source) {
 }
 
 void RoutingSystem::Enqueue(int32_t source) {
-  if (!queued_.add(source)) return;
-  queue_.push_back(source);
+  if (!queuedSources_.add(source)) return;
+  sourceQueue_.push_back(source);
   if (std::exchange(running_, true)) return;
-  loop_ = session_.StartRoutine(loop());
+  searchRoutine_ = session_.StartRoutine(searchQueuedSources());
 }
 
-engine::Routine RoutingSystem::loop() {
-  while (!queue_.empty()) {
-    const int32_t source = queue_.front();
-    queue_.pop_front();
+engine::Routine RoutingSystem::searchQueuedSources() {
+  while (!sourceQueue_.empty()) {
+    const int32_t source = sourceQueue_.front();
+    sourceQueue_.pop_front();
     Route(source);
-    queued_.remove(source);
+    queuedSources_.remove(source);
     co_yield engine::NextFrame{};
   }
   running_ = false;
@@ -130,10 +130,10 @@ engine::Routine RoutingSystem::loop() {
 
 void RoutingSystem::ClearRoutes() {
   routes_.clear();
-  loop_.stop();
+  searchRoutine_.stop();
   running_ = false;
-  queued_.clear();
-  queue_.clear();
+  queuedSources_.clear();
+  sourceQueue_.clear();
 }
 
 std::vector<int32_t> RoutingSystem::FindValidTargets(int32_t source, const std::vector<int32_t>& targets,

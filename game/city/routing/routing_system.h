@@ -35,7 +35,7 @@ class RouteMap {
   friend class RoutingSystem;
   std::vector<RoutingCoord> steps_;  // one for each reached tile; `parent` points into this list
   // For each tile of a rectangle of the board, its index in `steps_` plus 1; 0 if not reached.
-  std::vector<uint16_t> places_;
+  std::vector<uint16_t> stepNumbers_;
   int32_t minX_ = 0, minY_ = 0, sizeX_ = 0, sizeY_ = 0;
 };
 // Stays valid while it is held, even after a road has changed.
@@ -48,7 +48,7 @@ class RoutingSystem {
  public:
   RoutingSystem(const CitySession& session, const BoardTiles& board)
       : db_(session.ProtoDB), board_(board), session_(session) {}
-  ~RoutingSystem() { loop_.stop(); }
+  ~RoutingSystem() { searchRoutine_.stop(); }
 
   RouteMapPtr Route(int32_t source);                                     // searches at once, however long it takes
   RouteMapPtr RouteIfBuilt(int32_t plot) { return search(plot, true); }  // for open land; not kept
@@ -78,7 +78,7 @@ class RoutingSystem {
                             const ScaledDistances* scaled = nullptr);
 
  private:
-  engine::Routine loop();
+  engine::Routine searchQueuedSources();
   RouteMapPtr search(int32_t source, bool isBuilt = false);
   RouteMapPtr makeRouteMap();
 
@@ -94,10 +94,10 @@ class RoutingSystem {
   std::vector<std::vector<int32_t>> stepsByCost_;
   std::vector<int32_t> reached_;         // indices in `steps_`, in the order reached
   std::vector<int32_t> reachedNumbers_;  // by tile: index in `reached_` plus 1
-  std::deque<int32_t> queue_;
-  TileSet queued_;
+  std::deque<int32_t> sourceQueue_;
+  TileSet queuedSources_;
   bool running_ = false;
-  engine::RoutineRef loop_;
+  engine::RoutineRef searchRoutine_;
 };
 
 }  // namespace game

@@ -10,7 +10,7 @@
 namespace game {
 
 void BuildTool::SelectTool(BuildModeType mode, ZoneType zone) {
-  last_.reset();
+  lastStrokeTile_.reset();
   history_.clear();
   plan_.ClearPlanning();
   plan_.BuildZone.SetValue(zone);
@@ -45,7 +45,7 @@ void BuildTool::addUndoStep(BuildModeModel::Changes before) {
 
 void BuildTool::Undo() {
   if (history_.empty()) return;
-  last_.reset();
+  lastStrokeTile_.reset();
   plan_.Restore(std::move(history_.back()));
   history_.pop_back();
   RaiseAudio("PlanErase");
@@ -116,21 +116,21 @@ bool BuildTool::BeginStroke(TileCoordinates tile) {
   const ZoneType found = shownTile ? shownTile->ZoneType(db_) : ZoneType::EMPTY;
   const bool matches = (mode() == BuildModeType::ROAD && found == ZoneType::ROAD) ||
                        (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
-  last_ = matches ? std::optional(tile) : std::nullopt;
+  lastStrokeTile_ = matches ? std::optional(tile) : std::nullopt;
   beforeStroke_ = plan_.Planned();
   reported_.clear();
   return matches;
 }
 
 void BuildTool::EndStroke() {
-  if (last_) addUndoStep(std::move(beforeStroke_));
-  last_.reset();
+  if (lastStrokeTile_) addUndoStep(std::move(beforeStroke_));
+  lastStrokeTile_.reset();
 }
 
 // Fingers move faster than frames, so the tiles in between are laid too: from the new tile backwards, first along x.
 void BuildTool::Stroke(TileCoordinates tile) {
-  if (!last_ || *last_ == tile) return;
-  const TileCoordinates from = std::exchange(last_, tile).value();
+  if (!lastStrokeTile_ || *lastStrokeTile_ == tile) return;
+  const TileCoordinates from = std::exchange(lastStrokeTile_, tile).value();
   const auto towardsZero = [](int32_t& distance) { distance += distance < 0 ? 1 : -1; };
   for (TileCoordinates step = tile - from; !(step == TileCoordinates::zero);) {
     planTile(from + step);

@@ -52,7 +52,7 @@ class BuildTool {
   GameboardModel& board_;
   BuildModeModel& plan_;
   const LandSubdivisionSystem& land_;
-  std::optional<TileCoordinates> last_;  // last tile of the current stroke
+  std::optional<TileCoordinates> lastStrokeTile_;  // last tile of the current stroke
   BuildModeModel::Changes beforeStroke_;
   std::set<Refusal> reported_;                    // each is reported once per stroke
   std::vector<BuildModeModel::Changes> history_;  // the plan before each step

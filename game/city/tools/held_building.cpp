@@ -22,10 +22,10 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
       plan_(plan),
       land_(land),
       origin_(board.GetOriginTile(tile)),
-      data_(board.Get(origin_)),
-      target_(origin_),
-      rotation_(data_ && data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {
-  if (!data_ || !isBuildingZone(data_->ZoneType(db))) throw base::BadArgument("There is no building to lift.");
+      heldTile_(board.Get(origin_)),
+      targetTile_(origin_),
+      rotation_(heldTile_ && heldTile_->Rotation >= 0 ? heldTile_->Rotation : kBeginRotation) {
+  if (!heldTile_ || !isBuildingZone(heldTile_->ZoneType(db))) throw base::BadArgument("There is no building to lift.");
   plan_.Erase(origin_, false);
   plan_.BuildMode.SetValue(BuildModeType::MERGE);
 }
@@ -38,23 +38,23 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
       land_(land),
       isNew_(true),
       origin_(origin),
-      data_(std::move(newBuilding)),
-      target_(origin),
-      rotation_(data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {}
+      heldTile_(std::move(newBuilding)),
+      targetTile_(origin),
+      rotation_(heldTile_->Rotation >= 0 ? heldTile_->Rotation : kBeginRotation) {}
 
 HeldBuilding::~HeldBuilding() {
   if (isNew_) return;
-  if (!putDown_) plan_.ClearPlanning();
+  if (!isPutDown_) plan_.ClearPlanning();
   plan_.BuildMode.SetValue(BuildModeType::NONE);
 }
 
 const ProtoBuildingConstruction& HeldBuilding::constructionData() const {
-  return ProtoBuilding::Find(db_, data_->Id.value_or("")).ConstructionData;
+  return ProtoBuilding::Find(db_, heldTile_->Id.value_or("")).ConstructionData;
 }
 
 void HeldBuilding::MoveTo(TileCoordinates target) {
-  if (target == target_) return;
-  target_ = target;
+  if (target == targetTile_) return;
+  targetTile_ = target;
   findMergeTargets();
 }
 
@@ -79,17 +79,17 @@ bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
       construction.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
   const TilePtr tileBelow = board_.Get(tile);
-  return tileBelow && tileBelow->Offset == TileReference::O && tileBelow->Id == data_->Id && IsBuilt(*tileBelow) &&
+  return tileBelow && tileBelow->Offset == TileReference::O && tileBelow->Id == heldTile_->Id && IsBuilt(*tileBelow) &&
          sameGround(*tileBelow);
 }
 
 bool HeldBuilding::CanSwap() const {
-  if (isNew_ || target_ == origin_) return false;
-  const TilePtr tileBelow = board_.Get(target_);
+  if (isNew_ || targetTile_ == origin_) return false;
+  const TilePtr tileBelow = board_.Get(targetTile_);
   if (!tileBelow || tileBelow->Offset != TileReference::O || !isBuildingZone(tileBelow->ZoneType(db_)) ||
       IsUnknown(db_, *tileBelow))
     return false;
-  if (tileBelow->Id == data_->Id && !constructionData().UpgradeTo.empty()) return false;
+  if (tileBelow->Id == heldTile_->Id && !constructionData().UpgradeTo.empty()) return false;
   return sameGround(*tileBelow);
 }
 
@@ -104,7 +104,7 @@ bool HeldBuilding::IsFree(TileCoordinates tile) const {
 
 bool HeldBuilding::Fits() const {
   for (int32_t i = 0; i < Width() * Depth(); ++i) {
-    if (!IsFree(target_ + TileCoordinates(i % Width(), i / Width()))) return false;
+    if (!IsFree(targetTile_ + TileCoordinates(i % Width(), i / Width()))) return false;
   }
   return true;
 }
@@ -112,7 +112,7 @@ bool HeldBuilding::Fits() const {
 std::vector<TilePtr> HeldBuilding::Replaced() const {
   std::vector<TilePtr> replaced;
   for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
-    const TilePtr tileBelow = board_.Get(board_.GetOriginTile(target_ + TileCoordinates(i % Width(), i / Width())));
+    const TilePtr tileBelow = board_.Get(board_.GetOriginTile(targetTile_ + TileCoordinates(i % Width(), i / Width())));
     if (!tileBelow || tileBelow->ZoneType(db_) == ZoneType::EMPTY) continue;
     if (std::ranges::find(replaced, tileBelow) == replaced.end()) replaced.push_back(tileBelow);
   }
@@ -122,13 +122,13 @@ std::vector<TilePtr> HeldBuilding::Replaced() const {
 HeldBuilding::Drop HeldBuilding::DropOutcome() const {
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
-      const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
+      const TileCoordinates tile = targetTile_ + TileCoordinates(dx, dy);
       if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Drop::Nothing;
     }
   }
   if (PlacingCost() > std::max(0, coins())) return Drop::Nothing;
   if (CanSwap()) return Drop::Swap;
-  if (CanMerge()) return targets_.empty() ? Drop::Nothing : Drop::Merge;
+  if (CanMerge()) return mergeTargets_.empty() ? Drop::Nothing : Drop::Merge;
   return Drop::Move;
 }
 
@@ -136,30 +136,30 @@ HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
   if (DropOutcome() != Drop::Nothing) return Obstacle::None;
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
-      const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
+      const TileCoordinates tile = targetTile_ + TileCoordinates(dx, dy);
       if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
       if (IsFree(tile)) continue;
-      const TilePtr tileBelow = board_.Get(target_);
-      return !isNew_ && tileBelow && tileBelow->Id == data_->Id && !IsBuilt(*tileBelow) ? Obstacle::Unfinished
-                                                                                        : Obstacle::Ground;
+      const TilePtr tileBelow = board_.Get(targetTile_);
+      return !isNew_ && tileBelow && tileBelow->Id == heldTile_->Id && !IsBuilt(*tileBelow) ? Obstacle::Unfinished
+                                                                                            : Obstacle::Ground;
     }
   }
-  return (CanMerge() && targets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
+  return (CanMerge() && mergeTargets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
 }
 
 // How many buildings the player can pay to merge. Also notes at which purse that changes.
 int32_t HeldBuilding::affordableCount() {
   int32_t count = 0;
-  lowerLimit_ = std::numeric_limits<int32_t>::min(), upperLimit_ = std::numeric_limits<int32_t>::max();
+  coinsLowerLimit_ = std::numeric_limits<int32_t>::min(), coinsUpperLimit_ = std::numeric_limits<int32_t>::max();
   if (mergeCost(2) <= 0) return board_.MergeCap();
   for (int32_t groupSize = 2; groupSize <= board_.MergeCap(); ++groupSize) {
     if (MergeYield::Of(groupSize).merged != groupSize) continue;
     const int32_t cost = mergeCost(groupSize);
     if (cost > coins()) {
-      upperLimit_ = cost;
+      coinsUpperLimit_ = cost;
       break;
     }
-    count = groupSize, lowerLimit_ = cost;
+    count = groupSize, coinsLowerLimit_ = cost;
   }
   return count;
 }
@@ -171,34 +171,34 @@ int32_t HeldBuilding::PlacingCost() const {
   int32_t cost = 0;
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
-      TileData part = *data_;
+      TileData part = *heldTile_;
       if (dx + dy > 0) part.Offset = TileReference::XZ;
-      cost += ModifyCity::GetCost(db_, *board_.Blob(), board_.Get(target_ + TileCoordinates(dx, dy)).get(), &part);
+      cost += ModifyCity::GetCost(db_, *board_.Blob(), board_.Get(targetTile_ + TileCoordinates(dx, dy)).get(), &part);
     }
   }
   return cost;
 }
 
 int32_t HeldBuilding::mergeCost(int32_t count) const {
-  return MergeTiles::GetMergeCost(db_, *board_.Blob(), data_->Id.value_or(""), count);
+  return MergeTiles::GetMergeCost(db_, *board_.Blob(), heldTile_->Id.value_or(""), count);
 }
 
-int32_t HeldBuilding::MergeCost() const { return mergeCost(static_cast<int32_t>(targets_.size())); }
+int32_t HeldBuilding::MergeCost() const { return mergeCost(static_cast<int32_t>(mergeTargets_.size())); }
 
 void HeldBuilding::findMergeTargets() {
-  targets_.clear();
+  mergeTargets_.clear();
   unaffordableMatches_.clear();
   if (!CanMerge()) return;
   const int32_t limit = affordableCount();
 
   TileSet seen;
-  std::vector<int32_t> found{target_.index};
-  seen.add(target_.index);
+  std::vector<int32_t> found{targetTile_.index};
+  seen.add(targetTile_.index);
   for (size_t i = 0; i < found.size(); ++i) {
     for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
       const int32_t next = found[i] + step;
       const TilePtr tile = plan_.Get(next);
-      if (tile && tile->Id == data_->Id && IsBuilt(*tile) && seen.add(next)) found.push_back(next);
+      if (tile && tile->Id == heldTile_->Id && IsBuilt(*tile) && seen.add(next)) found.push_back(next);
     }
   }
   if (seen.add(origin_.index)) found.push_back(origin_.index);
@@ -221,17 +221,17 @@ void HeldBuilding::findMergeTargets() {
   cutTo(board_.MergeCap(), [](int32_t) {});
   cutTo(limit, [this](int32_t tile) { unaffordableMatches_.add(tile); });
   unaffordableMatches_.remove(origin_.index);
-  unaffordableMatches_.remove(target_.index);
-  targets_ = std::move(found);
+  unaffordableMatches_.remove(targetTile_.index);
+  mergeTargets_ = std::move(found);
 }
 
 bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
   const Drop drop = DropOutcome();
   if (drop == Drop::Nothing) return false;
   if (drop == Drop::Merge) {
-    putDown_ = true;
+    isPutDown_ = true;
     plan_.ClearPlanning();
-    plan_.Merge(targets_, std::move(onDone));
+    plan_.Merge(mergeTargets_, std::move(onDone));
     return true;
   }
   AddToPlan();
@@ -248,25 +248,25 @@ static void turnTo(TileData& tile, const ProtoBuildingConstruction& construction
 
 TilePtr HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
-  const TilePtr other = board_.Get(target_)->Clone();
-  turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, data_->Rotation,
-         turned(data_->Rotation) ? constructionData().X : constructionData().Z);
+  const TilePtr other = board_.Get(targetTile_)->Clone();
+  turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, heldTile_->Rotation,
+         turned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
   return other;
 }
 
 void HeldBuilding::AddToPlan() {
-  putDown_ = true;
+  isPutDown_ = true;
   // An animal may have arrived at a park while it was in the hand.
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
-  const TilePtr placed = (now && now->Id == data_->Id ? now : data_)->Clone();
+  const TilePtr placed = (now && now->Id == heldTile_->Id ? now : heldTile_)->Clone();
   if (const TilePtr other = SwappedBuilding()) {
-    turnTo(*placed, constructionData(), board_.Get(target_)->Rotation, Width());
+    turnTo(*placed, constructionData(), board_.Get(targetTile_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {
     placed->Rotation = rotation_;
     placed->Moved = !isNew_;
   }
-  plan_.Set(target_, placed);
+  plan_.Set(targetTile_, placed);
 }
 
 }  // namespace game

@@ -28,10 +28,10 @@ class HeldBuilding {
   ~HeldBuilding();  // if not put down, it stays at its old place
   HeldBuilding(const HeldBuilding&) = delete;
 
-  const TileData& Data() const { return *data_; }
+  const TileData& Data() const { return *heldTile_; }
   bool IsNew() const { return isNew_; }
   TileCoordinates Origin() const { return origin_; }
-  TileCoordinates Target() const { return target_; }
+  TileCoordinates Target() const { return targetTile_; }
   int32_t Width() const { return turned(rotation_) ? constructionData().X : constructionData().Z; }  // tiles along x
   int32_t Depth() const { return turned(rotation_) ? constructionData().Z : constructionData().X; }
   int32_t Rotation() const { return rotation_; }
@@ -40,7 +40,7 @@ class HeldBuilding {
   void Rotate();
   void Refresh();  // call when the player's coins change
 
-  bool CanMerge() const { return MatchesAt(target_); }
+  bool CanMerge() const { return MatchesAt(targetTile_); }
   bool MatchesAt(TileCoordinates tile) const;  // true if it could merge with the building there
   bool CanSwap() const;
   TilePtr SwappedBuilding() const;          // the building to swap with, as it would be placed at the origin
@@ -52,11 +52,11 @@ class HeldBuilding {
 
   // The first is the building under the held one, the last the held one itself. `UnaffordableMatches` lists matching
   // buildings that would join if the player had more coins.
-  const std::vector<int32_t>& MergeTargets() const { return targets_; }
+  const std::vector<int32_t>& MergeTargets() const { return mergeTargets_; }
   const TileSet& UnaffordableMatches() const { return unaffordableMatches_; }
   int32_t MergeCost() const;
   int32_t PlacingCost() const;  // for a new building, minus the value of what it replaces
-  bool NeedsRefresh(int32_t coins) const { return coins < lowerLimit_ || coins >= upperLimit_; }
+  bool NeedsRefresh(int32_t coins) const { return coins < coinsLowerLimit_ || coins >= coinsUpperLimit_; }
 
   // False if releasing it here does nothing; it is then still held.
   bool PutDown(BuildModeModel::Done onDone);
@@ -78,13 +78,13 @@ class HeldBuilding {
   const LandSubdivisionSystem& land_;
   const bool isNew_ = false;
   const TileCoordinates origin_;
-  const TilePtr data_;
-  TileCoordinates target_;
+  const TilePtr heldTile_;
+  TileCoordinates targetTile_;
   int32_t rotation_;
-  std::vector<int32_t> targets_;
+  std::vector<int32_t> mergeTargets_;
   TileSet unaffordableMatches_;
-  int32_t lowerLimit_ = 0, upperLimit_ = 0;
-  bool putDown_ = false;
+  int32_t coinsLowerLimit_ = 0, coinsUpperLimit_ = 0;
+  bool isPutDown_ = false;
 };
 
 }  // namespace game

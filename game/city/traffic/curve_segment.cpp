@@ -12,7 +12,7 @@
 namespace game {
 
 namespace {
-constexpr float kParallel = 0.001f, kSameLane = 0.0001f;
+constexpr float kMinTurnSine = 0.001f, kSameLane = 0.0001f;
 
 glm::vec2 centreOf(TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f};
@@ -42,7 +42,7 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
   if (staysOnRoad) stopPos_ += glm::vec2(step.y, -step.x) * offset;
 
   const float sine = Cross(startHeading_, stopHeading_);
-  if (std::abs(sine) >= kParallel) {
+  if (std::abs(sine) >= kMinTurnSine) {
     const bool isAtJunction = board_.IsRoad(curr - (next - curr)) || board_.IsRoad(curr + (curr - prev));
     return bend(staysOnRoad && isAtJunction && safelyCrossTraffic_ ? minRadius_ : 0);
   }
@@ -73,7 +73,7 @@ void CurveSegment::bend(float radius) {
   const glm::vec2 towardsCentre =
       towardsX ? glm::vec2(startHeading_.y, -startHeading_.x) : glm::vec2(-startHeading_.y, startHeading_.x);
   centre_ = from + towardsCentre * radius;
-  arm_ = from - centre_;
+  centreToStart_ = from - centre_;
   angle_ = towardsX ? turn : -turn;
   bendStart_ = glm::distance(from, startPos_);
   bendEnd_ = bendStart_ + radius * turn;
@@ -82,7 +82,7 @@ void CurveSegment::bend(float radius) {
 
 float CurveSegment::Radius() const {
   if (shape_ == Shape::UTurn) return length_ / std::numbers::pi_v<float>;
-  return shape_ == Shape::Turn ? glm::length(arm_) : 0;
+  return shape_ == Shape::Turn ? glm::length(centreToStart_) : 0;
 }
 
 glm::vec2 CurveSegment::Sample(float distance) const {
@@ -102,7 +102,8 @@ glm::vec2 CurveSegment::Sample(float distance) const {
       break;
   }
   if (distance < bendStart_) return startPos_ + startHeading_ * distance;
-  if (distance < bendEnd_) return centre_ + rotated(arm_, (distance - bendStart_) * angle_ / (bendEnd_ - bendStart_));
+  if (distance < bendEnd_)
+    return centre_ + rotated(centreToStart_, (distance - bendStart_) * angle_ / (bendEnd_ - bendStart_));
   return distance < length_ ? stopPos_ - stopHeading_ * (length_ - distance) : stopPos_;
 }
 

@@ -11,8 +11,8 @@ namespace game {
 
 class TrafficSettings final : public engine::Component {
  public:
-  engine::Curve FadeOutCurve = usualFade();  // by seconds: 0 is visible, 1 is gone
-  float OutingBlipLeadTime = kUsualLead;     // seconds by which guests pay before their car stops
+  engine::Curve FadeOutCurve = defaultFadeCurve();  // by seconds: 0 is visible, 1 is gone
+  float OutingBlipLeadTime = kUsualLead;            // seconds by which guests pay before their car stops
 
   static TrafficSettings* Instance();  // the current scene's
   static float FadeSeconds();
@@ -23,8 +23,8 @@ class TrafficSettings final : public engine::Component {
 
  private:
   static constexpr float kUsualLead = 0.25f;
-  static const engine::Curve& usualFade();
-  static const engine::Curve& fade();
+  static const engine::Curve& defaultFadeCurve();
+  static const engine::Curve& fadeCurve();
 };
 
 }  // namespace game

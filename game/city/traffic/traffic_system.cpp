@@ -15,13 +15,13 @@ namespace game {
 namespace {
 constexpr int32_t kBoardTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
 constexpr float kParallelSine = 1e-4f;
-constexpr float kLookAgainSeconds = 0.1f;
+constexpr float kBlockedRetrySeconds = 0.1f;
 constexpr int kMaxChecksPerFrame = 4000;  // of whether a waiting agent would touch others
 
 // The most that two agents move between two samples, and leave the straight line.
 constexpr float kMaxMovedTiles = 0.8f, kMaxBendTiles = 0.05f;
 
-float square(const glm::vec2& vector) { return glm::dot(vector, vector); }
+float squaredLength(const glm::vec2& vector) { return glm::dot(vector, vector); }
 
 float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b, float lengthOfB) {
   return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kMaxBendTiles;
@@ -30,9 +30,9 @@ float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b,
 // Squared distance from a point to a capsule's axis.
 float squaredDistanceTo(const glm::vec2& point, const TrafficCapsule& capsule) {
   const glm::vec2 axis = capsule.dir * -2.0f, from = capsule.center + capsule.dir;
-  const float length = square(axis);
+  const float length = squaredLength(axis);
   const float part = length > 0 ? std::clamp(glm::dot(point - from, axis) / length, 0.0f, 1.0f) : 0;
-  return square(point - (from + axis * part));
+  return squaredLength(point - (from + axis * part));
 }
 
 // The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
@@ -46,7 +46,7 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
   body.center = glm::mix(body.center, next.center, part);
   body.radius = std::min(body.radius, chain.length / 2) * widthShare;
   const glm::vec2 heading = glm::mix(body.dir, next.dir, part);
-  if (square(heading) > 0) body.dir = glm::normalize(heading) * (chain.length / 2);
+  if (squaredLength(heading) > 0) body.dir = glm::normalize(heading) * (chain.length / 2);
   return body;
 }
 
@@ -76,15 +76,15 @@ bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleC
   const auto first = static_cast<size_t>(ageOfA / stepSeconds), second = static_cast<size_t>(ageOfB / stepSeconds);
   if (first >= a.data.size() || second >= b.data.size()) return false;
   const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
-  if (square(a.data[first].center - b.data[second].center) > (reach + kMaxMovedTiles) * (reach + kMaxMovedTiles))
+  if (squaredLength(a.data[first].center - b.data[second].center) > (reach + kMaxMovedTiles) * (reach + kMaxMovedTiles))
     return false;
   const glm::vec2 startOffset = centreAt(a, ageOfA) - centreAt(b, ageOfB),
                   endOffset = centreAt(a, ageOfA + (isWaiting ? 0 : stepSeconds)) - centreAt(b, ageOfB + stepSeconds);
-  const float squaredMovement = square(endOffset - startOffset),
+  const float squaredMovement = squaredLength(endOffset - startOffset),
               part = squaredMovement > 0
                          ? std::clamp(-glm::dot(startOffset, endOffset - startOffset) / squaredMovement, 0.0f, 1.0f)
                          : 0;
-  if (square(glm::mix(startOffset, endOffset, part)) > reach * reach) return false;
+  if (squaredLength(glm::mix(startOffset, endOffset, part)) > reach * reach) return false;
   // Two people, or two cars, may brush past each other.
   constexpr float kSameKindWidthShare = 0.85f;
   const float widthShare = isOnFoot(a) == isOnFoot(b) ? kSameKindWidthShare : 1;
@@ -121,7 +121,7 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
     const TrafficCapsule &capsule = a->data[i], &other = b->data[j];
     const float reach = capsule.radius + other.radius + a->length + b->length;
-    const float squaredDistance = square(capsule.center - other.center);
+    const float squaredDistance = squaredLength(capsule.center - other.center);
     const bool isNear = squaredDistance <= reach * reach,
                overlap = isNear && capsule.isVisible && other.isVisible && TrafficCapsule::Collide(capsule, other);
     if (overlap != colliding) {
@@ -160,24 +160,24 @@ void TrafficSystem::Add(TrafficPriority priority, float maxWaitSeconds, EntityPt
   const auto chain = std::make_shared<TrafficCapsuleChain>();
   chain->length = length;
   chain->priority = priority;
-  const auto found = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
+  const auto found = std::ranges::find_if(queue_, [&](const QueuedAgent& item) { return item.priority < priority; });
   queue_.insert(found, {priority, 0, maxWaitSeconds, radius, std::move(entity), chain});
 }
 
 void TrafficSystem::Reroute(TrafficPriority priority, float maxWaitSeconds, const EntityPtr& entity) {
-  const auto spawned = spawned_.find(entity.get());
-  if (spawned == spawned_.end()) return;  // it has not started yet, or has left
+  const auto spawned = startedAgents_.find(entity.get());
+  if (spawned == startedAgents_.end()) return;  // it has not started yet, or has left
   const float length = spawned->second.chain->length, radius = spawned->second.radius;
   Remove(*entity);
   Add(priority, maxWaitSeconds, entity, length, radius);
 }
 
 void TrafficSystem::Remove(const ITrafficEntity& entity) {
-  std::erase_if(queue_, [&](const Item& item) { return item.entity.get() == &entity; });
-  const auto spawned = spawned_.find(&entity);
-  if (spawned == spawned_.end()) return;
+  std::erase_if(queue_, [&](const QueuedAgent& item) { return item.entity.get() == &entity; });
+  const auto spawned = startedAgents_.find(&entity);
+  if (spawned == startedAgents_.end()) return;
   const TrafficCapsuleChain::Ptr chain = spawned->second.chain;
-  spawned_.erase(spawned);
+  startedAgents_.erase(spawned);
   chain->dead = true;
   chain->collisionHandler = nullptr;
   for (const int32_t tile : entity.TileMask()) std::erase(agentsByTile_[static_cast<size_t>(tile)], chain);
@@ -185,31 +185,33 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
 
 void TrafficSystem::Reset() {
   queue_.clear();
-  for (const auto& [entity, spawned] : spawned_) spawned.chain->dead = true, spawned.chain->collisionHandler = nullptr;
-  spawned_.clear();
+  for (const auto& [entity, spawned] : startedAgents_)
+    spawned.chain->dead = true, spawned.chain->collisionHandler = nullptr;
+  startedAgents_.clear();
   for (auto& trips : agentsByTile_) trips.clear();
 }
 
 std::vector<TrafficSystem::EntityPtr> TrafficSystem::Waiting() const {
   std::vector<EntityPtr> waiting;
-  for (const Item& item : queue_) waiting.push_back(item.entity);
+  for (const QueuedAgent& item : queue_) waiting.push_back(item.entity);
   return waiting;
 }
 
 bool TrafficSystem::AnyWaiting(const std::function<bool(const ITrafficEntity&)>& test) const {
-  return std::ranges::any_of(queue_, [&test](const Item& item) { return test(*item.entity); });
+  return std::ranges::any_of(queue_, [&test](const QueuedAgent& item) { return test(*item.entity); });
 }
 
-bool TrafficSystem::overlapsReserved(const Item& item) const {
-  return std::ranges::any_of(item.entity->TileMask(),
-                             [&](int32_t tile) { return reservedIn_[static_cast<size_t>(tile)] == updateNumber_; });
+bool TrafficSystem::overlapsReserved(const QueuedAgent& item) const {
+  return std::ranges::any_of(item.entity->TileMask(), [&](int32_t tile) {
+    return reservedInUpdate_[static_cast<size_t>(tile)] == updateNumber_;
+  });
 }
 
-void TrafficSystem::reserveTiles(const Item& item) {
-  for (const int32_t tile : item.entity->TileMask()) reservedIn_[static_cast<size_t>(tile)] = updateNumber_;
+void TrafficSystem::reserveTiles(const QueuedAgent& item) {
+  for (const int32_t tile : item.entity->TileMask()) reservedInUpdate_[static_cast<size_t>(tile)] = updateNumber_;
 }
 
-void TrafficSystem::gatherNear(const Item& item) {
+void TrafficSystem::gatherNear(const QueuedAgent& item) {
   nearbyAgents_.clear();
   ++gatherings_;
   for (const int32_t tile : item.entity->TileMask()) {
@@ -222,10 +224,10 @@ void TrafficSystem::gatherNear(const Item& item) {
 void TrafficSystem::Update(float stepSeconds) {
   now_ += stepSeconds;
   if (queue_.empty()) return;
-  reservedIn_.resize(kBoardTiles), agentsByTile_.resize(kBoardTiles);
+  reservedInUpdate_.resize(kBoardTiles), agentsByTile_.resize(kBoardTiles);
   ++updateNumber_;
   for (size_t i = 0; i < queue_.size();) {
-    Item& item = queue_[i];
+    QueuedAgent& item = queue_[i];
     if ((item.age += stepSeconds) > item.maxWaitSeconds) {
       item.priority = TrafficPriority::MAX;
       if (item.entity->ShouldCull()) {
@@ -342,7 +344,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
 
 // An agent that has waited too long for a free street gives way to all who are there already. Even if the street seemed
 // free, two may touch between the samples. False if it has to set out later, as it would still touch another agent.
-bool TrafficSystem::giveWay(Item& item) {
+bool TrafficSystem::giveWay(QueuedAgent& item) {
   constexpr int kTries = 6;  // braking changes the trip a little, so look again
   constexpr float kDistanceTiles = 0.2f;
   constexpr float kRetrySeconds = 2;
@@ -370,7 +372,7 @@ bool TrafficSystem::giveWay(Item& item) {
 }
 
 // Tells the agent when to fade. If two agents only pass closely, neither needs to.
-void TrafficSystem::reportMeetings(const Item& item) {
+void TrafficSystem::reportMeetings(const QueuedAgent& item) {
   item.chain->collisionHandler = [this, entity = item.entity.get(), own = item.chain.get()](
                                      float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) {
     constexpr float kReappearsWithinSeconds = 5;
@@ -385,7 +387,7 @@ void TrafficSystem::reportMeetings(const Item& item) {
 
 // True if it can start now. If not, it reserves its tiles against later ones, unless it has waited too long: then it
 // must not hold up any others.
-bool TrafficSystem::trySpawn(Item& item) {
+bool TrafficSystem::trySpawn(QueuedAgent& item) {
   if (overlapsReserved(item)) return reserveTiles(item), false;
   if (item.entity->ShouldDelaySpawn()) return false;
   const bool isOverdue = item.age > item.maxWaitSeconds;
@@ -407,7 +409,7 @@ bool TrafficSystem::trySpawn(Item& item) {
   if (isOverdue) {
     gatherNear(item);
   } else if (isBlocked()) {
-    item.blockedUntil = std::min(item.age + kLookAgainSeconds, item.maxWaitSeconds);
+    item.blockedUntil = std::min(item.age + kBlockedRetrySeconds, item.maxWaitSeconds);
     return reserveTiles(item), false;
   }
   const size_t before = item.chain->data.size();
@@ -420,9 +422,9 @@ bool TrafficSystem::trySpawn(Item& item) {
 }
 
 void TrafficSystem::start(size_t index) {
-  const Item item = std::move(queue_[index]);
+  const QueuedAgent item = std::move(queue_[index]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(index));
-  spawned_[item.entity.get()] = {item.chain, item.radius};
+  startedAgents_[item.entity.get()] = {item.chain, item.radius};
   for (const int32_t tile : item.entity->TileMask()) agentsByTile_[tile].push_back(item.chain);
   item.entity->Spawn();
 }

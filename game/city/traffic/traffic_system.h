@@ -102,7 +102,7 @@ class TrafficSystem final : public ITrafficSystem {
   bool AnyWaiting(const std::function<bool(const ITrafficEntity&)>& test) const override;
 
  private:
-  struct Item {
+  struct QueuedAgent {
     TrafficPriority priority;
     float age, maxWaitSeconds, radius;
     EntityPtr entity;
@@ -110,29 +110,29 @@ class TrafficSystem final : public ITrafficSystem {
     float blockedUntil = 0;              // age until which a blocked way is not checked again
     TrafficCapsuleChain::Ptr blockedBy;  // checked first then
   };
-  bool overlapsReserved(const Item& item) const;
-  void reserveTiles(const Item& item);
-  void gatherNear(const Item& item);
+  bool overlapsReserved(const QueuedAgent& item) const;
+  void reserveTiles(const QueuedAgent& item);
+  void gatherNear(const QueuedAgent& item);
   struct Waits {
     std::vector<size_t> at;  // for each sample of the trip: how many samples to wait there
     bool isFree = false;     // with these waits, it touches no other agent
   };
   Waits planWaits(const TrafficCapsuleChain& chain, float startsWithin);
-  bool giveWay(Item& item);
-  void reportMeetings(const Item& item);
-  bool trySpawn(Item& item);
+  bool giveWay(QueuedAgent& item);
+  void reportMeetings(const QueuedAgent& item);
+  bool trySpawn(QueuedAgent& item);
   void start(size_t index);
 
   double now_ = 0;
-  std::vector<Item> queue_;  // in starting order
-  struct Spawned {
+  std::vector<QueuedAgent> queue_;  // in starting order
+  struct StartedAgent {
     TrafficCapsuleChain::Ptr chain;
     float radius;
   };
-  std::unordered_map<const ITrafficEntity*, Spawned> spawned_;
+  std::unordered_map<const ITrafficEntity*, StartedAgent> startedAgents_;
   // By tile: the trips that cross it, and the last pass in which an agent waited for it.
   std::vector<std::vector<TrafficCapsuleChain::Ptr>> agentsByTile_;
-  std::vector<uint32_t> reservedIn_;
+  std::vector<uint32_t> reservedInUpdate_;
   uint32_t updateNumber_ = 0;
   std::vector<TrafficCapsuleChain::Ptr> nearbyAgents_;
   uint64_t gatherings_ = 0;

@@ -52,13 +52,13 @@ void ProtoDatabase::replace(std::shared_ptr<Content> content,
 }
 
 void ProtoDatabase::Clear() {
-  if (!cleared_ && !content_->data.empty()) cleared_ = state();
+  if (!stateBeforeClear_ && !content_->data.empty()) stateBeforeClear_ = state();
   replace(std::make_shared<Content>(), {});
   isLoaded_.SetValue(false);
 }
 
 bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
-  const State before = cleared_ ? *std::exchange(cleared_, {}) : state();
+  const State before = stateBeforeClear_ ? *std::exchange(stateBeforeClear_, {}) : state();
   const auto restore = [&] {
     if (content_ != before.content) replace(before.content, before.originals);
     isLoaded_.SetValue(before.loaded);
@@ -105,7 +105,7 @@ void ProtoDatabase::merge(const DataMap& added) {
   for (const auto& [id, record] : added) content->data.set(id, record);
   content->groupByKind();
   replace(std::move(content), std::move(Overrides.originalValues));
-  cleared_.reset();
+  stateBeforeClear_.reset();
 }
 
 void ProtoDatabase::MergeWith(const ProtoDatabase& other) { merge(other.content_->data); }

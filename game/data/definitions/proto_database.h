@@ -84,7 +84,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
     bool loaded;
   };
   State state() const { return {content_, Overrides.originalValues, isLoaded_.Value()}; }
-  std::optional<State> cleared_;  // restored if a load fails
+  std::optional<State> stateBeforeClear_;  // restored if a load fails
   Observable<bool> isLoaded_{false};
   std::optional<UsedBy> usedBy_;
 };

@@ -66,26 +66,26 @@ class ObservableHashSet {
 
   template <class Sequence>
   bool IsSubsetOf(const Sequence& sequence) const {
-    return common(setOf(sequence)) == items_->size();
+    return countCommon(setOf(sequence)) == items_->size();
   }
   template <class Sequence>
   bool IsProperSubsetOf(const Sequence& sequence) const {
     const Inner other = setOf(sequence);
-    return items_->size() < other.size() && common(other) == items_->size();
+    return items_->size() < other.size() && countCommon(other) == items_->size();
   }
   template <class Sequence>
   bool IsSupersetOf(const Sequence& sequence) const {
     const Inner other = setOf(sequence);
-    return common(other) == other.size();
+    return countCommon(other) == other.size();
   }
   template <class Sequence>
   bool IsProperSupersetOf(const Sequence& sequence) const {
     const Inner other = setOf(sequence);
-    return other.size() < items_->size() && common(other) == other.size();
+    return other.size() < items_->size() && countCommon(other) == other.size();
   }
   template <class Sequence>
   bool Overlaps(const Sequence& sequence) const {
-    return common(setOf(sequence)) > 0;
+    return countCommon(setOf(sequence)) > 0;
   }
   template <class Sequence>
   bool SetEquals(const Sequence& sequence) const {
@@ -140,7 +140,7 @@ class ObservableHashSet {
     for (const auto& item : sequence) items.add(T(item));
     return items;
   }
-  size_t common(const Inner& other) const {
+  size_t countCommon(const Inner& other) const {
     size_t count = 0;
     for (const T& item : other) count += items_->contains(item);
     return count;

@@ -14,21 +14,21 @@ class OneShotCallbackWhenAssigned {
   OneShotCallbackWhenAssigned(const IObservable<T>& condition, std::function<bool(const T&)> test,
                               std::function<void()> callback)
       : condition_(&condition), test_(std::move(test)), callback_(std::move(callback)) {
-    changes_ = condition.Changed.on([this] { check(); });
-    check();
+    conditionSubscription_ = condition.Changed.on([this] { callIfMet(); });
+    callIfMet();
   }
   OneShotCallbackWhenAssigned(const OneShotCallbackWhenAssigned&) = delete;
   OneShotCallbackWhenAssigned& operator=(const OneShotCallbackWhenAssigned&) = delete;
 
   void Dispose() {
-    changes_.end();
+    conditionSubscription_.end();
     callback_ = nullptr;
   }
 
  private:
-  void check() {
+  void callIfMet() {
     if (!callback_ || !test_(condition_->Value())) return;
-    changes_.end();
+    conditionSubscription_.end();
     // The callback may destroy this object.
     const auto callback = std::exchange(callback_, nullptr);
     callback();
@@ -37,7 +37,7 @@ class OneShotCallbackWhenAssigned {
   const IObservable<T>* condition_;
   std::function<bool(const T&)> test_;
   std::function<void()> callback_;
-  base::Subscription changes_;
+  base::Subscription conditionSubscription_;
 };
 
 class OneShotCallbackWhenTrue : public OneShotCallbackWhenAssigned<bool> {

@@ -48,7 +48,7 @@ bool read(std::string_view text, N& number) {
   }
 }
 
-std::partial_ordering order(const Any& a, const Any& b) {
+std::partial_ordering compareNumbers(const Any& a, const Any& b) {
   return withNumberType(a.type(), [&]<class N>(N*) -> std::partial_ordering {
     return *static_cast<const N*>(a.data()) <=> *static_cast<const N*>(b.data());
   });
@@ -115,8 +115,8 @@ std::optional<bool> RulesProcessor::DoComparison(const Any& input, const base::O
   if (!other || !comparison) return std::nullopt;
   if (*comparison == "EQUAL") return input == other;
   if (*comparison == "NOT_EQUAL") return !(input == other);
-  if (*comparison == "LESS_THAN" && isNumber(input.type())) return order(input, other) < 0;
-  if (*comparison == "GREATER_THAN" && isNumber(input.type())) return order(input, other) > 0;
+  if (*comparison == "LESS_THAN" && isNumber(input.type())) return compareNumbers(input, other) < 0;
+  if (*comparison == "GREATER_THAN" && isNumber(input.type())) return compareNumbers(input, other) > 0;
   if (const auto* text = input.as<std::string>(); text && *comparison == "REGEX_MATCH") {
     try {
       return base::Pattern(*reference).isFoundIn(*text);

@@ -36,12 +36,12 @@ BlobModificationLogger::BlobModificationLogger(const PlayerBlob& blob, Operation
 
 template <class T>
 void BlobModificationLogger::watch(const char* name, const Observable<T>& value) {
-  watched_ += value.Changed.on([this, name, &value] { logLine("{0} = {1}", name, printable(value.Value())); });
+  subscriptions_ += value.Changed.on([this, name, &value] { logLine("{0} = {1}", name, printable(value.Value())); });
 }
 
 template <class T>
 void BlobModificationLogger::watch(const char* name, const ObservableList<T>& list) {
-  watched_ += list.CollectionModified.on([this, name](const auto& change) {
+  subscriptions_ += list.CollectionModified.on([this, name](const auto& change) {
     switch (change.Modification) {
       case ListModification::Set:
         return logLine("{0}[{1}] = {2}", name, change.Index, printable(change.SingleItem));
@@ -62,7 +62,7 @@ void BlobModificationLogger::watch(const char* name, const ObservableList<T>& li
 
 template <class K, class V>
 void BlobModificationLogger::watch(const char* name, const ObservableDictionary<K, V>& dictionary) {
-  watched_ += dictionary.CollectionModified.on([this, name, &dictionary](const auto& change) {
+  subscriptions_ += dictionary.CollectionModified.on([this, name, &dictionary](const auto& change) {
     switch (change.Modification) {
       case DictionaryModification::Set:
         return logLine("{0}[{1}] = {2}", name, change.Key, printable(change.SingleValue));
@@ -84,7 +84,7 @@ void BlobModificationLogger::watch(const char* name, const ObservableDictionary<
 
 template <class T>
 void BlobModificationLogger::watch(const char* name, const ObservableHashSet<T>& set) {
-  watched_ += set.CollectionModified.on([this, name](const auto& change) {
+  subscriptions_ += set.CollectionModified.on([this, name](const auto& change) {
     switch (change.Modification) {
       case HashSetModification::Add:
         return logLine("{0}.Add({1})", name, printable(change.SingleItem));

@@ -28,7 +28,7 @@ class BlobModificationLogger {
   }
 
   OperationLog& log_;
-  base::Subscriptions watched_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -31,11 +31,11 @@ class OperationLog {
   // Arguments are copied and kept until the end.
   template <class... A>
   void AppendLineFormat(sdk::LogLevel level, std::string_view format, A... args) {
-    add(level, later(format, std::move(args)...), true);
+    add(level, formatLater(format, std::move(args)...), true);
   }
   template <class... A>
   void AppendFormat(sdk::LogLevel level, std::string_view format, A... args) {
-    add(level, later(format, std::move(args)...), false);
+    add(level, formatLater(format, std::move(args)...), false);
   }
 
   void Warn(std::string text) { AppendLine(sdk::LogLevel::Warn, std::move(text)); }
@@ -45,7 +45,7 @@ class OperationLog {
 
  private:
   template <class... A>
-  static std::function<std::string()> later(std::string_view format, A... args) {
+  static std::function<std::string()> formatLater(std::string_view format, A... args) {
     return [format = std::string(format), args...] { return base::format(format, args...); };
   }
   void add(sdk::LogLevel level, std::string text, bool newLine) {

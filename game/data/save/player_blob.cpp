@@ -38,7 +38,7 @@ constexpr std::string_view kCopyOrder =
 
 // The fields that have this part; those missing in `order` come last. Throws if a name in `order` has no field.
 template <class Part>
-std::vector<const BlobField*> ordered(std::string_view order, Part BlobField::*part) {
+std::vector<const BlobField*> fieldsInOrder(std::string_view order, Part BlobField::*part) {
   for (const std::string& name : base::split(base::trim(order), " ")) {
     if (std::ranges::find(BlobFields(), name, &BlobField::name) == BlobFields().end())
       throw base::NotFound("The save has no field " + name + ".");
@@ -120,13 +120,13 @@ void PlayerBlob::read(const base::Value& json) {
 }
 
 void PlayerBlob::CopyFrom(const PlayerBlob& source) {
-  static const auto fields = ordered(kCopyOrder, &BlobField::copy);
+  static const auto fields = fieldsInOrder(kCopyOrder, &BlobField::copy);
   Version = source.Version;
   for (const BlobField* field : fields) field->copy(*this, source);
 }
 
 int32_t PlayerBlob::ComputeChecksum(OperationLog* log) const {
-  static const auto fields = ordered(kChecksumOrder, &BlobField::sum);
+  static const auto fields = fieldsInOrder(kChecksumOrder, &BlobField::sum);
   int32_t sum = 0;
   for (const BlobField* field : fields) sum ^= field->sum(*this, field->name, log);
   return sum;

@@ -50,7 +50,7 @@ OffsetDate parsed(std::string_view text) {
 }
 
 template <class F>
-std::optional<OffsetDate> legacy(std::string_view key, const Value& value, F&& fromNumber) {
+std::optional<OffsetDate> extractOldDate(std::string_view key, const Value& value, F&& fromNumber) {
   if (value.isText()) return parsed(value.asText());
   try {
     return fromNumber(sdk::Convert<int64_t>(value));
@@ -76,7 +76,7 @@ std::optional<bool> SaveValues::ExtractBool(Dict dict, Key key) { return extract
 
 std::optional<OffsetDate> SaveValues::ObjectToDateTimeOffset(Key key, const Value& value) {
   if (value.isNull()) return std::nullopt;
-  return legacy(key, value, [](int64_t ticks) { return OffsetDate::of(ticks, 0); });
+  return extractOldDate(key, value, [](int64_t ticks) { return OffsetDate::of(ticks, 0); });
 }
 
 std::optional<OffsetDate> SaveValues::ExtractDateTimeOffset(Dict dict, Key key) {
@@ -87,12 +87,12 @@ std::optional<OffsetDate> SaveValues::ExtractDateTimeOffset(Dict dict, Key key) 
 std::optional<OffsetDate> SaveValues::ExtractDateTimeOffset_LegacyWasUnixSeconds(Dict dict, Key key) {
   const Value* value = dict.find(key);
   if (!value || value->isNull()) return std::nullopt;
-  return legacy(key, *value, OffsetDate::fromUnixSeconds);
+  return extractOldDate(key, *value, OffsetDate::fromUnixSeconds);
 }
 
 std::optional<OffsetDate> SaveValues::ExtractDateTimeOffset_LegacyWasUnixMilliseconds(Dict dict, Key key) {
   const Value* value = dict.find(key);
-  return value ? legacy(key, *value, OffsetDate::fromUnixMilliseconds) : std::nullopt;
+  return value ? extractOldDate(key, *value, OffsetDate::fromUnixMilliseconds) : std::nullopt;
 }
 
 const Value* SaveValues::collection(Dict source, Key key, base::Kind kind) {

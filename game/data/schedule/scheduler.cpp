@@ -32,44 +32,44 @@ ScheduleResult UnsortedListScheduler::Schedule(ScheduledAction action) {
     action.time_ = *next;
     result = ScheduleResult::ExecutedAndScheduled;
   }
-  if (!minimum_ || action.time_ < *minimum_) minimum_ = action.time_;
-  list_.push_back({std::move(action)});
+  if (!earliestTime_ || action.time_ < *earliestTime_) earliestTime_ = action.time_;
+  entries_.push_back({std::move(action)});
   return result;
 }
 
 CancelResult UnsortedListScheduler::Cancel(const ScheduledAction& action) {
-  const auto found = std::find_if(list_.begin(), list_.end(),
+  const auto found = std::find_if(entries_.begin(), entries_.end(),
                                   [&](const Entry& entry) { return !entry.done && entry.action == action; });
-  if (found == list_.end()) return CancelResult::WasNotScheduled;
+  if (found == entries_.end()) return CancelResult::WasNotScheduled;
   found->done = true;
-  tidy();
+  removeDone();
   return CancelResult::Cancelled;
 }
 
 void UnsortedListScheduler::Update() {
-  if (list_.empty()) return;
+  if (entries_.empty()) return;
   const TimeSpan now = Elapsed();
-  if (minimum_ && now < *minimum_) return;
+  if (earliestTime_ && now < *earliestTime_) return;
   struct Updating {
     UnsortedListScheduler& scheduler;
     explicit Updating(UnsortedListScheduler& scheduler) : scheduler(scheduler) { ++scheduler.updates_; }
     ~Updating() {
       --scheduler.updates_;
-      scheduler.tidy();
+      scheduler.removeDone();
     }
   } updating(*this);
   // Actions added by callbacks wait for a later update.
-  for (size_t i = 0, count = list_.size(); i < count; ++i) {
-    const Entry& entry = list_[i];
+  for (size_t i = 0, count = entries_.size(); i < count; ++i) {
+    const Entry& entry = entries_[i];
     if (!entry.done && !entry.running && now >= entry.action.time_) run(i, now);
   }
 }
 
 void UnsortedListScheduler::run(size_t index, TimeSpan now) {
-  const ScheduledAction action = list_[index].action;  // copied, as the list may be reallocated while it runs
+  const ScheduledAction action = entries_[index].action;  // copied, as the list may be reallocated while it runs
   const auto next = action.GetNextRepeatTime(now);
-  list_[index].running = true;
-  if (!next) list_[index].done = true;  // set before running, so that an action that throws does not run again
+  entries_[index].running = true;
+  if (!next) entries_[index].done = true;  // set before running, so that an action that throws does not run again
   struct Running {
     std::vector<Entry>& list;
     size_t index;
@@ -78,17 +78,18 @@ void UnsortedListScheduler::run(size_t index, TimeSpan now) {
       list[index].running = false;
       if (next) list[index].action.time_ = *next;
     }
-  } running{list_, index, next};
+  } running{entries_, index, next};
   (*action.action_)();
 }
 
-void UnsortedListScheduler::tidy() {
+void UnsortedListScheduler::removeDone() {
   std::vector<Entry> endedEntries;  // destroyed after the list is in order, as their destructors may change it
   if (updates_ == 0)
-    std::erase_if(list_, [&](Entry& entry) { return entry.done && (endedEntries.push_back(std::move(entry)), true); });
-  minimum_.reset();
-  for (const Entry& entry : list_) {
-    if (!entry.done && (!minimum_ || entry.action.time_ < *minimum_)) minimum_ = entry.action.time_;
+    std::erase_if(entries_,
+                  [&](Entry& entry) { return entry.done && (endedEntries.push_back(std::move(entry)), true); });
+  earliestTime_.reset();
+  for (const Entry& entry : entries_) {
+    if (!entry.done && (!earliestTime_ || entry.action.time_ < *earliestTime_)) earliestTime_ = entry.action.time_;
   }
 }
 

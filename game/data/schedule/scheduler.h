@@ -65,11 +65,11 @@ class UnsortedListScheduler : public Scheduler {
     bool done = false;  // removed when no update is running
   };
   void run(size_t index, base::TimeSpan now);
-  void tidy();
+  void removeDone();
 
-  std::vector<Entry> list_;
-  std::optional<base::TimeSpan> minimum_;  // the earliest time in the list
-  int updates_ = 0;                        // nested updates: a callback may call Update
+  std::vector<Entry> entries_;
+  std::optional<base::TimeSpan> earliestTime_;  // the earliest time in the list
+  int updates_ = 0;                             // nested updates: a callback may call Update
 };
 
 class StopwatchScheduler : public UnsortedListScheduler {
@@ -78,12 +78,12 @@ class StopwatchScheduler : public UnsortedListScheduler {
     if (startImmediately) Start();
   }
   void Start() {
-    if (!started_) started_ = base::steadyNow();
+    if (!startTime_) startTime_ = base::steadyNow();
   }
-  base::TimeSpan Elapsed() const override { return started_ ? base::steadyNow() - *started_ : base::TimeSpan(); }
+  base::TimeSpan Elapsed() const override { return startTime_ ? base::steadyNow() - *startTime_ : base::TimeSpan(); }
 
  private:
-  std::optional<base::TimeSpan> started_;
+  std::optional<base::TimeSpan> startTime_;
 };
 
 }  // namespace game

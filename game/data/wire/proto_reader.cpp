@@ -40,13 +40,13 @@ void ProtoReader::fail() {
 
 void ProtoReader::failAsTooMany() { throw base::BadFormat("Protocol message had too many parts."); }
 
-int ProtoReader::length() {
+int ProtoReader::readLength() {
   int size;
   if (!in_.ReadVarintSizeAsInt(&size) || size > in_.BytesUntilLimit()) throw base::BadFormat(kTruncated);
   return size;
 }
 
-void ProtoReader::enter() {
+void ProtoReader::enterMessage() {
   if (++depth_ > kDepthLimit) throw base::BadFormat(kTooDeep);
 }
 
@@ -67,10 +67,10 @@ void ProtoReader::skip(uint32_t tag) {
       if (!in_.Skip((tag & 7) == 1 ? 8 : 4)) fail();
       break;
     case 2:
-      in_.Skip(length());
+      in_.Skip(readLength());
       break;
     case 3:
-      enter();
+      enterMessage();
       while (true) {
         readTag();
         if (tag_ == 0) throw base::BadFormat(kTruncated);
@@ -108,7 +108,7 @@ double ProtoReader::ReadDouble() {
 }
 
 void ProtoReader::ReadString(std::string& text) {
-  const int size = length();
+  const int size = readLength();
   const void* data = nullptr;
   int available = 0;
   in_.GetDirectBufferPointerInline(&data, &available);
@@ -118,16 +118,16 @@ void ProtoReader::ReadString(std::string& text) {
 }
 
 std::vector<uint8_t> ProtoReader::ReadBytes() {
-  std::vector<uint8_t> bytes(static_cast<size_t>(length()));
+  std::vector<uint8_t> bytes(static_cast<size_t>(readLength()));
   in_.ReadRaw(bytes.data(), static_cast<int>(bytes.size()));
   return bytes;
 }
 
 ProtoReader::SubItemToken ProtoReader::StartSubItem() {
-  enter();
+  enterMessage();
   CountPart();
   SubItemToken token;
-  token.lastEnd = in_.PushLimit(length());
+  token.lastEnd = in_.PushLimit(readLength());
   return token;
 }
 

@@ -79,9 +79,9 @@ class ProtoReader {
     if (tag_ < 8) checkEnd();
   }
   void checkEnd();
-  int length();
+  int readLength();
   void skip(uint32_t tag);
-  void enter();
+  void enterMessage();
   [[noreturn]] void fail();
   [[noreturn]] static void failAsTooMany();
 

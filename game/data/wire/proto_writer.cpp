@@ -18,28 +18,28 @@ void ProtoWriter::grow(size_t size) {
   auto larger = std::make_unique_for_overwrite<char[]>(newCapacity);
   if (used) std::memcpy(larger.get(), bytes_.get(), used);
   bytes_ = std::move(larger);
-  at_ = bytes_.get() + used;
+  position_ = bytes_.get() + used;
   end_ = bytes_.get() + newCapacity;
 }
 
 void ProtoWriter::write(const void* bytes, size_t size) {
-  char* to = room(size);
+  char* to = reserveBytes(size);
   if (size) std::memcpy(to, bytes, size);
-  at_ = to + size;
+  position_ = to + size;
 }
 
 void ProtoWriter::WriteSingle(float value) {
   uint32_t bits;
   std::memcpy(&bits, &value, sizeof bits);
-  CodedOutputStream::WriteLittleEndian32ToArray(bits, reinterpret_cast<uint8_t*>(room(sizeof bits)));
-  at_ += sizeof bits;
+  CodedOutputStream::WriteLittleEndian32ToArray(bits, reinterpret_cast<uint8_t*>(reserveBytes(sizeof bits)));
+  position_ += sizeof bits;
 }
 
 void ProtoWriter::WriteDouble(double value) {
   uint64_t bits;
   std::memcpy(&bits, &value, sizeof bits);
-  CodedOutputStream::WriteLittleEndian64ToArray(bits, reinterpret_cast<uint8_t*>(room(sizeof bits)));
-  at_ += sizeof bits;
+  CodedOutputStream::WriteLittleEndian64ToArray(bits, reinterpret_cast<uint8_t*>(reserveBytes(sizeof bits)));
+  position_ += sizeof bits;
 }
 
 void ProtoWriter::WriteString(std::string_view text) {
@@ -55,16 +55,16 @@ void ProtoWriter::WriteBytes(std::span<const uint8_t> bytes) {
 
 void ProtoWriter::moveUp(size_t start, size_t length) {
   const size_t shift = CodedOutputStream::VarintSize32(static_cast<uint32_t>(length)) - 1;
-  room(shift);
+  reserveBytes(shift);
   char* from = bytes_.get() + start;
   std::memmove(from + shift, from, length);
   CodedOutputStream::WriteVarint32ToArray(static_cast<uint32_t>(length), reinterpret_cast<uint8_t*>(from - 1));
-  at_ += shift;
+  position_ += shift;
 }
 
 std::string ProtoWriter::Take() {
   std::string message(bytes_.get(), size());
-  at_ = bytes_.get();
+  position_ = bytes_.get();
   return message;
 }
 

@@ -35,8 +35,8 @@ class ProtoWriter {
   // Reserves one byte for the length, as most nested messages are shorter than 128 bytes; longer ones are moved at the
   // end.
   SubItemToken StartSubItem() {
-    *room(1) = 0;
-    ++at_;
+    *reserveBytes(1) = 0;
+    ++position_;
     SubItemToken token;
     token.start = size();
     return token;
@@ -54,23 +54,23 @@ class ProtoWriter {
 
  private:
   void writeVarint(uint64_t value) {
-    char* at = room(10);
+    char* at = reserveBytes(10);
     while (value >= 0x80) *at++ = static_cast<char>(value | 0x80), value >>= 7;
     *at++ = static_cast<char>(value);
-    at_ = at;
+    position_ = at;
   }
   // Returns a place with at least `size` free bytes.
-  char* room(size_t size) {
-    if (static_cast<size_t>(end_ - at_) < size) grow(size);
-    return at_;
+  char* reserveBytes(size_t size) {
+    if (static_cast<size_t>(end_ - position_) < size) grow(size);
+    return position_;
   }
   void grow(size_t size);
   void moveUp(size_t start, size_t length);
   void write(const void* bytes, size_t size);
-  size_t size() const { return static_cast<size_t>(at_ - bytes_.get()); }
+  size_t size() const { return static_cast<size_t>(position_ - bytes_.get()); }
 
   std::unique_ptr<char[]> bytes_;
-  char* at_ = nullptr;
+  char* position_ = nullptr;
   char* end_ = nullptr;
 };
 

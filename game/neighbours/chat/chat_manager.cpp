@@ -8,7 +8,7 @@ ChatManager::ChatManager(const Observable<sdk::Pid>& localPlayer, ChatModel::Ser
                          std::shared_ptr<sdk::ConversationNotifierBase> notifier) {
   SetNotifier(std::move(notifier));
   if (!service) return;
-  loggedIn_ = localPlayer.Changed.on([this] { CatchUp(); });
+  playerSubscription_ = localPlayer.Changed.on([this] { CatchUp(); });
   for (const char* id : {kTempTallmastConversationId, kTempNameChangeConversationId, kTempNotificationConversationId})
     chats_.set(id, std::make_unique<ChatModel>(id, service, localPlayer));
 }
@@ -19,21 +19,21 @@ ChatModel* ChatManager::GetChat(std::string_view conversationId) const {
 }
 
 void ChatManager::SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> notifier) {
-  events_.end();
+  notifierSubscriptions_.end();
   notifier_ = std::move(notifier);
   if (!notifier_) return;
   using Args = const sdk::ConversationMessageEventArgs&;
-  events_ += notifier_->ChatMessageReceived.on([this](Args event) {
+  notifierSubscriptions_ += notifier_->ChatMessageReceived.on([this](Args event) {
     if (ChatModel* chat = GetChat(event.ConversationId)) chat->Received(event.Message);
   });
-  events_ += notifier_->MessageDeleted.on([this](Args event) {
+  notifierSubscriptions_ += notifier_->MessageDeleted.on([this](Args event) {
     if (ChatModel* chat = GetChat(event.ConversationId)) chat->Deleted(event.Message.MessageId);
   });
-  events_ += notifier_->MessageEdited.on([this](Args event) {
+  notifierSubscriptions_ += notifier_->MessageEdited.on([this](Args event) {
     if (ChatModel* chat = GetChat(event.ConversationId)) chat->Edited(event.Message);
   });
   for (auto* change : {&notifier_->ConversationDeleted, &notifier_->ConversationCreated}) {
-    events_ += change->on([this](const sdk::ConversationEventArgs& event) {
+    notifierSubscriptions_ += change->on([this](const sdk::ConversationEventArgs& event) {
       if (ChatModel* chat = GetChat(event.ConversationId)) chat->CatchUp();  // joins the new conversation
     });
   }

@@ -31,8 +31,8 @@ class ChatManager {
  private:
   base::OrderedMap<std::string, std::unique_ptr<ChatModel>> chats_;
   std::shared_ptr<sdk::ConversationNotifierBase> notifier_;
-  base::Subscriptions events_;
-  base::Subscription loggedIn_;
+  base::Subscriptions notifierSubscriptions_;
+  base::Subscription playerSubscription_;
 };
 
 }  // namespace game

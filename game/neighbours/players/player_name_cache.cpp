@@ -28,19 +28,19 @@ std::optional<std::string> nameIn(const ChatMessage& message) {
 }  // namespace
 
 PlayerNameCache::PlayerNameCache(const Sources& sources) : sources_(sources) {
-  sessionSubscriptions_ += sources_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
-  sessionSubscriptions_ += sources_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
+  sessionSubscriptions_ += sources_.Board.OnGameboardInitialized.on(engine::safely([this] { followChats(); }));
+  sessionSubscriptions_ += sources_.LocalPlayer.Pid.Changed.on(engine::safely([this] { followChats(); }));
   sessionSubscriptions_ += sources_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
   sessionSubscriptions_ += sources_.LocalPlayer.Blob.Rep.CollectionModified.on(engine::safely([this](const auto&) {
-    if (local() > 0) updateContests(local(), sources_.LocalPlayer.Blob);
+    if (localPlayerId() > 0) updateContests(localPlayerId(), sources_.LocalPlayer.Blob);
   }));
   takeSavedName();
-  bind();
+  followChats();
 }
 
 PlayerNameCache::~PlayerNameCache() {
-  fetching_.stop();
-  refreshing_.stop();
+  readRoutine_.stop();
+  outdatedRoutine_.stop();
 }
 
 // The name on this device may be that of another player who has played here.
@@ -48,10 +48,10 @@ void PlayerNameCache::takeSavedName() {
   const base::OptText& savedName = sources_.LocalPlayer.Blob.PlayerName.Value();
   if (!savedName || *savedName == PlayerPrefsManager::PreferredName.Value()) return;
   PlayerPrefsManager::PreferredName.Set(*savedName);
-  if (local() > 0) SetPlayerName(local(), *savedName);
+  if (localPlayerId() > 0) SetPlayerName(localPlayerId(), *savedName);
 }
 
-void PlayerNameCache::bind() {
+void PlayerNameCache::followChats() {
   chatSubscriptions_.end();
   ChatModel* team = sources_.Chats.GetChat(ChatManager::kTempTallmastConversationId);
   ChatModel* names = sources_.Chats.GetChat(ChatManager::kTempNameChangeConversationId);
@@ -68,10 +68,10 @@ void PlayerNameCache::bind() {
       if (change.Modification == ListModification::Add) readNotice(*change.SingleItem);
     }));
   }
-  if (local() > 0) {
-    updateContests(local(), sources_.LocalPlayer.Blob);
-    readPlayers_.insert(local());
-    AddPlayer(local());
+  if (localPlayerId() > 0) {
+    updateContests(localPlayerId(), sources_.LocalPlayer.Blob);
+    readPlayers_.insert(localPlayerId());
+    AddPlayer(localPlayerId());
   }
   if (team) readTeamChat(team->Messages.Items());
   if (names) readNotices(names->Messages.Items());
@@ -100,16 +100,16 @@ void PlayerNameCache::readTeamChat(const std::vector<ChatMessagePtr>& messages) 
     const int64_t sender = message->Sender->Value();
     if (GetPlayerName(sender).Value() == GetDefaultName(sender)) SetPlayerName(sender, *name);
   }
-  startFetching();  // the services are reachable again
+  startReading();  // the services are reachable again
 }
 
 // Uses the newest notice. The local player's name is the one chosen on this device.
 void PlayerNameCache::readNotices(const std::vector<ChatMessagePtr>& messages) {
   std::set<int64_t> namedPlayers;
   const std::string ownName = PlayerPrefsManager::PreferredName.Value();
-  if (!ownName.empty() && local() > 0) {
-    namedPlayers.insert(local());
-    SetPlayerName(local(), ownName);
+  if (!ownName.empty() && localPlayerId() > 0) {
+    namedPlayers.insert(localPlayerId());
+    SetPlayerName(localPlayerId(), ownName);
   }
   for (size_t i = messages.size(); i-- > 0;) {
     const ChatMessage& message = *messages[i];
@@ -127,9 +127,9 @@ void PlayerNameCache::readNotice(const ChatMessage& message) {
   AddPlayer(sender);
   if (const auto name = nameIn(message)) {
     SetPlayerName(sender, *name);
-  } else if (message.Text == kScoreNotice && sender != local()) {
-    outdated_.insert(sender);
-    if (!refreshing_.running()) refreshing_ = sources_.Host.start(refresh());
+  } else if (message.Text == kScoreNotice && sender != localPlayerId()) {
+    outdatedPlayers_.insert(sender);
+    if (!outdatedRoutine_.running()) outdatedRoutine_ = sources_.Host.start(requestOutdated());
   }
 }
 
@@ -152,29 +152,29 @@ void PlayerNameCache::PullPlayer(int64_t player) {
       std::find(playersToRead_.begin(), playersToRead_.end(), player) != playersToRead_.end())
     return;
   playersToRead_.push_back(player);
-  startFetching();
+  startReading();
 }
 
 void PlayerNameCache::ReloadAllPlayers() {
   changedWhileReading_.insert(playersToRead_.begin(), playersToRead_.end());
   playersToRead_.insert(playersToRead_.end(), readPlayers_.begin(), readPlayers_.end());
   readPlayers_.clear();
-  startFetching();
+  startReading();
 }
 
-void PlayerNameCache::startFetching() {
-  if (!fetching_.running() && !playersToRead_.empty()) fetching_ = sources_.Host.start(fetch());
+void PlayerNameCache::startReading() {
+  if (!readRoutine_.running() && !playersToRead_.empty()) readRoutine_ = sources_.Host.start(readSaves());
 }
 
-engine::Routine PlayerNameCache::refresh() {
-  while (!outdated_.empty()) {
-    for (const int64_t player : std::vector(outdated_.begin(), outdated_.end())) {
+engine::Routine PlayerNameCache::requestOutdated() {
+  while (!outdatedPlayers_.empty()) {
+    for (const int64_t player : std::vector(outdatedPlayers_.begin(), outdatedPlayers_.end())) {
       const auto last = lastRead_.find(player);
       const bool isRecent = last != lastRead_.end() && engine::frameTime().now - last->second < kSaveReadingSeconds;
       const bool isAwaited =
           std::ranges::find(playersToRead_, player) != playersToRead_.end();  // maybe the save before the change
       if (isRecent || isAwaited) continue;
-      outdated_.erase(player);
+      outdatedPlayers_.erase(player);
       readPlayers_.erase(player);
       PullPlayer(player);
     }
@@ -182,7 +182,7 @@ engine::Routine PlayerNameCache::refresh() {
   }
 }
 
-engine::Routine PlayerNameCache::fetch() {
+engine::Routine PlayerNameCache::readSaves() {
   co_yield engine::NextFrame{};
   for (int left = kMaxFailures; !playersToRead_.empty() && left > 0;) {
     const std::vector<int64_t> batch(playersToRead_.begin(),
@@ -206,7 +206,7 @@ engine::Routine PlayerNameCache::fetch() {
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
       std::erase(playersToRead_, player);
       lastRead_[player] = requestedAt;
-      loaded(player, blob);
+      applySave(player, blob);
       if (changedWhileReading_.contains(player)) {  // this save may be out of date already
         readPlayers_.erase(player);
         PullPlayer(player);
@@ -216,9 +216,9 @@ engine::Routine PlayerNameCache::fetch() {
   }
 }
 
-void PlayerNameCache::loaded(int64_t player, const PlayerBlob& blob) {
+void PlayerNameCache::applySave(int64_t player, const PlayerBlob& blob) {
   readPlayers_.insert(player);
-  updateContests(player, player == local() ? sources_.LocalPlayer.Blob : blob);
+  updateContests(player, player == localPlayerId() ? sources_.LocalPlayer.Blob : blob);
   for (const auto& [cityId, city] : blob.Cities.Items()) {
     GetPlayerMinigame(player, cityId);
     minigames_[player].at(cityId).SetValue(city->Placed.Items().valueOr(kMinigameBuilding, 0) > 0);

@@ -49,20 +49,20 @@ class PlayerNameCache {
   // of a player with points in this contest.
   bool KnowsScores(int32_t contestNum, bool areFinal) const;
   void ReloadAllPlayers();
-  void RetryFetch() { startFetching(); }  // requests the saves that could not be read
+  void RetryFetch() { startReading(); }  // requests the saves that could not be read
 
  private:
   void takeSavedName();
-  void bind();
+  void followChats();
   void readTeamChat(const std::vector<ChatMessagePtr>& messages);
   void readNotices(const std::vector<ChatMessagePtr>& messages);
   void readNotice(const ChatMessage& message);
-  void startFetching();
-  engine::Routine fetch();
-  engine::Routine refresh();
-  void loaded(int64_t player, const PlayerBlob& blob);
+  void startReading();
+  engine::Routine readSaves();
+  engine::Routine requestOutdated();
+  void applySave(int64_t player, const PlayerBlob& blob);
   void updateContests(int64_t player, const PlayerBlob& blob);
-  int64_t local() const { return sources_.LocalPlayer.Pid.Value().Value(); }
+  int64_t localPlayerId() const { return sources_.LocalPlayer.Pid.Value().Value(); }
 
   const Sources sources_;
   std::map<int64_t, Observable<std::string>> names_;
@@ -71,9 +71,9 @@ class PlayerNameCache {
   std::vector<int64_t> playersToRead_;
   std::set<int64_t> readPlayers_;
   std::set<int64_t> changedWhileReading_;  // since the running request for their saves
-  std::set<int64_t> outdated_;             // their saves are read again later
+  std::set<int64_t> outdatedPlayers_;      // their saves are read again later
   std::map<int64_t, double> lastRead_;     // in the time of frames
-  engine::RoutineRef fetching_, refreshing_;
+  engine::RoutineRef readRoutine_, outdatedRoutine_;
   base::Subscriptions sessionSubscriptions_, chatSubscriptions_;
 };
 

@@ -64,7 +64,7 @@ void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool
   camera.LookAtMe(camera.FocusPoint.Value() + *shift, kCameraMoveSeconds);
 }
 
-static constexpr float kWayBackSeconds = 0.9f;
+static constexpr float kIntoViewSeconds = 0.9f;
 
 // Whether a place on the board is in this part of the screen, from 0 to 1.
 static bool isSeen(const engine::Camera& camera, const glm::vec2& position, const glm::vec2& low,
@@ -78,7 +78,7 @@ void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& position, con
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   if (camera && !isSeen(*camera, position, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
-    root.GameboardCameraSystem->LookAtMe(focus, kWayBackSeconds);
+    root.GameboardCameraSystem->LookAtMe(focus, kIntoViewSeconds);
 }
 
 // The middle of the player's own town, if the camera may go there now.
@@ -115,7 +115,7 @@ void FillViewWithTown(const ModelRoot& root) {
   while (step < kStepsHome && visibleTownTiles(step) < visibleTownTiles(kStepsHome) * kEnoughShare) ++step;
   if (step > 0)
     root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kStepsHome),
-                                         kWayBackSeconds);
+                                         kIntoViewSeconds);
 }
 
 void BringLessonIntoView(const ModelRoot& root) {
@@ -129,7 +129,7 @@ void BringLessonIntoView(const ModelRoot& root) {
   }
   const auto shift = ShiftIntoView(*root.UIContext, *bounds, kMargin);
   if (shift && *shift != glm::vec2(0))
-    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *shift, kWayBackSeconds);
+    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *shift, kIntoViewSeconds);
 }
 
 void BringTownIntoView(const ModelRoot& root) {
@@ -143,7 +143,7 @@ void BringTownIntoView(const ModelRoot& root) {
     return isSeen(*camera, glm::vec2(coordinates.x, coordinates.y) + 0.5f, kLow, kHigh) &&
            root.LandSubdivisionSystem->IsUnlocked(coordinates.index);
   });
-  if (!isTownSeen) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
+  if (!isTownSeen) root.GameboardCameraSystem->LookAtMe(*home, kIntoViewSeconds);
 }
 
 void BringFreePlotIntoView(const ModelRoot& root) {
@@ -173,7 +173,7 @@ void BringFreePlotIntoView(const ModelRoot& root) {
   };
   if (plots.empty() || std::ranges::any_of(plots, isInSight)) return;
   const auto barePlot = std::ranges::find_if(plots, isBareInTheMiddle);
-  root.GameboardCameraSystem->LookAtMe(barePlot == plots.end() ? plots.front() : *barePlot, kWayBackSeconds);
+  root.GameboardCameraSystem->LookAtMe(barePlot == plots.end() ? plots.front() : *barePlot, kIntoViewSeconds);
 }
 
 }  // namespace game

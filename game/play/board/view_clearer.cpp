@@ -65,7 +65,7 @@ void ViewClearer::Attach(const ShownBoard& board, const BoardModels& models, Gam
   listen(models.Board.OnGameboardInitialized, comeToCity);
 }
 
-engine::SceneObject* ViewClearer::onTile(TileCoordinates tile) const {
+engine::SceneObject* ViewClearer::objectOnTile(TileCoordinates tile) const {
   if (engine::SceneObject* built = board_->city.GetBuilding(tile)) return built;
   const GameboardView::Data* land = board_->land.Find(tile);
   return land ? land->object.get() : nullptr;
@@ -89,7 +89,7 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
     const TileCoordinates tile(static_cast<int32_t>(position.x), static_cast<int32_t>(position.z));
     if (std::exchange(previousTile, tile) != tile) {
       house = models_->Board.GetOriginTile(tile);
-      const engine::SceneObject* land = foldsTrees ? onTile(house) : nullptr;
+      const engine::SceneObject* land = foldsTrees ? objectOnTile(house) : nullptr;
       const bool grows = land && std::ranges::any_of(land->children(), isTree);
       if (grows)
         roof = models_->Board.IsRoad(house) ? kStallHeight : kTreeHeight;
@@ -229,7 +229,7 @@ void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> 
     const bool folds = fold.height < 1 ? now - fold.lastHidAt <= (tile == watchedHouse ? 0 : staysFoldedSeconds)
                                        : now - fold.firstHidAt >= kFoldsAfterSeconds && fold.lastHidAt == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
-    engine::SceneObject* built = onTile(tile);
+    engine::SceneObject* built = objectOnTile(tile);
     const std::pair<const engine::SceneObject*, float> state(built, fold.height);
     if (built && std::exchange(fold.shown, state) != state)
       for (engine::SceneObject* part : foldingPartsOf(*built)) foldTo(*part, fold.height);

@@ -40,7 +40,7 @@ class ViewClearer final : public engine::Component {
   bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
   void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles, bool foldsTrees = false,
                   bool foldsHouses = true) const;
-  engine::SceneObject* onTile(TileCoordinates tile) const;  // a building, a street, or free land
+  engine::SceneObject* objectOnTile(TileCoordinates tile) const;  // a building, a street, or free land
 
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;

@@ -128,13 +128,13 @@ void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& vi
   constexpr float kHeightOverHead = 0.25f;
   const auto* citizen =
       agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
-  if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
+  if (!citizen || citizen->IsPicked() == markedHeroes_.contains(&*agent)) return;
   if (!citizen->IsPicked()) {
-    marked_.erase(&*agent);
+    markedHeroes_.erase(&*agent);
     if (auto* mover = view.get<Mover>()) mover->Touch(agent->TapSound());  // leaves
     return GuitarPick::Kill(view);
   }
-  marked_.insert(&*agent);
+  markedHeroes_.insert(&*agent);
   const engine::Ref<SceneObject> carrier(&view);
   GuitarPick& bubble = GuitarPick::Spawn("CitizenGuitarPick");
   bubble.Owner = bubble.Follow = carrier;
@@ -209,7 +209,7 @@ void CityLife::forget(const Agent& agent) {
   deliveries_.erase(first, last);
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
   const auto viewNode = views_.extract(&agent);
-  if (marked_.erase(&agent) && viewNode && viewNode.mapped()) GuitarPick::Kill(*viewNode.mapped());
+  if (markedHeroes_.erase(&agent) && viewNode && viewNode.mapped()) GuitarPick::Kill(*viewNode.mapped());
   // Its object goes back to the pool and will show another agent.
   if (viewNode && viewNode.mapped() && root_->GameboardCameraSystem->followTransform == viewNode.mapped())
     root_->GameboardCameraSystem->StopFollowing();

@@ -40,7 +40,7 @@ class CityLife final : public engine::Component {
   CityAgentPool pool_;
   Gates gates_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> views_;
-  std::set<const Agent*> marked_;
+  std::set<const Agent*> markedHeroes_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
   std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
 };

@@ -10,7 +10,7 @@
 namespace game {
 
 void TroubleNotice::Follow(ClientTransactionProcessor& processor) {
-  following_ = processor.TroubleReported.on(engine::safely(
+  troubleSubscription_ = processor.TroubleReported.on(engine::safely(
       [this](SaveTrouble trouble) { showText(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); }));
 }
 

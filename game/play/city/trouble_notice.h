@@ -12,12 +12,12 @@ class TroubleNotice final : public engine::Component {
  public:
   void Follow(ClientTransactionProcessor& processor);  // must outlive this
   void onUpdate() override;
-  void onDestroyed() override { following_.end(); }
+  void onDestroyed() override { troubleSubscription_.end(); }
 
  private:
   void showText(const std::string& text);
 
-  base::Subscription following_;
+  base::Subscription troubleSubscription_;
   double endsAt_ = 0;
 };
 

@@ -44,12 +44,12 @@ void Animal::OnPointerClicked() {
               .phylum = kind.id,
               .class_ = "click",
               .genus = root ? std::to_string(root->GameboardModel->CityScore.Value()) : "0"});
-  const auto tapIndex = static_cast<size_t>(numTapped_);
+  const auto tapIndex = static_cast<size_t>(tapCount_);
   if (tapIndex < kind.TapSfx.size() && !kind.TapSfx[tapIndex].empty()) RaiseAudio(kind.TapSfx[tapIndex]);
-  ++numTapped_;
+  ++tapCount_;
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));
-  if (numTapped_ < kind.NumTaps) return Leap(kHighHopHeight);  // it has noticed the player and needs another tap
+  if (tapCount_ < kind.NumTaps) return Leap(kHighHopHeight);  // it has noticed the player and needs another tap
   flyToPark();
 }
 
@@ -76,7 +76,7 @@ void Animal::greet() {
   Leap(kHighHopHeight);
 }
 
-bool Animal::IsBoundForPark() const { return numTapped_ >= ProtoData().NumTaps; }
+bool Animal::IsBoundForPark() const { return tapCount_ >= ProtoData().NumTaps; }
 
 void Animal::OnParkRemoved() {
   isOnItsWay_ = false;

@@ -29,7 +29,7 @@ class Animal final : public Critter {
   engine::Routine react(engine::Ref<Animal> self);
   bool flyToPark();  // greets the player, then flies to a park; false if there is none
   void greet();
-  int32_t numTapped_ = 0;
+  int32_t tapCount_ = 0;
   std::optional<glm::quat> modelRotation_;  // rotation of its model, which follows the animal's own
   bool canTap_ = false, isLeaping_ = false, isOnItsWay_ = false;
 };

@@ -37,7 +37,7 @@ constexpr float kGliderShare = 0.2f, kSpinDegrees = 1080, kRiseAcceleration = 0.
 constexpr float kFlightHeight = 3, kClimbRate = 4;
 
 // Leaving: tells the view, then idles until the balloon is removed.
-class Exit : public ICritterAction {
+class ExitAction : public ICritterAction {
  public:
   bool CanPerform(const CritterState&) const override { return true; }
   void OnComplete(CritterState& state, engine::Transform& transform) const override {
@@ -62,7 +62,7 @@ class Exit : public ICritterAction {
   }
 };
 
-class BalloonExitAscendAction final : public Exit {
+class BalloonExitAscendAction final : public ExitAction {
  public:
   static const BalloonExitAscendAction Default;
   bool IsComplete(const CritterState& state) const override { return state.StateFloat > kGoneHeight; }
@@ -76,7 +76,7 @@ class BalloonExitAscendAction final : public Exit {
 };
 const BalloonExitAscendAction BalloonExitAscendAction::Default;
 
-class BalloonExitEscapeAction final : public Exit {
+class BalloonExitEscapeAction final : public ExitAction {
  public:
   static const BalloonExitEscapeAction Default;
   bool IsComplete(const CritterState& state) const override { return state.EarlyOut; }
@@ -226,16 +226,16 @@ int32_t HotAirBalloon::GetGoldForTap(int32_t tap) const {
 
 void HotAirBalloon::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
-  if (!canTap_ || (!hasPopped_ && numTapped_ >= kind.NumTaps)) return;
-  const auto soundIndex = static_cast<size_t>(numTapped_);
+  if (!canTap_ || (!hasPopped_ && tapCount_ >= kind.NumTaps)) return;
+  const auto soundIndex = static_cast<size_t>(tapCount_);
   if (!hasPopped_) {
     if (soundIndex < kind.TapSfx.size() && !kind.TapSfx[soundIndex].empty()) RaiseAudio(kind.TapSfx[soundIndex]);
   } else if (!gliderTapSfx.empty()) {
-    RaiseAudio({.id = gliderTapSfx, .freqMult = ShiftAudioPitch(numTapped_ - kind.NumTaps)});
+    RaiseAudio({.id = gliderTapSfx, .freqMult = ShiftAudioPitch(tapCount_ - kind.NumTaps)});
   }
-  ++numTapped_;
-  const bool pops = !hasPopped_ && numTapped_ >= kind.NumTaps;
-  const int32_t gold = GetGoldForTap(numTapped_);
+  ++tapCount_;
+  const bool pops = !hasPopped_ && tapCount_ >= kind.NumTaps;
+  const int32_t gold = GetGoldForTap(tapCount_);
   std::string words = gold > 0 ? pay(gold) : "";
   if (!words.empty() && !pops) ShowEarned(object(), words, gold);
   canTap_ = false;
@@ -244,8 +244,8 @@ void HotAirBalloon::OnPointerClicked() {
     start(reactGlider(self));
     return show(tapEffect);
   }
-  reaction_.stop();  // one swing at a time
-  reaction_ = start(pops ? pop(self, std::move(words), gold) : reactBalloon(self));
+  reactionRoutine_.stop();  // one swing at a time
+  reactionRoutine_ = start(pops ? popBalloon(self, std::move(words), gold) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
   if (pops) State().EarlyOut = true, poppedAt_ = engine::frameTime().now;
 }
@@ -312,7 +312,7 @@ static engine::Routine unfold(engine::Ref<SceneObject> glider) {
 }
 
 // The last tap: it spins and falls apart, and its glider flies on. No dialog opens meanwhile.
-engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold) {
+engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
   self->start(FlashReact(self->Balloon, self->tapReactFlashDuration));

@@ -36,7 +36,7 @@ class HotAirBalloon final : public Critter {
 
  private:
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
-  static engine::Routine pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
+  static engine::Routine popBalloon(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
   static engine::Routine shrinkUnderDialogs(engine::Ref<HotAirBalloon> self);
   std::string pay(int32_t gold);  // returns the text to show
@@ -44,10 +44,10 @@ class HotAirBalloon final : public Critter {
 
   glm::vec2 offset_{0};  // interface units, from its flight path
   float coinsPerTap_ = 0;
-  int32_t numTapped_ = 0;
+  int32_t tapCount_ = 0;
   double poppedAt_ = -INFINITY;
   bool canTap_ = false, hasPopped_ = false;
-  engine::RoutineRef reaction_;
+  engine::RoutineRef reactionRoutine_;
 };
 
 // A camera that looks at this point of the ground has the flying object in the middle of the screen.

@@ -30,8 +30,8 @@ void CoinWalletViewModel::onStarted() {
 void CoinWalletViewModel::follow(const CitySystems& city) {
   GameboardModel& board = *city.GameboardModel;
   listen(board.GetInventoryObservable(kCoin).ChangedValue,
-         [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
-  listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { rateChanged(); });
+         [this](const auto& change) { onCoinsChanged(change.OldValue, change.NewValue); });
+  listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { onRateChanged(); });
   listen(board.TilesChanged, [this] { notifyFullText(); });
   if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   listen(city.CitySimFast->Progress.Changed, [this] {
@@ -42,7 +42,7 @@ void CoinWalletViewModel::follow(const CitySystems& city) {
   listen(city.ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
   // Finished quests and projects may enlarge the purse.
   const PlayerBlob& save = city.Session.LocalBlob;
-  const auto changed = [this] { amountsChanged(); };
+  const auto changed = [this] { onAmountsChanged(); };
   listen(save.CompletedQuest.Changed, changed);
   listen(save.ProjectScheduleProgress.CollectionModified, changed);
   listen(save.ProjectChoiceNext.CollectionModified, changed);
@@ -50,7 +50,7 @@ void CoinWalletViewModel::follow(const CitySystems& city) {
     if (change.Modification == DictionaryModification::Clear)
       return setSecondsSincePayment(kPaidShownSeconds);  // the save is reloaded
     if (change.Modification == DictionaryModification::Set && change.Key == kCoin)
-      savedChanged(change.OldValue, change.SingleValue);
+      onSavedChanged(change.OldValue, change.SingleValue);
   });
 }
 
@@ -90,7 +90,7 @@ void CoinWalletViewModel::updatePurseMeter() {
   purse_.CountCurrent.SetValue(GetGoldAmount());
 }
 
-void CoinWalletViewModel::amountsChanged() {
+void CoinWalletViewModel::onAmountsChanged() {
   updatePurseMeter();
   for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull", "GetBankRateState"})
     NotifyPropertyChanged(name);
@@ -98,8 +98,8 @@ void CoinWalletViewModel::amountsChanged() {
   UpdatePlanningCosts();
 }
 
-void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
-  amountsChanged();
+void CoinWalletViewModel::onCoinsChanged(int32_t before, int32_t now) {
+  onAmountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
   constexpr int32_t kMaxUnnoticedCoins = 4;
   const bool collected = city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
@@ -114,7 +114,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 
 // Uses the save, not the counter: the counter also falls when the save is updated before the latest earnings are
 // booked, and then nothing was paid.
-void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
+void CoinWalletViewModel::onSavedChanged(int32_t before, int32_t now) {
   if (now >= before || (city_->Session.Processor && city_->Session.Processor->IsRerunningActions())) return;
   paidCoins_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paidCoins_ : 0);
   setSecondsSincePayment(0);
@@ -203,7 +203,7 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
          highlightSeconds_ <= highlightParticlesStopSeconds;
 }
 
-void CoinWalletViewModel::rateChanged() {
+void CoinWalletViewModel::onRateChanged() {
   announcesRise_ = false;
   if (city_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
@@ -231,7 +231,7 @@ void CoinWalletViewModel::announceRate() {
 
 void CoinWalletViewModel::onUpdate() {
   const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
-  if (announcesRise_ && !city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) rateChanged();
+  if (announcesRise_ && !city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) onRateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {

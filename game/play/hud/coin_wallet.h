@@ -51,11 +51,11 @@ class CoinWalletViewModel final : public ViewModelBase {
   float purseShareAfter(int32_t spent) const;
   bool ratesShown() const;
   void updatePurseMeter();
-  void amountsChanged();
-  void coinsChanged(int32_t before, int32_t now);
-  void savedChanged(int32_t before, int32_t now);
+  void onAmountsChanged();
+  void onCoinsChanged(int32_t before, int32_t now);
+  void onSavedChanged(int32_t before, int32_t now);
   void setSecondsSincePayment(float sincePaidSeconds);
-  void rateChanged();
+  void onRateChanged();
   enum class Spending : uint8_t { Build, Merge, Book };
   Spending bestSpending() const;
   void notifyFullText();

@@ -19,7 +19,7 @@ void CollectScore::Show(std::string item, int32_t amount, const Observable<int32
   largest_ = largest;
   unflownShare_ = unflownShare;
   if (unflownShare) {
-    changed_ = unflownShare->Changed.on(engine::safely([this] {
+    shareSubscription_ = unflownShare->Changed.on(engine::safely([this] {
       for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
     }));
   }

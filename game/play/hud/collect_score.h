@@ -30,7 +30,7 @@ class CollectScore final : public ViewModelBase {
   const Observable<float>* unflownShare_ = nullptr;
   float countedShare_ = 1;  // share counted so far
   Sequence counting_;
-  base::Subscription changed_;
+  base::Subscription shareSubscription_;
 };
 
 }  // namespace game

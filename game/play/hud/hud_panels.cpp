@@ -54,7 +54,7 @@ float HUDPanels::hideChain() {
   return std::abs(distance) / OutSpeed;
 }
 
-void HUDPanels::showChain(float after) {
+void HUDPanels::showChain(float delaySeconds) {
   const auto panels = chain(top_.get());
   float totalHeight = 0, above = 0;
   for (const HUDPanel* panel : panels) totalHeight += panel->height();
@@ -65,7 +65,7 @@ void HUDPanels::showChain(float after) {
     const float panelBottom = bottom() + totalHeight - above;
     if (!panel->object().activeSelf()) panel->setBottom(panelBottom - distance);
     panel->object().setActive(true);
-    panel->slide(panelBottom, distance / InSpeed, EaseInType, false, after);
+    panel->slide(panelBottom, distance / InSpeed, EaseInType, false, delaySeconds);
   }
 }
 
@@ -116,12 +116,12 @@ void HUDPanel::setBottom(float y) {
   transform().setPosition(position);
 }
 
-void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves, float after) {
+void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves, float delaySeconds) {
   const float from = bottom();
   slide_.Reset();
   if (!leaves && to <= from) return;  // already there
   slide_.Number(
-      object(), from, to, seconds, ease, [this](float y) { setBottom(y); }, after,
+      object(), from, to, seconds, ease, [this](float y) { setBottom(y); }, delaySeconds,
       [this, leaves] {
         if (!leaves) return;
         object().setActive(false);

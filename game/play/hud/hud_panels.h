@@ -34,7 +34,7 @@ class HUDPanels final : public engine::Component {
   friend class HUDPanel;
   std::vector<HUDPanel*> chain(HUDPanel* top) const;  // the panel and those below it, down to the edge
   float hideChain();                                  // returns how many seconds it takes
-  void showChain(float after);
+  void showChain(float delaySeconds);
   float bottom() const;
 
   std::unordered_map<std::string, engine::Ref<HUDPanel>> panels_;
@@ -53,7 +53,7 @@ class HUDPanel final : public engine::Component {
   float bottom() const;
   float height() const;
   void setBottom(float y);
-  void slide(float to, float seconds, Ease ease, bool leaves, float after = 0);
+  void slide(float to, float seconds, Ease ease, bool leaves, float delaySeconds = 0);
   void cleanUp();
   engine::Ref<engine::SceneObject> owner_;  // the object that declared it; the panel is removed with it
   Sequence slide_;

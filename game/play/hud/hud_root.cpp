@@ -198,7 +198,7 @@ void UIRootViewModel::addParts() {
 
 void UIRootViewModel::onDestroyed() {
   life_.end();
-  cityEvents_.end();
+  citySubscriptions_.end();
   ViewModelBase::onDestroyed();
 }
 
@@ -213,9 +213,9 @@ void LeaveVisit() {
 }
 
 void UIRootViewModel::cityChanged() {
-  cityEvents_.end();
+  citySubscriptions_.end();
   if (const auto& blob = root_->GameboardModel->Blob()) {
-    cityEvents_ += blob->Storage.CollectionModified.on(engine::safely([this](const auto&...) {
+    citySubscriptions_ += blob->Storage.CollectionModified.on(engine::safely([this](const auto&...) {
       for (const char* name : {"HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
         NotifyPropertyChanged(name);
     }));

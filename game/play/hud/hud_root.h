@@ -112,7 +112,7 @@ class UIRootViewModel final : public ViewModelBase {
   void addParts();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions cityEvents_;
+  base::Subscriptions citySubscriptions_;
   engine::Ref<ToolShake> shake_;
   engine::Ref<HoldRing> ring_;
   base::Hold hiddenQuestCard_;

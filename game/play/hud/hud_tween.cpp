@@ -80,7 +80,7 @@ void HUDTween::place() {
     shown_ = false;
     SetLocalPlace(object(), hiddenPlace());
   }
-  changed_ = visibility().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
+  visibilitySubscription_ = visibility().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
   if (shown_ != shouldBeShown()) return setShown(shouldBeShown());
   if (!IsVisibleWhileOffscreen) object().setActive(shown_);
 }

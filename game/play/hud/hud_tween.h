@@ -42,7 +42,7 @@ class HUDTween final : public engine::Component {
   Sequence slide_;
   glm::vec3 onScreen_{0};
   bool placed_ = false, shown_ = true;
-  base::Subscription changed_;
+  base::Subscription visibilitySubscription_;
 };
 
 }  // namespace game

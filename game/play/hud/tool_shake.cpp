@@ -24,8 +24,8 @@ void ToolShake::Begin(const CitySystems& city) {
 
 void ToolShake::updateReminder() {
   const bool idle = !ToDoList::Busy();
-  if (idle && !reminder_.running()) reminder_ = start(remind());
-  if (!idle) reminder_.stop();
+  if (idle && !reminderRoutine_.running()) reminderRoutine_ = start(remind());
+  if (!idle) reminderRoutine_.stop();
 }
 
 engine::Routine ToolShake::remind() {

@@ -41,7 +41,7 @@ class ToolShake final : public engine::Component {
   BuildToolShake shake_;
   ZoneType shakenZone_ = ZoneType::EMPTY;
   double lastTouch_ = 0, lastShake_ = -1e9;
-  engine::RoutineRef reminder_;
+  engine::RoutineRef reminderRoutine_;
 };
 
 }  // namespace game

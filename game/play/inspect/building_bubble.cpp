@@ -248,7 +248,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
     button->headerKey =
         bubble()->GetLocKey("TooltipInspect", std::string(isEarnings ? "Revenue" : keySuffixOf(row_)) + "_title");
     button->locKey = isBlighted ? "TooltipInspectBlighted" : bubble()->GetLocKey("TooltipInspect", keySuffixOf(row_));
-    tapped_ = button->OnClicked.on(engine::safely([this] { Explain(); }));
+    tapSubscription_ = button->OnClicked.on(engine::safely([this] { Explain(); }));
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
   NotifyAllPropertiesChanged();

@@ -120,7 +120,7 @@ class InspectRowViewModel final : public ViewModelBase {
   const InspectBuildingViewModel* bubble() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
   std::string moodText() const;
   InspectRow row_ = InspectRow::PEOPLE;
-  base::Subscription tapped_;
+  base::Subscription tapSubscription_;
 };
 
 }  // namespace game

@@ -73,7 +73,7 @@ std::string InspectCitizenActionCell::GetTypeRequirement() const {
 
 void InspectCitizenActionCell::OnButtonPressed() {
   if (HasBuilding()) return card()->ExecuteCitizenAction(*action_);
-  SetProperty(toggled_, !toggled_, "ShouldShowRequirements");
+  SetProperty(showsRequirements_, !showsRequirements_, "ShouldShowRequirements");
 }
 
 }  // namespace game

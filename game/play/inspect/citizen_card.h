@@ -46,13 +46,13 @@ class InspectCitizenActionCell final : public ViewModelBase {
   int32_t GetRewardAmount() const;
   bool HasBuilding() const { return action_ && card() && card()->HasBuilding(*action_); }
   std::string GetTypeRequirement() const;  // a text key
-  bool ShouldShowRequirements() const { return toggled_; }
+  bool ShouldShowRequirements() const { return showsRequirements_; }
   void OnButtonPressed();
 
  private:
   InspectCitizenViewModel* card() const { return dynamic_cast<InspectCitizenViewModel*>(Parent()); }
   const ProtoCitizenAction* action_ = nullptr;
-  bool toggled_ = false;
+  bool showsRequirements_ = false;
 };
 
 }  // namespace game

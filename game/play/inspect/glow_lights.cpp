@@ -12,25 +12,25 @@ namespace game {
 
 void GlowLights::Begin(std::vector<Glow> lights, float wait) {
   End();
-  if (root_.ShownBoard) running_ = root_.ShownBoard->root.start(run(std::move(lights), wait));
+  if (root_.ShownBoard) lightsRoutine_ = root_.ShownBoard->root.start(showLights(std::move(lights), wait));
 }
 
 void GlowLights::End() {
-  running_.stop();
-  running_ = {};
+  lightsRoutine_.stop();
+  lightsRoutine_ = {};
   for (const auto& face : std::exchange(faces_, {})) {
     if (face) face->Leave();
   }
   if (root_.ShownBoard) root_.ShownBoard->glow.RestoreAllRoads();
 }
 
-engine::Routine GlowLights::run(std::vector<Glow> lights, float wait) {
+engine::Routine GlowLights::showLights(std::vector<Glow> lights, float wait) {
   if (wait > 0) {
     co_yield engine::Seconds{wait};
     co_yield engine::NextFrame{};
   }
   Timeline timeline;
-  for (const Glow& glow : lights) timeline.Insert(glow.time, [this, glow] { light(glow); });
+  for (const Glow& glow : lights) timeline.Insert(glow.time, [this, glow] { lightTile(glow); });
   while (timeline.HasEvents()) {
     timeline.Update(static_cast<float>(engine::frameTime().delta));
     co_yield engine::NextFrame{};
@@ -43,7 +43,7 @@ bool GlowLights::hasRoom(const GuitarPick& face) const {
   return overCity_.IsFree(OverCity::Bubble, {middle - half, middle + half});
 }
 
-void GlowLights::light(const Glow& glow) {
+void GlowLights::lightTile(const Glow& glow) {
   RoadGlow& roads = root_.ShownBoard->glow;
   if (glow.kind == Glow::Kind::Road) return roads.SetRoadGlow(glow.at, glow.level);
   if (glow.kind == Glow::Kind::Arm)

@@ -21,13 +21,13 @@ class GlowLights {
   void End();
 
  private:
-  engine::Routine run(std::vector<Glow> lights, float wait);
-  void light(const Glow& glow);
+  engine::Routine showLights(std::vector<Glow> lights, float wait);
+  void lightTile(const Glow& glow);
   bool hasRoom(const GuitarPick& face) const;
 
   ModelRoot& root_;
   const GameController& screen_;
-  engine::RoutineRef running_;
+  engine::RoutineRef lightsRoutine_;
   std::vector<engine::Ref<GuitarPick>> faces_;
   PlaceOverCity overCity_;  // only avoids others, reserves nothing
 };

@@ -18,12 +18,12 @@
 
 namespace game {
 
-void InspectPanelViewModel::show(InspectScreen& screen, const CitySystems& city, Content content) {
+void InspectPanelViewModel::showContent(InspectScreen& screen, const CitySystems& city, Content content) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
   city_ = &city;
   content_ = content;
-  coord_.reset();
-  nextCar_.end();
+  tile_.reset();
+  nextCarSubscription_.end();
   ViewAllHappiness = {};
   setCar(nullptr);
   if (auto* paints = picker()) paints->OnClose();  // keeps the colour chosen for the previous building
@@ -35,8 +35,8 @@ void InspectPanelViewModel::DropPaintChoice() {
 }
 
 void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystems& city, TileCoordinates coord) {
-  show(screen, city, Content::WORDS);
-  coord_ = coord;
+  showContent(screen, city, Content::WORDS);
+  tile_ = coord;
   const bool owned = !city.GameboardModel->IsVisiting() && city.LandSubdivisionSystem->IsUnlocked(coord.index);
   auto* paints = picker();
   if (owned && paints && BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
@@ -45,9 +45,9 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystem
   if (delivers()) {
     setCar(std::dynamic_pointer_cast<Car>(city.CitySim->FindAgentByHomeCoord(coord.index)));
     // Follow each new car that leaves the building.
-    nextCar_ = city.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+    nextCarSubscription_ = city.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
       const GameboardModel& board = *city_->GameboardModel;
-      if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*coord_)) return;
+      if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*tile_)) return;
       setCar(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
       NotifyAllPropertiesChanged();
     }));
@@ -56,14 +56,14 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystem
 }
 
 void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CitySystems& city, std::shared_ptr<Car> car) {
-  show(screen, city, Content::WORDS);
+  showContent(screen, city, Content::WORDS);
   setCar(std::move(car));
   NotifyAllPropertiesChanged();
 }
 
 void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CitySystems& city) {
-  show(screen, city, Content::HAPPINESS);
-  following_ += city.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
+  showContent(screen, city, Content::HAPPINESS);
+  subscriptions_ += city.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
     for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
   }));
   NotifyAllPropertiesChanged();
@@ -78,14 +78,14 @@ int32_t InspectPanelViewModel::GetGloomy() const {
 }
 
 void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
-  following_.end();
+  subscriptions_.end();
   car_ = std::move(car);
   updateHasCar();
   if (!car_) return;
-  following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
-  following_ += city_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+  subscriptions_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
+  subscriptions_ += city_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
-    if (coord_) setCar(nullptr);  // for an inspected car, keep its text after it is gone
+    if (tile_) setCar(nullptr);  // for an inspected car, keep its text after it is gone
     NotifyAllPropertiesChanged();
   }));
 }
@@ -100,7 +100,7 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
   return object().below<InspectCakeViewModel>(engine::Search::All);
 }
 
-TilePtr InspectPanelViewModel::Tile() const { return coord_ ? city_->GameboardModel->Get(*coord_) : nullptr; }
+TilePtr InspectPanelViewModel::Tile() const { return tile_ ? city_->GameboardModel->Get(*tile_) : nullptr; }
 
 std::string InspectPanelViewModel::GetWords() const {
   const auto placeName = [](const std::string& id, bool another) {
@@ -112,39 +112,39 @@ std::string InspectPanelViewModel::GetWords() const {
     const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
     const bool twins = job.from != job.to && job.fromId == job.toId;
     const bool isWayHome = job.to == car_->HomeCoord();
-    return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
+    return T("Dialogs", tile_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
              {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
   }
   const TilePtr tile = Tile();
   if (!city_) return "";
   const IProtoDatabase& db = city_->Session.ProtoDB;
   const GameboardModel& board = *city_->GameboardModel;
-  const bool isLocked = IsLocked(), isBuilt = coord_ && !board.IsVisiting() && !isLocked;
+  const bool isLocked = IsLocked(), isBuilt = tile_ && !board.IsVisiting() && !isLocked;
   const auto isLand = [this](SubdivisionType type) { return Land() && Land()->LandType == type; };
   const char* state = isLand(SubdivisionType::Premium)                        ? "LockedPremiumSubdivision_desc"
                       : isLand(SubdivisionType::LockedFTUE)                   ? "LockedQuestSubdivision_desc"
                       : isLocked && HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc"
                       : isLocked                                              ? "LockedSubdivision_desc"
-                      : isBuilt && IsCutOff(db, board, *coord_)               ? "Complaint_Roads"
-                      : isBuilt && IsOnSeparateStreet(db, board, *coord_)     ? "StreetApart"
+                      : isBuilt && IsCutOff(db, board, *tile_)                ? "Complaint_Roads"
+                      : isBuilt && IsOnSeparateStreet(db, board, *tile_)      ? "StreetApart"
                       : ShouldNotShowFindCar()                                ? "Car_None"
                                                                               : nullptr;
   return state ? T("Dialogs", state) : tile ? T("Dialogs", tile->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {
-  return coord_ && !city_->GameboardModel->IsVisiting() && !city_->LandSubdivisionSystem->IsUnlocked(coord_->index);
+  return tile_ && !city_->GameboardModel->IsVisiting() && !city_->LandSubdivisionSystem->IsUnlocked(tile_->index);
 }
 
 const ProtoSubdivision* InspectPanelViewModel::Land() const {
-  return IsLocked() ? city_->LandSubdivisionSystem->GetSubdivision(coord_->index) : nullptr;
+  return IsLocked() ? city_->LandSubdivisionSystem->GetSubdivision(tile_->index) : nullptr;
 }
 int32_t InspectPanelViewModel::GetScore() const { return city_ ? city_->GameboardModel->CityScore.Value() : 0; }
 int32_t InspectPanelViewModel::GetRequired() const { return Land() ? Land()->UnlockAmount : 0; }
 int32_t InspectPanelViewModel::GetTiles() const { return Land() ? static_cast<int32_t>(Land()->Tiles.size()) : 0; }
 
 bool InspectPanelViewModel::ShouldShowRotate() const {
-  return coord_ && !city_->GameboardModel->IsVisiting() && !IsLocked();
+  return tile_ && !city_->GameboardModel->IsVisiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
@@ -159,13 +159,13 @@ void InspectPanelViewModel::OnCloseClick() {
 }
 
 void InspectPanelViewModel::OnLikeClick() {
-  if (coord_ && city_->GameboardModel->SendLike) city_->GameboardModel->SendLike(*coord_, "like");
+  if (tile_ && city_->GameboardModel->SendLike) city_->GameboardModel->SendLike(*tile_, "like");
 }
 
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
   if (auto* paints = picker()) paints->SaveChoice();  // turning rebuilds it
-  RotateBuilding(*city_, *coord_);
+  RotateBuilding(*city_, *tile_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {
@@ -190,7 +190,7 @@ void InspectPanelViewModel::FollowCar() {
 
 // Keeps the last chosen colour.
 void InspectPanelViewModel::onDisabled() {
-  nextCar_.end();
+  nextCarSubscription_.end();
   setCar(nullptr);
   if (auto* paints = picker()) paints->OnClose();
   ViewModelBase::onDisabled();

@@ -32,7 +32,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   int32_t GetHappy() const;                // homes that a park reaches
   int32_t GetGloomy() const;               // homes out of reach of parks, or polluted by a factory
   bool HasCar() const { return hasCar_; }  // a car worth following; false if it arrives soon
-  bool ShouldShowFollowCar() const { return car_ && !coord_; }       // the car itself is inspected
+  bool ShouldShowFollowCar() const { return car_ && !tile_; }        // the car itself is inspected
   bool ShouldShowFindCar() const { return car_ && delivers(); }      // a car is out for this building
   bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // no car is out for this building
   bool HasDeeds() const { return HasCar() || ShouldShowRotate() || ShouldShowHappiness() || IsLocked(); }
@@ -59,7 +59,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void onDisabled() override;
 
  private:
-  void show(InspectScreen& screen, const CitySystems& city, Content content);
+  void showContent(InspectScreen& screen, const CitySystems& city, Content content);
   void setCar(std::shared_ptr<Car> car);
   void updateHasCar();
   bool delivers() const;
@@ -68,11 +68,11 @@ class InspectPanelViewModel final : public ViewModelBase {
   std::weak_ptr<InspectScreen> screen_;
   const CitySystems* city_ = nullptr;
   Content content_ = Content::WORDS;
-  std::optional<TileCoordinates> coord_;
+  std::optional<TileCoordinates> tile_;
   std::shared_ptr<Car> car_;
   bool hasCar_ = false;
-  base::Subscriptions following_;
-  base::Subscription nextCar_;  // the next car that leaves the building
+  base::Subscriptions subscriptions_;
+  base::Subscription nextCarSubscription_;  // the next car that leaves the building
 };
 
 }  // namespace game

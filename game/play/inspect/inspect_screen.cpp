@@ -21,7 +21,7 @@
 namespace game {
 
 namespace {
-constexpr float kLightsUpSeconds = 1, kGoesOutSeconds = 0.1f;
+constexpr float kLightsUpSeconds = 1, kLightsDownSeconds = 0.1f;
 }  // namespace
 
 InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoHidden, std::string panel)
@@ -37,23 +37,24 @@ void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
   roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
+  subscriptions_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();
     RaiseAudio("ButtonBackClick");  // the panel's own sound comes later
     Close();
   }));
-  following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
+  subscriptions_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
     if (DragCloses() && glm::length(event.delta) > InputSystem::kTremblePixels) Close();
   }));
-  following_ += root_.InputSystem->AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
+  subscriptions_ += root_.InputSystem->AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
     if (DragCloses() && std::abs(pair.delta.y) > InputSystem::kTremblePixels) Close();
   }));
-  following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
+  subscriptions_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
     if (InspectPanelViewModel* panel = Panel()) panel->DropPaintChoice();
     Close();
   }));
   // Offline earnings are collected first.
-  following_ += root_.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string&) { Close(); }));
+  subscriptions_ +=
+      root_.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string&) { Close(); }));
   enabledUI_.push_back(root_.InputSystem->CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
   if (root_.UIContext->VisitBar) enabledUI_.push_back(root_.UIContext->VisitBar);  // it ends the visit
@@ -74,8 +75,8 @@ engine::Routine InspectScreen::updateLight(std::shared_ptr<InspectScreen> self) 
     showLight(time / kLightsUpSeconds);
     co_yield engine::NextFrame{};
   }
-  for (time *= kGoesOutSeconds / kLightsUpSeconds; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
-    showLight(time / kGoesOutSeconds);
+  for (time *= kLightsDownSeconds / kLightsUpSeconds; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
+    showLight(time / kLightsDownSeconds);
     co_yield engine::NextFrame{};
   }
   showLight(0);
@@ -88,7 +89,7 @@ bool InspectScreen::OnBackButton() {
 }
 
 void InspectScreen::Exit() {
-  following_.end();
+  subscriptions_.end();
   Leave();
   if (anchor_) returnCamera();
   if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
@@ -104,8 +105,8 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
   anchor_ = anchor;
   cameraArrivesAt_ = engine::frameTime().now + kCameraMoveSeconds;
   camera.LookAtMe({anchor.x, anchor.z}, kCameraMoveSeconds);
-  following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
-  following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
+  subscriptions_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
+  subscriptions_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
   keepInView();
 }
 

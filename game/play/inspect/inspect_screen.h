@@ -76,7 +76,7 @@ class InspectScreen : public GameController {
   glm::vec2 focusBefore_{0};
   float zoomBefore_ = 0;
   double cameraArrivesAt_ = 0;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

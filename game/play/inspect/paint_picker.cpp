@@ -102,7 +102,7 @@ void InspectCakeViewModel::OnClose() {
 void InspectCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
   ViewModelBase::Initialize(parent, models);
   if (auto* owner = picker())
-    deselected_ = owner->Deselect.on(engine::safely([this] { NotifyPropertyChanged("BorderColor"); }));
+    deselectSubscription_ = owner->Deselect.on(engine::safely([this] { NotifyPropertyChanged("BorderColor"); }));
   NotifyAllPropertiesChanged();
 }
 

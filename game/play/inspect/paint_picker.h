@@ -70,7 +70,7 @@ class InspectCell : public ViewModelBase {
   virtual void choose() = 0;
 
  private:
-  base::Subscription deselected_;
+  base::Subscription deselectSubscription_;
 };
 
 class InspectPaintCell final : public InspectCell {

@@ -20,17 +20,17 @@ static const ProtoCityItem* itemOf(std::string_view id) {
 
 void BuildingCollectViewModel::Show(const BoardWallet::Rewards& rewards) {
   rewards_ = &rewards;
-  following_ = rewards.CollectionModified.on(engine::safely([this](const auto&) { modified(); }));
+  rewardsSubscription_ = rewards.CollectionModified.on(engine::safely([this](const auto&) { onRewardsModified(); }));
   Initialize();
-  modified();
+  onRewardsModified();
 }
 
 void BuildingCollectViewModel::onDestroyed() {
-  following_.end();
+  rewardsSubscription_.end();
   ViewModelBase::onDestroyed();
 }
 
-void BuildingCollectViewModel::modified() {
+void BuildingCollectViewModel::onRewardsModified() {
   NotifyAllPropertiesChanged();
   object().each<BuildingCollectIconViewModel>(
       [this](BuildingCollectIconViewModel& icon) { icon.SetAmount(AmountOf(icon.Item())); }, engine::Search::All);
@@ -61,7 +61,7 @@ float BuildingCollectViewModel::GetWidth() const {
 }
 
 void BuildingCollectViewModel::Collect(const std::function<bool(const std::string& item)>& isFirst) {
-  following_.end();  // later earnings belong to the next bubble
+  rewardsSubscription_.end();  // later earnings belong to the next bubble
   Icons icons;
   std::vector<bool> first;
   object().each<BuildingCollectIconViewModel>([&](BuildingCollectIconViewModel& icon) {
@@ -69,7 +69,7 @@ void BuildingCollectViewModel::Collect(const std::function<bool(const std::strin
     first.push_back(isFirst(icon.Item()));
   });
   showsDiscovery_ = std::ranges::find(first, true) != first.end();
-  start(outro(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(first)));
+  start(collectIcons(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(first)));
 }
 
 bool BuildingCollectViewModel::AnyShowsDiscovery() {
@@ -77,8 +77,8 @@ bool BuildingCollectViewModel::AnyShowsDiscovery() {
                              [](const BuildingCollectViewModel* bubble) { return bubble->showsDiscovery_; });
 }
 
-engine::Routine BuildingCollectViewModel::outro(engine::Ref<BuildingCollectViewModel> self, Icons icons,
-                                                std::vector<bool> first) {
+engine::Routine BuildingCollectViewModel::collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons,
+                                                       std::vector<bool> first) {
   for (size_t i = 0; i < icons.size(); ++i) {
     if (i > 0) co_yield engine::Seconds{self->secondsBetweenFlyoffs};
     if (!self) co_return;
@@ -106,21 +106,21 @@ std::string BuildingCollectIconViewModel::GetIcon() const {
 void BuildingCollectIconViewModel::SetAmount(int32_t amount) {
   if (amount == amount_) return;
   amount_ = amount;
-  loopTime_ = 0;
+  popUpSeconds_ = 0;
   NotifyPropertyChanged("GetAmount");
 }
 
 void BuildingCollectIconViewModel::onUpdate() {
   const float duration = ScaleInCurve.lastTime();
-  if (loopTime_ >= duration) return;
-  loopTime_ = std::min(loopTime_ + static_cast<float>(engine::frameTime().delta), duration);
-  transform().setLocalScale(glm::vec3(loopTime_ < duration ? ScaleInCurve.at(loopTime_) : 1));
+  if (popUpSeconds_ >= duration) return;
+  popUpSeconds_ = std::min(popUpSeconds_ + static_cast<float>(engine::frameTime().delta), duration);
+  transform().setLocalScale(glm::vec3(popUpSeconds_ < duration ? ScaleInCurve.at(popUpSeconds_) : 1));
 }
 
 void BuildingCollectIconViewModel::Collect(bool isFirst) {
   if (!isFirst || !object().active()) return SetProperty(iconAlpha_, 0.0f, "GetIconAlpha");
   if (LabelParent) LabelParent->setActive(false);
-  outro_ = start(fade());
+  fadeRoutine_ = start(fade());
 }
 
 engine::Routine BuildingCollectIconViewModel::fade() {

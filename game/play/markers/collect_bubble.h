@@ -20,7 +20,7 @@ class BuildingCollectIconViewModel final : public ViewModelBase {
   void SetAmount(int32_t amount);
   // Replaces the icon by its flight. An item found for the first time fades in place, as it is presented separately.
   void Collect(bool isFirst);
-  bool IsLeaving() const { return outro_.running(); }
+  bool IsLeaving() const { return fadeRoutine_.running(); }
 
   std::string GetIcon() const;
   int32_t GetAmount() const { return amount_; }
@@ -32,9 +32,9 @@ class BuildingCollectIconViewModel final : public ViewModelBase {
   engine::Routine fade();
   std::string itemId_;
   int32_t amount_ = 0;
-  float loopTime_ = 0;  // seconds since it began to pop up
+  float popUpSeconds_ = 0;  // seconds since it began to pop up
   float yHeight_ = 0, iconAlpha_ = 1;
-  engine::RoutineRef outro_;
+  engine::RoutineRef fadeRoutine_;
 };
 
 class BuildingCollectViewModel final : public ViewModelBase {
@@ -53,11 +53,11 @@ class BuildingCollectViewModel final : public ViewModelBase {
 
  private:
   using Icons = std::vector<engine::Ref<BuildingCollectIconViewModel>>;
-  static engine::Routine outro(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
-  void modified();
+  static engine::Routine collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
+  void onRewardsModified();
   const BoardWallet::Rewards* rewards_ = nullptr;
   bool showsDiscovery_ = false;
-  base::Subscription following_;
+  base::Subscription rewardsSubscription_;
 };
 
 }  // namespace game

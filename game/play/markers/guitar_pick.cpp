@@ -21,10 +21,10 @@ namespace game {
 
 using engine::SceneObject;
 
-static std::vector<GuitarPick*> picks;
+static std::vector<GuitarPick*> existingBubbles;
 
-void GuitarPick::onCreated() { picks.push_back(this); }
-void GuitarPick::onDestroyed() { std::erase(picks, this); }
+void GuitarPick::onCreated() { existingBubbles.push_back(this); }
+void GuitarPick::onDestroyed() { std::erase(existingBubbles, this); }
 
 GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   const ProtoPrefab* record = GetDialogData(dialogId);
@@ -44,7 +44,7 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
 
 std::vector<GuitarPick*> GuitarPick::OwnedBy(const SceneObject& owner) {
   std::vector<GuitarPick*> owned;
-  std::ranges::copy_if(picks, std::back_inserter(owned),
+  std::ranges::copy_if(existingBubbles, std::back_inserter(owned),
                        [&](const GuitarPick* bubble) { return bubble->Owner.get() == &owner; });
   return owned;
 }
@@ -62,7 +62,7 @@ void GuitarPick::Kill(const SceneObject& owner) {
 }
 
 void GuitarPick::KillLayer(const GameController& screen) {
-  for (GuitarPick* bubble : std::vector(picks)) {
+  for (GuitarPick* bubble : std::vector(existingBubbles)) {
     if (bubble->screens_.contains(&screen)) bubble->Leave();
   }
 }

@@ -12,7 +12,7 @@
 
 namespace game {
 
-std::optional<glm::vec3> LeavingBubble::onScreen(const glm::vec3& position) {
+std::optional<glm::vec3> LeavingBubble::screenPositionOf(const glm::vec3& position) {
   const ModelRoot* root = ModelRoot::Current();
   const UIContext* context = root ? root->UIContext : nullptr;
   if (!context || !context->CityCamera || !context->UICamera) return std::nullopt;
@@ -36,13 +36,13 @@ void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& position
   auto& leavingBubble = bubble.add<LeavingBubble>();
   leavingBubble.seconds_ = seconds;
   leavingBubble.place_ = position;
-  leavingBubble.offset_ = start - onScreen(position).value_or(start);
+  leavingBubble.offset_ = start - screenPositionOf(position).value_or(start);
   leavingBubble.scale_ = bubble.transform().localScale();
 }
 
 void LeavingBubble::onLateUpdate() {
   shareLeft_ -= static_cast<float>(engine::frameTime().delta) / seconds_;
-  const auto position = onScreen(place_);
+  const auto position = screenPositionOf(place_);
   if (shareLeft_ <= 0 || !position) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
   transform().setLocalScale(scale_ * shareLeft_);
   transform().setPosition(*position + offset_);

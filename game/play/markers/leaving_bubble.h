@@ -18,7 +18,7 @@ class LeavingBubble final : public engine::Component {
   void onLateUpdate() override;
 
  private:
-  static std::optional<glm::vec3> onScreen(const glm::vec3& position);
+  static std::optional<glm::vec3> screenPositionOf(const glm::vec3& position);
   glm::vec3 place_{0}, offset_{0}, scale_{1};  // `offset_`: from the place to the bubble, in interface units
   float seconds_ = kSeconds, shareLeft_ = 1;
 };

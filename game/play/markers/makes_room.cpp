@@ -42,14 +42,14 @@ engine::Box MakesRoom::place() const {
   return box;
 }
 
-engine::Box MakesRoom::onScreen() const {
+engine::Box MakesRoom::screenBox() const {
   const engine::Box box = place();
   const engine::Transform& among = object().parent()->transform();
   return {glm::vec2(among.toWorld(glm::vec3(box.low, 0))), glm::vec2(among.toWorld(glm::vec3(box.high, 0)))};
 }
 
 // How much of it is in the free room: 0 under the counters.
-float MakesRoom::freeShare() const { return FreeRoom::ShareFor(onScreen()); }
+float MakesRoom::freeShare() const { return FreeRoom::ShareFor(screenBox()); }
 
 void ShowsTheWay::onLateUpdate() {
   const auto corners = object().need<engine::Rect>().corners();  // the hand is rotated
@@ -65,7 +65,7 @@ void ShowsTheWay::onLateUpdate() {
 void MakesRoom::checkSurroundings() {
   keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
-  const engine::Box box = onScreen();
+  const engine::Box box = screenBox();
   const bool isThere = wasWanted_ && shownShare_ > 0.5f;
   const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
   if (PlaceOverCity::IsShownByHand(box))
@@ -149,7 +149,7 @@ void MakesRoom::onLateUpdate() {
   wasWanted_ = bubble.IsWanted();
   bubble.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
-  if (bubble.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
+  if (bubble.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, screenBox());
   if (!Count) return;
   ShowPiece(*Count, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves

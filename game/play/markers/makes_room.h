@@ -31,7 +31,7 @@ class MakesRoom final : public engine::Component {
   bool isOpen() const { return More && More->activeSelf(); }
   engine::Box place() const;  // relative to the other bubbles
   float freeShare() const;
-  engine::Box onScreen() const;
+  engine::Box screenBox() const;
   void checkSurroundings();
   bool represents(const MakesRoom& other) const;
 

@@ -63,40 +63,41 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (!view_) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += engine::closeRequested().on([this](bool& stays) {  // a second attempt closes without asking
+  subscriptions_ += engine::closeRequested().on([this](bool& stays) {  // a second attempt closes without asking
     if (std::exchange(hasAskedToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
     stays = true;
     askToDiscard(engine::leaveGame);
   });
-  following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
-  following_ += input.ClickedOutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
-  following_ += input.ClickedOutsideCity.on(engine::safely([this](TileCoordinates tile) {
+  subscriptions_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { clickTile(tile); }));
+  subscriptions_ +=
+      input.ClickedOutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
+  subscriptions_ += input.ClickedOutsideCity.on(engine::safely([this](TileCoordinates tile) {
     if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
       ShowRefusal(root_.ShownBoard, tile, "OutsideCity");
   }));
-  following_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
+  subscriptions_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
     const auto button = view_ ? ButtonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
     if (button && !root_.InputSystem->CheckEnabledUI(button.get())) pointToLesson();
   }));
-  following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
-  following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
+  subscriptions_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
+  subscriptions_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
     if (!cameraLock_) return;
-    drag(tile);
+    dragToTile(tile);
     ScrollAtEdge(root_, finger);
   }));
-  following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
-  following_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
+  subscriptions_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
+  subscriptions_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
     ++strokeTiles_;
     track("add");
   }));
-  following_ += tool_.Refused.on(engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) {
+  subscriptions_ += tool_.Refused.on(engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) {
     if (refusal == BuildTool::Refusal::NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
     if (refusal == BuildTool::Refusal::Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
     if (refusal == BuildTool::Refusal::Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
     if (refusal == BuildTool::Refusal::AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
     if (refusal == BuildTool::Refusal::Lesson) pointToLesson(tile);
   }));
-  following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
+  subscriptions_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
   }));
   plan.IsBuildPanel.SetValue(true);
@@ -175,7 +176,7 @@ void BuildAllController::Undo() { tool_.Undo(); }
 
 // ---- touches
 
-void BuildAllController::click(TileCoordinates tile) {
+void BuildAllController::clickTile(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const BuildModeType mode = plan.BuildMode.Value();
   if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
@@ -209,7 +210,7 @@ void BuildAllController::beginDrag(TileCoordinates tile) {
   if (!IsClosing() && tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
 }
 
-void BuildAllController::drag(TileCoordinates tile) {
+void BuildAllController::dragToTile(TileCoordinates tile) {
   const int32_t before = strokeTiles_;
   tool_.Stroke(tile);
   if (strokeTiles_ == before) return;
@@ -294,7 +295,7 @@ bool BuildAllController::OnBackButton() {
 }
 
 void BuildAllController::Leave() {
-  following_.end();
+  subscriptions_.end();
   cameraLock_.release();
   if (arrows_) {
     GuitarPick::Kill(arrows_->object());

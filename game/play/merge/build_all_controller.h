@@ -33,10 +33,10 @@ class BuildAllController final : public PlanningController {
   void carryOutPlan(Sites sites);
   void selectTool(std::optional<Target> target);
   void askToDiscard(std::function<void()> leave);
-  void click(TileCoordinates tile);
+  void clickTile(TileCoordinates tile);
   void pointToLesson(std::optional<TileCoordinates> touched = {});
   void beginDrag(TileCoordinates tile);
-  void drag(TileCoordinates tile);
+  void dragToTile(TileCoordinates tile);
   void endDrag();
   void showArrows(TileCoordinates tile);
   void hideArrows();
@@ -53,7 +53,7 @@ class BuildAllController final : public PlanningController {
   int32_t strokeTiles_ = 0;       // tiles laid by strokes
   bool hasAskedToClose_ = false;  // the player tried to close the window with a plan on the board
   bool warnedOfGap_ = false;      // the plan has a street that nobody can reach
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -48,7 +48,7 @@ BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
 void BuildCostViewModel::onStarted() {
   Initialize();
   if (const ModelRoot* session = ModelRoot::Current(); session && session->GameboardModel)
-    coins_ = session->GameboardModel->GetInventoryObservable(kCoin).Changed.on(
+    coinsSubscription_ = session->GameboardModel->GetInventoryObservable(kCoin).Changed.on(
         engine::safely([this] { NotifyPropertyChanged("GetCostState"); }));
   NotifyAllPropertiesChanged();
 }
@@ -60,7 +60,7 @@ void BuildCostViewModel::onDisabled() {
 }
 
 void BuildCostViewModel::onDestroyed() {
-  coins_ = {};
+  coinsSubscription_ = {};
   ViewModelBase::onDestroyed();
 }
 

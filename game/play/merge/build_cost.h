@@ -38,7 +38,7 @@ class BuildCostViewModel final : public ViewModelBase {
   float rolledSeconds_ = 0, rollSeconds_ = 0;
   float highlightedSeconds_ = 1e9f;
   int32_t level_ = 1;
-  base::Subscription coins_;
+  base::Subscription coinsSubscription_;
 };
 
 // Passes it the cost from the view model above.

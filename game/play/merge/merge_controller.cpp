@@ -51,7 +51,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   if (!focus) return plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (focus->Data) {
     plan.BuildMode.SetValue(BuildModeType::NONE);  // the tray would cover the place for the gift
-    place(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
+    holdNewBuilding(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
   } else {
     pickUp(focus->Coord);
   }
@@ -107,13 +107,13 @@ void MergeController::ReleaseHeldBuilding() {
 
 MergeHandleViewModel& MergeController::TakeFromStorage(TilePtr building, TileCoordinates tile,
                                                        std::optional<glm::vec2> startPlace) {
-  MergeHandleViewModel& handle = place(std::move(building), tile, startPlace);
+  MergeHandleViewModel& handle = holdNewBuilding(std::move(building), tile, startPlace);
   track("pickup", "storage");
   return handle;
 }
 
-MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile,
-                                             std::optional<glm::vec2> startPlace) {
+MergeHandleViewModel& MergeController::holdNewBuilding(TilePtr building, TileCoordinates tile,
+                                                       std::optional<glm::vec2> startPlace) {
   ReleaseHeldBuilding();
   BuildModeModel& plan = *root_.BuildModeModel;
   plan.LastTargetBuildingId = building->Id.value_or("");

@@ -41,7 +41,8 @@ class MergeController final : public PlanningController {
   void Leave() override;
   void Forget() override;
   void pickUp(TileCoordinates tile);
-  MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> startPlace = {});
+  MergeHandleViewModel& holdNewBuilding(TilePtr building, TileCoordinates tile,
+                                        std::optional<glm::vec2> startPlace = {});
   void markTwins(TileCoordinates heldTile);
   void track(const char* action, const base::OptText& family = {}, int64_t value = 1) const;
 

@@ -116,8 +116,8 @@ SceneObject& anchorOver(const ModelRoot& root, const glm::vec3& position) {
   return anchor;
 }
 
-void flyOff(const ModelRoot& root, const char* key, int32_t amount, const glm::vec3& position,
-            const char* path = "ui/flyoff") {
+void showFlyoff(const ModelRoot& root, const char* key, int32_t amount, const glm::vec3& position,
+                const char* path = "ui/flyoff") {
   auto& words = SpawnFlyoff<FlyoffTextSimple>(path, anchorOver(root, position));
   words.waitsForEyes = true;
   words.Initialize(key, amount);
@@ -160,25 +160,25 @@ struct Merge {
 };
 
 // Stars, a sound and a word greet the gifts as they land.
-engine::Routine greetGift(const ModelRoot& root, int32_t gifts, glm::vec3 position, float lands) {
-  co_yield engine::Seconds{lands};
+engine::Routine greetGift(const ModelRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
+  co_yield engine::Seconds{delaySeconds};
   if (!root.ShownBoard) co_return;
   showEffect(kGiftEffect, root.ShownBoard->root, position);
   RaiseAudio("MergeGift");
-  flyOff(root, "CityMergeBonusFlyoff", gifts, position);
+  showFlyoff(root, "CityMergeBonusFlyoff", gifts, position);
 }
 
 // The results, shown one after the other above the building.
-struct News {
+struct MergeResult {
   int32_t score = 0, perHour = 0;  // perHour: before the merge
   std::string discovered;
   glm::vec3 over{0};
 };
-engine::Routine showResult(const ModelRoot& root, News news) {
+engine::Routine showResult(const ModelRoot& root, MergeResult news) {
   const auto& [score, perHour, discovered, over] = news;
   const Flyoff::DialogDelay dialogDelay(true);  // also between two texts
   co_yield engine::Seconds{0.4};                // until the house swells
-  if (score > 0 && root.ShownBoard) flyOff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
+  if (score > 0 && root.ShownBoard) showFlyoff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (!discovered.empty() && root.ShownBoard) {
     SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(root, over))
@@ -194,7 +194,7 @@ engine::Routine showResult(const ModelRoot& root, News news) {
     return rate.Value() != before || !root.CitySimFast->Simulating() || engine::frameTime().now > until;
   });
   co_yield calculated;
-  if (rate.Value() > perHour && root.ShownBoard) flyOff(root, "RateFlyoff", rate.Value() - perHour, over);
+  if (rate.Value() > perHour && root.ShownBoard) showFlyoff(root, "RateFlyoff", rate.Value() - perHour, over);
 }
 
 // A tile that the merge frees, with the palette of its former house.

@@ -73,7 +73,7 @@ void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
   camera.LookAtMe({ground.x, ground.z}, kLookAtTwinsSeconds);
 }
 
-engine::Routine show(ShownBoard& board, GameboardCameraSystem& camera, Twins twins) {
+engine::Routine pointAtTwins(ShownBoard& board, GameboardCameraSystem& camera, Twins twins) {
   constexpr double kPulseSeconds = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int attempt = 0; attempt < 3; ++attempt) {
@@ -109,7 +109,7 @@ void ShowTwins(const ModelRoot& root, const Twins* twins) {
   }
   const glm::vec2 one(twins->first.x, twins->first.y), other(twins->second.x, twins->second.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
-  root.ShownBoard->root.start(show(*root.ShownBoard, *root.GameboardCameraSystem, *twins));
+  root.ShownBoard->root.start(pointAtTwins(*root.ShownBoard, *root.GameboardCameraSystem, *twins));
 }
 
 }  // namespace game

@@ -50,11 +50,11 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
   canConfirm_ = canConfirm;
   planningCost_ = sheet ? &sheet->PlanningCost : nullptr;
   ViewModelBase::Initialize();
-  following_.end();
+  subscriptions_.end();
   if (canConfirm_)
-    following_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
+    subscriptions_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
   if (planningCost_)
-    following_ += planningCost_->Changed.on(engine::safely([this] {
+    subscriptions_ += planningCost_->Changed.on(engine::safely([this] {
       for (const char* name : {"GetCost", "HasCost", "GetBill"}) NotifyPropertyChanged(name);
     }));
   NotifyAllPropertiesChanged();
@@ -88,7 +88,7 @@ void CakeToolViewModel::ConfirmButton() {
 }
 
 void CakeToolViewModel::onDestroyed() {
-  following_.end();
+  subscriptions_.end();
   ViewModelBase::onDestroyed();
 }
 

@@ -53,7 +53,7 @@ class CakeToolViewModel final : public ViewModelBase {
   const IObservable<bool>* canConfirm_ = nullptr;
   const IObservable<int32_t>* planningCost_ = nullptr;
   double payButtonAt_ = 0;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 // Beside a held building at rest.

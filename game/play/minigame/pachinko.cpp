@@ -55,8 +55,8 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
 // A neighbour's board pays in the currencies of that day. A setting changes the value of points for books that are
 // already full.
 void MinigamePachinko::chooseBumpers() {
-  day_ = Saved() ? GetSalt() : MinigameDay::Today();
-  const auto currencies = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
+  prizeDay_ = Saved() ? GetSalt() : MinigameDay::Today();
+  const auto currencies = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(prizeDay_, Host()));
   const ModelRoot& root = *root_;
   base::OrderedMap<std::string, int32_t> wantedPoints;  // points for the next page of each unfinished book
   const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
@@ -93,7 +93,7 @@ void MinigamePachinko::chooseBumpers() {
 }
 
 Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
-  Amounts payload{{SetMinigameResult::kStartDayId, day_}, {kUsedBalls, 0}};
+  Amounts payload{{SetMinigameResult::kStartDayId, prizeDay_}, {kUsedBalls, 0}};
   for (const auto& [item, amount] : Winnings()) payload.set(item, 0);
   object().each<MinigameTriggerCylinder>(
       [&](const MinigameTriggerCylinder& pocket) { payload.set(kPocketPrefix + pocket.id, 0); });
@@ -126,9 +126,9 @@ void MinigamePachinko::buildScores() {
   }
   const MinigameWinnings* state = Saved();
   for (const Currency& currency : kCurrencies) {
-    if (state->contains(currency.id)) totals_[currency.id];  // add all first, as each keeps its place from then on
+    if (state->contains(currency.id)) shownTotals_[currency.id];  // add all first, as each keeps its place from then on
   }
-  for (const auto& [item, total] : totals_) {
+  for (const auto& [item, total] : shownTotals_) {
     add(scorePrefab, scoreAnchor, item, total);
     if (const Observable<int32_t>* winnings = Winnings().find(item))
       results_.emplace_back(add(resultPrefab ? resultPrefab : scorePrefab, resultsAnchor, item, *winnings));
@@ -136,17 +136,17 @@ void MinigamePachinko::buildScores() {
 }
 
 void MinigamePachinko::refreshTotals() {
-  for (auto& [item, total] : totals_) total.SetValue(Stored(item));
+  for (auto& [item, total] : shownTotals_) total.SetValue(Stored(item));
 }
 
 void MinigamePachinko::Restart() {
   lowerPocket();
-  starting_ = true;
+  isStarting_ = true;
   isTurnOver_ = awaitsNextBall_ = skipsResult_ = false;
   swingSeconds_ = MinigameTime = restSeconds_ = 0;
   pocket_ = {};
-  sim_ = std::make_unique<MinigamePhysics::Simulation>();
-  sim_->gravity = {0, -gravity, 0};
+  simulation_ = std::make_unique<MinigamePhysics::Simulation>();
+  simulation_->gravity = {0, -gravity, 0};
   object().each<MinigameCollisionPlane>([this](MinigameCollisionPlane& part) { part.Initialize(*this); });
   object().each<MinigameCollisionCapsule>([this](MinigameCollisionCapsule& part) { part.Initialize(*this); });
   object().each<MinigameCollisionSphere>([this](MinigameCollisionSphere& part) { part.Initialize(*this); });
@@ -159,14 +159,14 @@ void MinigamePachinko::Restart() {
 }
 
 void MinigamePachinko::onUpdate() {
-  if (!sim_ || !ball) return;
+  if (!simulation_ || !ball) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  ball->Hide((starting_ || awaitsNextBall_) && GetBalls() < 1);  // no next ball after the last one
-  if (isTurnOver_ && carrier) {                                  // the next swing begins in the middle
-    constexpr float kReturnRate = 8;                             // share of the way per second
+  ball->Hide((isStarting_ || awaitsNextBall_) && GetBalls() < 1);  // no next ball after the last one
+  if (isTurnOver_ && carrier) {                                    // the next swing begins in the middle
+    constexpr float kReturnRate = 8;                               // share of the way per second
     MoveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
   }
-  if (starting_) {
+  if (isStarting_) {
     Sway(seconds);
   } else if (!awaitsNextBall_) {
     Advance(seconds);
@@ -190,14 +190,14 @@ void MinigamePachinko::MoveCarrier(float x) {
 }
 
 void MinigamePachinko::Advance(float seconds) {
-  sim_->Update(seconds);
+  simulation_->Update(seconds);
   MinigameTime += seconds;
   NotifyPropertyChanged("GetTimePercent");
-  if (!isTurnOver_) watchForRest(seconds);
+  if (!isTurnOver_) returnRestingBall(seconds);
 }
 
 // A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
-void MinigamePachinko::watchForRest(float seconds) {
+void MinigamePachinko::returnRestingBall(float seconds) {
   const glm::vec3& position = ball->Body().position;
   const bool moved = glm::distance(position, restPlace_) > kStillDistance;
   if (moved) restPlace_ = position;
@@ -208,7 +208,7 @@ void MinigamePachinko::watchForRest(float seconds) {
 void MinigamePachinko::returnBall() {
   isTurnOver_ = true;
   MultiplyWinnings(0);
-  consumeBall(-1);
+  countUsedBalls(-1);
   start(offerAgain());
 }
 
@@ -220,10 +220,10 @@ engine::Routine MinigamePachinko::offerAgain() {
 }
 
 void MinigamePachinko::PlayAgain() {
-  if (isTurnOver_ && !std::exchange(awaitsNextBall_, true)) start(leaveOffer());
+  if (isTurnOver_ && !std::exchange(awaitsNextBall_, true)) start(acceptOffer());
 }
 
-engine::Routine MinigamePachinko::leaveOffer() {
+engine::Routine MinigamePachinko::acceptOffer() {
   constexpr float kSeconds = 0.15f;
   if (againNode) PlayExits(*againNode, kSeconds);
   co_yield engine::Seconds{kSeconds};
@@ -232,9 +232,9 @@ engine::Routine MinigamePachinko::leaveOffer() {
 
 void MinigamePachinko::Drop() {
   constexpr float kIgnoresTouchSeconds = 0.3f;  // one meant for the sheet that has just closed
-  if (!starting_ || GetBalls() < 1 || (resultPlace_ && swingSeconds_ < kIgnoresTouchSeconds)) return;
-  starting_ = false;
-  consumeBall(1);
+  if (!isStarting_ || GetBalls() < 1 || (resultPlace_ && swingSeconds_ < kIgnoresTouchSeconds)) return;
+  isStarting_ = false;
+  countUsedBalls(1);
   track("drop", {}, GetBalls());
   NotifyPropertyChanged("GetState");
 }
@@ -245,7 +245,7 @@ void MinigamePachinko::CountUsedPocket() {
   Save({{kPocketPrefix + GetPocketId(), 1}}, [this] { Restore(); });
 }
 
-void MinigamePachinko::consumeBall(int32_t count) {
+void MinigamePachinko::countUsedBalls(int32_t count) {
   Save({{kUsedBalls, count}}, [this] {
     for (const char* name : {"GetBalls", "GetNextKey"}) NotifyPropertyChanged(name);
   });
@@ -287,7 +287,7 @@ bool MinigamePachinko::OnBackButton() {
 }
 
 MinigamePachinko::State MinigamePachinko::GetState() const {
-  if (starting_) return State::STARTING;
+  if (isStarting_) return State::STARTING;
   if (!isTurnOver_) return State::PLAYING;
   for (const auto& [item, amount] : Winnings()) {
     if (amount.Value() > 0) return State::SUBRESULTS;

@@ -57,7 +57,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void MoveCarrier(float x);
   void Advance(float seconds);
   void End(const MinigamePhysics::CollisionShape& pocket);
-  MinigamePhysics::Simulation& Physics() { return *sim_; }
+  MinigamePhysics::Simulation& Physics() { return *simulation_; }
 
   void onStarted() override;
   void onUpdate() override;
@@ -68,11 +68,11 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   const Object& bumperFor(std::string_view currency) const;
   void buildScores();
   void refreshTotals();
-  void consumeBall(int32_t count);
+  void countUsedBalls(int32_t count);
   void returnBall();
   engine::Routine offerAgain();
-  engine::Routine leaveOffer();
-  void watchForRest(float seconds);
+  engine::Routine acceptOffer();
+  void returnRestingBall(float seconds);
   void track(const char* action, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts winnings, int32_t factor);
   engine::Routine rollUp(Amounts winnings, int32_t factor);
@@ -82,17 +82,17 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   engine::Routine phase(float seconds, Show show, bool canBeSkipped = true);
   engine::Routine showSparks(engine::Ref<MinigameTriggerCylinder> pocket);
 
-  std::unique_ptr<MinigamePhysics::Simulation> sim_;
-  MinigameWinnings totals_;  // as the counters show them
+  std::unique_ptr<MinigamePhysics::Simulation> simulation_;
+  MinigameWinnings shownTotals_;  // as the counters show them
   std::vector<engine::Ref<MinigameScore>> results_;
   engine::Ref<MinigameTriggerCylinder> pocket_;
   glm::vec3 dropPosition_{0}, restPlace_{0};
   std::optional<glm::vec3> resultPlace_;
   Object lifted_, liftedFrom_;  // the winning pocket, shown above the dark overlay
   int liftedPlace_ = 0;
-  int32_t day_ = 0;  // the day that determines the prizes
+  int32_t prizeDay_ = 0;  // the day that determines the prizes
   float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
-  bool starting_ = false, isTurnOver_ = false, awaitsNextBall_ = false, skipsResult_ = false, hasBuiltScores_ = false;
+  bool isStarting_ = false, isTurnOver_ = false, awaitsNextBall_ = false, skipsResult_ = false, hasBuiltScores_ = false;
 };
 
 }  // namespace game

@@ -43,7 +43,7 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& position
   board_ = engine::Ref<MinigamePachinko>(&board);
   Sphere& body = board.Physics().points.emplace_back();
   body_ = &body;
-  first_ = true;
+  isFirstPosition_ = true;
   body.position = body.previous = position;
   body.radius = PartPlace(*this, board.object(), radius).radius;
   body.mass = 1;
@@ -53,11 +53,11 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& position
   body.maxSpeed = 700;
   body.velocityDamp = {1, 1, 0};  // keeps it in the plane of the board
   body.maxAvel = 18;
-  body.OnTrigger = [this](CollisionShape& other) { touched(other); };
+  body.OnTrigger = [this](CollisionShape& other) { onPocketTouched(other); };
   ghosts_.assign(tail.size(), position);
 }
 
-void MinigameBall::touched(CollisionShape& other) {
+void MinigameBall::onPocketTouched(CollisionShape& other) {
   if (other.id.empty() || !board_) return;
   if (std::abs(body_->velocity.y) < kSettledSpeed) board_->End(other);
   body_->avel.x = body_->avel.y = 0;
@@ -65,7 +65,7 @@ void MinigameBall::touched(CollisionShape& other) {
 
 void MinigameBall::SetPosition(const glm::vec3& position, float seconds) {
   const glm::vec3 movement = position - std::exchange(body_->position, position);
-  if (std::exchange(first_, false) || seconds <= 0) return;
+  if (std::exchange(isFirstPosition_, false) || seconds <= 0) return;
   const float length = glm::length(movement);
   body_->avel = length > 0.00001f ? movement / length : glm::vec3(0);
   body_->velocity = movement / seconds * board_->startMomentum;
@@ -85,9 +85,9 @@ void MinigameBall::Show(float seconds) {
   const float roll = 2 * std::atan2(body_->rotation.z, body_->rotation.w);
   transform().setLocalEuler({0, 0, glm::degrees(roll)});
   if (ghosts_.empty()) return;
-  nextGhost_ -= seconds;
-  if (nextGhost_ <= 0) {
-    nextGhost_ = kBetweenGhostsSeconds;
+  secondsToGhost_ -= seconds;
+  if (secondsToGhost_ <= 0) {
+    secondsToGhost_ = kBetweenGhostsSeconds;
     ghosts_.pop_back();
     ghosts_.insert(ghosts_.begin(), body_->position);
   }
@@ -127,8 +127,8 @@ void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
   sphere.radius = place.radius;
   sphere.elastic = base::random().between(minBounce, maxBounce);
   sphere.friction = friction;
-  sphere.OnCollide = [this](CollisionShape&, const glm::vec3&) { hit(); };
-  lastPaid_ = -retriggerTimeSeconds - 1;
+  sphere.OnCollide = [this](CollisionShape&, const glm::vec3&) { handleHit(); };
+  lastPaidTime_ = -retriggerTimeSeconds - 1;
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -139,11 +139,11 @@ float MinigameCollisionSphere::elastic() const {
   return share < 1 ? std::lerp(base::random().between(minBounce, maxBounce), 1.0f, share) : 0;
 }
 
-void MinigameCollisionSphere::hit() {
+void MinigameCollisionSphere::handleHit() {
   if (!board_) return;
   sphere_->elastic = elastic();
-  if (board_->MinigameTime - lastPaid_ <= std::min(retriggerTimeSeconds, shakeDurationSeconds)) return;
-  lastPaid_ = board_->MinigameTime;
+  if (board_->MinigameTime - lastPaidTime_ <= std::min(retriggerTimeSeconds, shakeDurationSeconds)) return;
+  lastPaidTime_ = board_->MinigameTime;
   const int32_t paid = amount * multiplier;
   board_->AddWinnings(id, paid);
   if (!soundId.empty()) RaiseAudio(soundId);
@@ -152,18 +152,18 @@ void MinigameCollisionSphere::hit() {
 }
 
 void MinigameCollisionSphere::shake() {
-  if (!scale_) scale_ = transform().localScale();
+  if (!originalScale_) originalScale_ = transform().localScale();
   shake_.Reset();
   shake_.Custom(object(), shakeDurationSeconds, {}, [this](float share) {
     const float left = (1 - share) * (1 - share);
-    transform().setLocalScale(*scale_ * std::lerp(1.0f, shakeScale, left));
+    transform().setLocalScale(*originalScale_ * std::lerp(1.0f, shakeScale, left));
     SetProperty(alpha_, left, "GetAlpha");
   });
 }
 
 void MinigameCollisionSphere::onDisabled() {
   shake_.Reset();
-  if (scale_) transform().setLocalScale(*scale_);
+  if (originalScale_) transform().setLocalScale(*originalScale_);
   ViewModelBase::onDisabled();
 }
 
@@ -211,7 +211,7 @@ std::string MinigameFlyoffText::GetSprite() const { return spriteOf(id_); }
 void MinigameScore::Initialize(std::string item, const Observable<int32_t>& amount) {
   id_ = std::move(item);
   amount_ = &amount;
-  changed_ = amount.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetAmount"); }));
+  amountSubscription_ = amount.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetAmount"); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }

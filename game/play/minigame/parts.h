@@ -32,11 +32,11 @@ class MinigameBall final : public engine::Component {
   const MinigamePhysics::Sphere& Body() const { return *body_; }
 
  private:
-  void touched(MinigamePhysics::CollisionShape& other);
+  void onPocketTouched(MinigamePhysics::CollisionShape& other);
   engine::Ref<MinigamePachinko> board_;
   MinigamePhysics::Sphere* body_ = nullptr;  // in the physics of the current turn
-  bool first_ = true;
-  float nextGhost_ = 0;
+  bool isFirstPosition_ = true;
+  float secondsToGhost_ = 0;
   std::vector<glm::vec3> ghosts_;
 };
 
@@ -89,15 +89,15 @@ class MinigameCollisionSphere final : public ViewModelBase {
   void onDisabled() override;
 
  private:
-  void hit();
+  void handleHit();
   void shake();
   void flyOff(int32_t paid);
   float elastic() const;
   engine::Ref<MinigamePachinko> board_;
   MinigamePhysics::WorldSphere* sphere_ = nullptr;
-  float lastPaid_ = -1, alpha_ = 0;
+  float lastPaidTime_ = -1, alpha_ = 0;
   engine::Ref<MinigameFlyoffText> hitText_;  // text of the last hit
-  std::optional<glm::vec3> scale_;
+  std::optional<glm::vec3> originalScale_;
   Sequence shake_;
 };
 
@@ -151,7 +151,7 @@ class MinigameScore final : public ViewModelBase {
   std::string id_;
   const Observable<int32_t>* amount_ = nullptr;
   int32_t won_ = 0, factor_ = 0;
-  base::Subscription changed_;
+  base::Subscription amountSubscription_;
 };
 
 void RegisterMinigameParts();

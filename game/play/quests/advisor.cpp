@@ -49,8 +49,8 @@ static std::string nameKey(const IProtoDatabase& db, const ProtoQuest& quest) {
 void AdvisorPopViewModel::Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool intro) {
   db_ = &db;
   quest_ = &quest;
-  param_ = std::move(param);
-  intro_ = intro;
+  textKey_ = std::move(param);
+  isIntro_ = intro;
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -59,8 +59,8 @@ std::string AdvisorPopViewModel::AdvisorName() const { return quest_ ? nameKey(*
 
 std::string AdvisorPopViewModel::Text() const {
   if (!quest_) return "";
-  const char* suffix = intro_ ? "intro" : "outro";
-  return param_.empty() ? QuestKey(*quest_, suffix) : param_ + "_" + suffix;
+  const char* suffix = isIntro_ ? "intro" : "outro";
+  return textKey_.empty() ? QuestKey(*quest_, suffix) : textKey_ + "_" + suffix;
 }
 
 void AdvisorPopViewModel::onEnabled() {

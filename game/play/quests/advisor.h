@@ -31,8 +31,8 @@ class AdvisorPopViewModel final : public ViewModelBase {
  private:
   const IProtoDatabase* db_ = nullptr;
   const ProtoQuest* quest_ = nullptr;
-  std::string param_;
-  bool intro_ = false;
+  std::string textKey_;
+  bool isIntro_ = false;
 };
 
 }  // namespace game

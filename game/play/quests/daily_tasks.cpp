@@ -35,7 +35,7 @@ using engine::SceneObject;
 
 namespace {
 
-TaskDay& day() { return QuestStory::Instance()->Day; }
+TaskDay& taskDay() { return QuestStory::Instance()->Day; }
 
 int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
   int32_t coins = 0;
@@ -66,15 +66,15 @@ void DailyTaskCellViewModel::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
   if (!root_ || !root_->LocalPlayerInfo) return;
-  listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] { refresh(); });
-  refresh();
+  listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] { showTask(); });
+  showTask();
 }
 
-void DailyTaskCellViewModel::refresh() {
+void DailyTaskCellViewModel::showTask() {
   following_.end();
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
-  listens_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
-  if (listens_) {
+  hasTask_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
+  if (hasTask_) {
     task_ = tasks[static_cast<size_t>(index)];
     following_ += task_->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
@@ -178,7 +178,7 @@ engine::Routine DynamicQuestDialogViewModel::countdown() {
 
 int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
   if (!QuestStory::Instance()) return 0;
-  return static_cast<int32_t>(std::clamp(day().SecondsLeft(), -1e9, 1e9));
+  return static_cast<int32_t>(std::clamp(taskDay().SecondsLeft(), -1e9, 1e9));
 }
 
 int32_t DynamicQuestDialogViewModel::GetCollected() const {
@@ -192,7 +192,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 void DynamicQuestDialogViewModel::updateDay() {
   if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
     refreshing_ = true;
-    day().StartNext(refreshCallback());
+    taskDay().StartNext(refreshCallback());
   }
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
@@ -250,7 +250,7 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
-  day().DrawTasks(refreshCallback());
+  taskDay().DrawTasks(refreshCallback());
 }
 
 std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
@@ -262,7 +262,7 @@ std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
 
 void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
   RaiseAudio("DailyTaskRewardCollect");
-  day().Collect(index);
+  taskDay().Collect(index);
 }
 
 void DynamicQuestDialogViewModel::collectCrate() {
@@ -280,7 +280,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
                   });
                 });
   if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
-  day().Collect(TaskDay::kChest);
+  taskDay().Collect(TaskDay::kChest);
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {

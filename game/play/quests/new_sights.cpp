@@ -80,7 +80,7 @@ float frontVisibility(const Ref<SceneObject>& atHome) {
 }
 
 // Keeps bubbles away from the new sights for some seconds.
-engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
+engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seconds) {
   constexpr glm::vec2 kReach(80, 60);  // size of a stall, in interface units
   PlaceOverCity over;
   for (const double until = engine::frameTime().now + seconds; engine::frameTime().now < until;) {
@@ -96,7 +96,8 @@ engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
 }
 
 // The camera moves to the middle one; from there they appear towards both ends.
-engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void(bool)> then) {
+engine::Routine presentSights(const ModelRoot& root, std::vector<Ref<SceneObject>> sights,
+                              std::function<void(bool)> then) {
   const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
   // Zoom factor; degrees. Windows are shown from close up and not from above.
   const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
@@ -116,7 +117,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
       RaiseAudio({.id = "SightAppears", .delay = delay, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
   }
   const float duration = delay + kPaintingSeconds;
-  root.ShownBoard->root.start(keepFree(sights, duration + kLookSeconds));
+  root.ShownBoard->root.start(keepBubblesAway(sights, duration + kLookSeconds));
   constexpr float kBelowWallsTiles = 0.5f;
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
@@ -137,7 +138,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
 }
 
 // The board puts them there a frame or two after the project is paid for.
-engine::Routine hide(const ModelRoot& root, std::string project) {
+engine::Routine hideSights(const ModelRoot& root, std::string project) {
   constexpr double kAppearsWithinSeconds = 0.5;
   constexpr float kLatestSeconds = 120;  // a limit in case they are never shown
   for (const double until = engine::frameTime().now + kAppearsWithinSeconds;
@@ -152,13 +153,13 @@ engine::Routine hide(const ModelRoot& root, std::string project) {
 }  // namespace
 
 void HideNewSights(const ModelRoot& root, const ProtoProject& project) {
-  if (root.ShownBoard) root.ShownBoard->root.start(hide(root, project.id));
+  if (root.ShownBoard) root.ShownBoard->root.start(hideSights(root, project.id));
 }
 
 void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool)> then) {
   const auto sights = root.ShownBoard ? sightsOf(*root.ShownBoard, project.id) : std::vector<Ref<SceneObject>>();
   if (sights.empty()) return then(true);
-  root.ShownBoard->root.start(present(root, sights, std::move(then)));
+  root.ShownBoard->root.start(presentSights(root, sights, std::move(then)));
 }
 
 }  // namespace game

@@ -109,9 +109,9 @@ void EnhancementDialogViewModel::Begin(const ModelRoot& root) {
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
     page->Initialize(root, *this);
     const bool isShown = page->object().activeSelf();
-    pages_.push_back(isShown ? static_cast<int>(content_.size()) - hidden : -1);
+    pages_.push_back(isShown ? static_cast<int>(pageModels_.size()) - hidden : -1);
     hidden += !isShown;
-    content_.emplace_back(page);
+    pageModels_.emplace_back(page);
   }
   scroll_ = object().below<CustomScrollRect>(engine::Search::All);
   if (!scroll_) return;
@@ -121,7 +121,7 @@ void EnhancementDialogViewModel::Begin(const ModelRoot& root) {
     return page.activeSelf() && pageModel && pageModel->Schedule() &&
            pageModel->Schedule()->UISortIndex == startingIndex;
   };
-  moved_ = scroll_->OnFocusTargetVisible.on(
+  focusSubscription_ = scroll_->OnFocusTargetVisible.on(
       engine::safely([this](int page, Direction direction) { focused(page, direction); }));
 }
 
@@ -143,14 +143,14 @@ int EnhancementDialogViewModel::CurrentFocusIndex() const {
 std::string EnhancementDialogViewModel::CurrentFocus() const {
   const int index = CurrentFocusIndex();
   const bool hasPage =
-      index >= 0 && static_cast<size_t>(index) < content_.size() && content_[static_cast<size_t>(index)];
-  return hasPage ? content_[static_cast<size_t>(index)]->_projectScheduleId : "";
+      index >= 0 && static_cast<size_t>(index) < pageModels_.size() && pageModels_[static_cast<size_t>(index)];
+  return hasPage ? pageModels_[static_cast<size_t>(index)]->_projectScheduleId : "";
 }
 
 void EnhancementDialogViewModel::focused(int page, Direction direction) {
   const int index = sortIndexOf(page);
-  if (index < 0 || !content_[static_cast<size_t>(index)]) return;
-  const EnhancementSubPanelViewModel& pageModel = *content_[static_cast<size_t>(index)];
+  if (index < 0 || !pageModels_[static_cast<size_t>(index)]) return;
+  const EnhancementSubPanelViewModel& pageModel = *pageModels_[static_cast<size_t>(index)];
   constexpr const char* kTriggers[] = {"in_from_down", "out", "cancel_out", "in_from_left", "in_from_right"};
   const auto trigger = static_cast<size_t>(direction);
   pageModel.object().each<engine::Animator>(
@@ -164,7 +164,7 @@ void EnhancementDialogViewModel::focused(int page, Direction direction) {
 }
 
 void EnhancementDialogViewModel::onDestroyed() {
-  moved_.end();
+  focusSubscription_.end();
   OnEnhancementFocused().raise("");
   ScreenModel::onDestroyed();
 }

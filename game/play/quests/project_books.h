@@ -165,9 +165,9 @@ class EnhancementDialogViewModel final : public ScreenModel {
 
   const ModelRoot* root_ = nullptr;
   engine::Ref<CustomScrollRect> scroll_;
-  std::vector<engine::Ref<EnhancementSubPanelViewModel>> content_;
+  std::vector<engine::Ref<EnhancementSubPanelViewModel>> pageModels_;
   std::vector<int> pages_;  // page of each book; -1: hidden
-  base::Subscription moved_;
+  base::Subscription focusSubscription_;
 };
 
 void ShowProjectPointsTooltip(const ProtoProjectSchedule& schedule);

@@ -39,7 +39,7 @@ void QuestViewModel::onStarted() {
   engine::singleton<QuestViewModel> = this;
   ViewModelBase::Initialize();
   listen(QuestPauseChanged(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
-  if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
+  if (const auto* rect = object().get<engine::Rect>()) startPosition_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return setUpdates(Updates::None);
   root_ = session;
@@ -48,13 +48,13 @@ void QuestViewModel::onStarted() {
   listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, onProgress);  // a sync passes old quests
   listen(root_->GameboardModel->CityScore.Changed, onProgress);
   listen(root_->CitySimFast->OnReport, onProgress);
-  rootX_ = rootStart_ = -contentOpenX;
+  slideOffset_ = slideStart_ = -contentOpenX;
   NotifyPropertyChanged("GetRootPosition");
 }
 
 static bool isCompletePending() { return QuestStory::Instance() && QuestStory::Instance()->IsCompletePending(); }
 
-const ProtoQuest* QuestViewModel::current() const {
+const ProtoQuest* QuestViewModel::currentQuest() const {
   return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 
@@ -78,9 +78,9 @@ void QuestViewModel::ForceOnscreen() {
 
 void QuestViewModel::updateDone() {
   constexpr float kFillSeconds = 0.25f;  // the same as in the template's bar
-  fullSeconds_ =
-      shownQuest_ && GetProgress() >= GetGoal() ? fullSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
-  if (std::exchange(isDone_, fullSeconds_ >= kFillSeconds) == isDone_) return;
+  fullBarSeconds_ =
+      shownQuest_ && GetProgress() >= GetGoal() ? fullBarSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
+  if (std::exchange(isDone_, fullBarSeconds_ >= kFillSeconds) == isDone_) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
@@ -98,23 +98,23 @@ void QuestViewModel::onUpdate() {
   const bool isVisible = HUDTween::Showing("QuestCard"),
              slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || canAppear());
   if (std::exchange(slidesIn_, slidesIn) != slidesIn) {
-    rootTime_ = 0;
-    rootStart_ = rootX_;
+    slideSeconds_ = 0;
+    slideStart_ = slideOffset_;
   }
   constexpr float kSlideSeconds = 0.2f;  // after that the card is hidden, and can move at once
   hiddenSeconds_ = isVisible ? 0 : hiddenSeconds_ + static_cast<float>(engine::frameTime().delta);
   const float duration = hiddenSeconds_ > kSlideSeconds ? 0
                          : slidesIn                     ? onscreenDurationSeconds
                                                         : offscreenDurationSeconds;
-  const float target = slidesIn ? 0 : -contentOpenX, before = rootX_;
-  if (duration > rootTime_) {
-    rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);
-    rootX_ = rootStart_ + (target - rootStart_) * (slidesIn ? InCurve : OutCurve).at(rootTime_ / duration);
+  const float target = slidesIn ? 0 : -contentOpenX, before = slideOffset_;
+  if (duration > slideSeconds_) {
+    slideSeconds_ = std::min(slideSeconds_ + static_cast<float>(engine::frameTime().delta), duration);
+    slideOffset_ = slideStart_ + (target - slideStart_) * (slidesIn ? InCurve : OutCurve).at(slideSeconds_ / duration);
   } else {
-    rootX_ = rootStart_ = target;
+    slideOffset_ = slideStart_ = target;
   }
-  if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
-  arrived_ = slidesIn && isVisible && rootX_ == 0;
+  if (slideOffset_ != before) NotifyPropertyChanged("GetRootPosition");
+  arrived_ = slidesIn && isVisible && slideOffset_ == 0;
   if (const int32_t now = arrived_ ? goalProgress() : shownProgress_; std::exchange(shownProgress_, now) != now)
     NotifyProgress();
 }
@@ -124,12 +124,14 @@ bool QuestViewModel::AllowsBuildingTaps() const {
   const QuestStory* story = QuestStory::Instance();
   const bool isExplained = story && !story->IsIntroducing() && state_ != State::HIDDEN;
   const bool ready = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
-  return !root_ || ready || !current();
+  return !root_ || ready || !currentQuest();
 }
 
 // ---- what it shows -------------------------------------------------------------------------------------------------
 
-std::string QuestViewModel::key(const char* suffix) const { return shownQuest_ ? QuestKey(*shownQuest_, suffix) : ""; }
+std::string QuestViewModel::textKey(const char* suffix) const {
+  return shownQuest_ ? QuestKey(*shownQuest_, suffix) : "";
+}
 
 std::string QuestViewModel::GetAdvisor() const {
   return shownQuest_ ? AdvisorPicture(*root_->ProtoDB, *shownQuest_) : "";
@@ -147,7 +149,7 @@ bool QuestViewModel::HasRewards() const { return RewardAnchor && !RewardAnchor->
 
 int32_t QuestViewModel::goalProgress() const {
   if (!shownQuest_) return 0;
-  if (shownQuest_ != current() || isCompletePending()) return GetGoal();
+  if (shownQuest_ != currentQuest() || isCompletePending()) return GetGoal();
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   const auto& city = root_->GameboardModel->City();
   int32_t progress = save.QuestProgress.Value();
@@ -176,14 +178,14 @@ static std::optional<TileCoordinates> siteOf(const ProtoQuest& quest, const Mode
 }
 
 std::optional<int32_t> QuestViewModel::minutesLeft() const {
-  const auto site = shownQuest_ && shownQuest_ == current() ? siteOf(*shownQuest_, *root_) : std::nullopt;
+  const auto site = shownQuest_ && shownQuest_ == currentQuest() ? siteOf(*shownQuest_, *root_) : std::nullopt;
   if (!site) return {};
   const double left = (root_->GameboardModel->Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
   return std::max(0, static_cast<int32_t>(std::ceil(left / 60)));
 }
 
 std::string QuestViewModel::wordsKey(const char* suffix) const {
-  if (!minutesLeft_) return key(suffix);
+  if (!minutesLeft_) return textKey(suffix);
   return (*minutesLeft_ > 0 ? "QuestUnderWay_" : "QuestReady_") + std::string(suffix);
 }
 
@@ -202,7 +204,7 @@ void QuestViewModel::SpawnRewards() {
   if (RewardAnchor)
     cells.Show(*root_->ProtoDB, *root_->GameboardModel, *RewardAnchor,
                shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>(),
-               shownQuest_ == current() ? RewardState::Promised : RewardState::Granted);
+               shownQuest_ == currentQuest() ? RewardState::Promised : RewardState::Granted);
   NotifyPropertyChanged("HasRewards");
 }
 
@@ -269,7 +271,7 @@ void QuestViewModel::NotifyProgress() {
 
 void QuestViewModel::Show(const ProtoQuest& quest) {
   if (std::exchange(shownQuest_, &quest) != &quest) {
-    fullSeconds_ = 0;
+    fullBarSeconds_ = 0;
     shownProgress_ = isCompletePending() ? 0 : goalProgress();
     minutesLeft_ = minutesLeft();
   }

@@ -39,7 +39,7 @@ class QuestViewModel final : public ViewModelBase {
   // ---- what it shows ----
   void Show(const ProtoQuest& quest);
   void NotifyProgress();
-  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::readingDirection(), 0); }
+  glm::vec2 GetRootPosition() const { return startPosition_ + glm::vec2(slideOffset_ * engine::readingDirection(), 0); }
   std::string GetDirectiveKey() const { return wordsKey("directive"); }
   std::string GetExplanationKey() const { return wordsKey("explanation"); }
   int32_t GetNumIcons() const { return shownQuest_ && !shownQuest_->Icon2.empty() ? 2 : 1; }
@@ -63,8 +63,8 @@ class QuestViewModel final : public ViewModelBase {
   void onUpdate() override;
 
  private:
-  std::string key(const char* suffix) const;
-  const ProtoQuest* current() const;
+  std::string textKey(const char* suffix) const;
+  const ProtoQuest* currentQuest() const;
   int32_t goalProgress() const;
   std::optional<int32_t> minutesLeft() const;
   std::string wordsKey(const char* suffix) const;
@@ -77,12 +77,12 @@ class QuestViewModel final : public ViewModelBase {
   bool arrived_ = false;
   std::optional<int32_t> minutesLeft_;  // until what it asks for can be unwrapped; empty if there is no such site
   int32_t shownProgress_ = 0;           // progress; stays while the card is away, so that the player sees the bar fill
-  glm::vec2 startPos_{0};
-  float rootX_ = 0, rootStart_ = 0;
-  float rootTime_ = 0;       // seconds since it began to slide
+  glm::vec2 startPosition_{0};
+  float slideOffset_ = 0, slideStart_ = 0;
+  float slideSeconds_ = 0;   // seconds since it began to slide
   float hiddenSeconds_ = 0;  // since something else took its place
   const ProtoQuest* shownQuest_ = nullptr;
-  float fullSeconds_ = 0;  // since the bar began to show the goal
+  float fullBarSeconds_ = 0;  // since the bar began to show the goal
   bool isDone_ = false;
 };
 

@@ -17,7 +17,7 @@ void QuestHint::trigger(const std::string& name) const {
 }
 
 // Calculated each frame, as the camera may move.
-glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
+glm::vec3 QuestHint::boardPosition(const QuestHintAction& action) const {
   if (action.Twin > 0 && twins_) {
     const TileCoordinates twin = action.Twin == 1 ? twins_->first : twins_->second;
     return CityToInterface({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
@@ -33,17 +33,17 @@ glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
   return CityToInterface(position);
 }
 
-std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
-  if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
+std::optional<glm::vec3> QuestHint::targetPosition(const QuestHintAction& action) {
+  if (action.CacheTargetPosition && cachedPosition_) return cachedPosition_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
   const HandPose touch = HandPoseOn(*target);
   targetTurn_ = touch.turn;
-  return cachedPos_ = touch.at;
+  return cachedPosition_ = touch.at;
 }
 
 bool QuestHint::findTarget(const QuestHintAction& action) {
-  if (!action.Target.empty()) return placeOf(action).has_value();
+  if (!action.Target.empty()) return targetPosition(action).has_value();
   const ModelRoot* root = action.Twin > 0 ? ModelRoot::Current() : nullptr;
   if (root) twins_ = CheapestTwins(*root->ProtoDB, *root->GameboardModel);
   return action.Twin == 0 || twins_;
@@ -72,7 +72,7 @@ engine::Routine QuestHint::loop() {
       continue;
     }
     if (index == 0) {
-      cachedPos_.reset();
+      cachedPosition_.reset();
       co_yield waitForTarget(Actions[0], isSeen);
       isSeen = true;
     }
@@ -89,9 +89,9 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   const float startTurn = turn_;
   const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = startTurn + (targetTurn_ - startTurn) * share}); };
   targetTurn_ = 0;
-  glm::vec3 to = onBoard(action);
+  glm::vec3 to = boardPosition(action);
   for (float time = 0; time < action.TweenSeconds;) {
-    const auto target = action.Target.empty() ? std::optional(onBoard(action)) : placeOf(action);
+    const auto target = action.Target.empty() ? std::optional(boardPosition(action)) : targetPosition(action);
     to = target.value_or(hand.position());  // it stays where it is if its target has gone
     const float share = target ? action.curve.at(time / action.TweenSeconds) : 1;
     hand.setPosition(from + (to - from) * share);
@@ -101,7 +101,7 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
     waited = true;
   }
   while (!waited && !action.Target.empty()) {
-    if (const auto target = placeOf(action)) {
+    if (const auto target = targetPosition(action)) {
       to = *target;
       break;
     }

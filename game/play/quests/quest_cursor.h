@@ -36,12 +36,12 @@ class QuestHint final : public engine::Component {
   engine::Routine waitForTarget(const QuestHintAction& action, bool isSeen);
   engine::Routine move(const QuestHintAction& action, bool& waited);
   void trigger(const std::string& name) const;
-  std::optional<glm::vec3> placeOf(const QuestHintAction& action);
-  glm::vec3 onBoard(const QuestHintAction& action) const;
+  std::optional<glm::vec3> targetPosition(const QuestHintAction& action);
+  glm::vec3 boardPosition(const QuestHintAction& action) const;
   bool findTarget(const QuestHintAction& action);
 
   std::optional<Twins> twins_;  // looked up once per round
-  std::optional<glm::vec3> cachedPos_;
+  std::optional<glm::vec3> cachedPosition_;
   float turn_ = 0, targetTurn_ = 0;  // degrees
 };
 

@@ -68,7 +68,7 @@ void QuestHints::onStarted() {
       ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
     SetHints();
   };
-  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { forced_.reset(); });
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { forcedHint_.reset(); });
   listen(plan.BuildMode.Changed, chosen);
   listen(plan.BuildZone.Changed, chosen);
   SetHints();
@@ -94,7 +94,7 @@ void QuestHints::ClearHints() {
   wantedGestures_.clear();
   enabledUI_.reset();
   enabledTiles_.reset();
-  anyPlanned_ = false;
+  hasPlannedTiles_ = false;
 }
 
 void QuestHints::ForceAllowInput(bool on) {
@@ -104,19 +104,19 @@ void QuestHints::ForceAllowInput(bool on) {
 }
 
 void QuestHints::ForceHint(QuestHintType type, std::string target, float delay) {
-  forcing_.stop();
-  forcing_ = start(forceLater(type, std::move(target), delay));
+  forcedHintRoutine_.stop();
+  forcedHintRoutine_ = start(forceLater(type, std::move(target), delay));
 }
 
 engine::Routine QuestHints::forceLater(QuestHintType type, std::string target, float delay) {
   if (delay > 0) co_yield engine::Seconds{delay};
-  forced_ = {type, std::move(target)};
+  forcedHint_ = {type, std::move(target)};
   SetHints();
 }
 
 void QuestHints::ProcessForcedHint(QuestHintType type, std::string_view source) {
-  if (!forced_ || forced_->first != type || forced_->second != source) return;
-  forced_.reset();
+  if (!forcedHint_ || forcedHint_->first != type || forcedHint_->second != source) return;
+  forcedHint_.reset();
   SetHints();
 }
 
@@ -125,11 +125,11 @@ void QuestHints::HintTool(ZoneType zone, float delay) {
 }
 
 void QuestHints::FreezeHints() {
-  if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+  if (freezeCount_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 void QuestHints::ThawHints() {
-  frozen_ = std::max(0, frozen_ - 1);  // after a restart, this may be called without FreezeHints
-  if (frozen_ == 0) frozenQuest_ = nullptr;
+  freezeCount_ = std::max(0, freezeCount_ - 1);  // after a restart, this may be called without FreezeHints
+  if (freezeCount_ == 0) frozenQuest_ = nullptr;
 }
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
@@ -155,9 +155,9 @@ void QuestHints::SetHints() {
 
 void QuestHints::chooseHints() {
   if (ToolsAreOpen()) {
-    if (holdsTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
+    if (holdsWantedTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
     hintGestures();
-    hintForced(QuestHintType::TOOLS);
+    addForcedHint(QuestHintType::TOOLS);
   } else if (MergeIsOpen()) {
     if (!wantedTool()) hintTiles();
     const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
@@ -170,7 +170,7 @@ void QuestHints::chooseHints() {
     hintGestures();
     const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
     if (!hintTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
-    hintForced(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
+    addForcedHint(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }
 
   const auto limited = [&] { return enabledUI_ && !enabledUI_->empty(); };
@@ -212,7 +212,7 @@ std::optional<ZoneType> QuestHints::wantedTool() const {
 }
 
 // Without the right tool, restricted tiles would only keep the player from choosing it.
-bool QuestHints::holdsTool() const {
+bool QuestHints::holdsWantedTool() const {
   const BuildModeModel& plan = *root_->BuildModeModel;
   const BuildModeType tool = plan.BuildMode.Value();
   const auto zone = wantedTool();
@@ -234,7 +234,7 @@ bool QuestHints::hintTiles() {
   for (const ProtoQuestHintCoord& hint : tiles) {
     const TileCoordinates tile(hint.X, hint.Z);
     if (plan.AnyChanges(tile)) {
-      anyPlanned_ = true;
+      hasPlannedTiles_ = true;
       continue;
     }
     wantedTiles_[tile.index] = hint.hintPrefabId;
@@ -243,7 +243,7 @@ bool QuestHints::hintTiles() {
     hasEmptyTile |= !existing || existing->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
-  if (planning && !hasEmptyTile && !anyPlanned_) {
+  if (planning && !hasEmptyTile && !hasPlannedTiles_) {
     wantedTiles_.clear();
     enabledTiles_.reset();
     return true;
@@ -253,15 +253,15 @@ bool QuestHints::hintTiles() {
 }
 
 // Does not restrict the player, and is not shown beside another hand.
-void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
-  if (!forced_ || forced_->first != type || !wantedGestures_.empty()) return;
-  engine::SceneObject* found = engine::World::current().find(forced_->second);
+void QuestHints::addForcedHint(QuestHintType type, engine::SceneObject* wayThere) {
+  if (!forcedHint_ || forcedHint_->first != type || !wantedGestures_.empty()) return;
+  engine::SceneObject* found = engine::World::current().find(forcedHint_->second);
   if (found || wayThere) wantedButtons_.emplace_back(found ? found : wayThere);
 }
 
 void QuestHints::hintButtons(QuestHintType type) {
   const engine::World& world = engine::World::current();
-  if (type != QuestHintType::TOOLS) hintForced(type);
+  if (type != QuestHintType::TOOLS) addForcedHint(type);
   const ProtoQuest* current = quest();
   if (!current) return;
   InputLimits::Roots found;
@@ -269,8 +269,8 @@ void QuestHints::hintButtons(QuestHintType type) {
     if (hint.Type != type) continue;
     if (engine::SceneObject* button = world.find(hint.GameObjectName)) {
       found.emplace_back(button);
-    } else if (!std::exchange(retries_, true)) {
-      start(retry());
+    } else if (!std::exchange(isRetrying_, true)) {
+      start(retryNextFrame());
     }
   }
   if (found.empty()) return;
@@ -279,9 +279,9 @@ void QuestHints::hintButtons(QuestHintType type) {
   enabledUI_ = std::move(found);
 }
 
-engine::Routine QuestHints::retry() {
+engine::Routine QuestHints::retryNextFrame() {
   co_yield engine::NextFrame{};
-  retries_ = false;
+  isRetrying_ = false;
   SetHints();
 }
 
@@ -306,10 +306,10 @@ void QuestHints::hintGestures() {
   const ProtoQuest* current = quest();
   if (!current || IsUnderWay(*current)) return;
   // The hand shows where to use the right tool: a player who follows it with another one would lay a road there.
-  if (ToolsAreOpen() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsTool()) return;
+  if (ToolsAreOpen() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool()) return;
   if (!ToDoList::Busy() && current->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
-  const QuestHintType planType = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
+  const QuestHintType planType = hasPlannedTiles_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
   if (MergeIsOpen()) {
@@ -328,8 +328,8 @@ void QuestHints::applyLimits() {
   const bool isNewHint = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
   root_->BuildModeModel->EnabledTiles = enabledTiles_;
   if (isNewHint) BringLessonIntoView(*root_);
-  if (limited_ == enabledUI_.has_value()) return;
-  limited_ = !limited_;
+  if (isLimited_ == enabledUI_.has_value()) return;
+  isLimited_ = !isLimited_;
   LimitChanged.raise();
 }
 

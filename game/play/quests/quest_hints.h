@@ -57,17 +57,17 @@ class QuestHints final : public engine::Component {
   void limitToBoard();
   InputLimits::Roots board() const;
   std::optional<ZoneType> wantedTool() const;
-  bool holdsTool() const;
+  bool holdsWantedTool() const;
   bool hintTiles();
   void hintButtons(QuestHintType type);
-  void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
+  void addForcedHint(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   bool canBuyPage() const;
   void hintGestures();
   void updateHintObjects();
   void applyLimits();
   void positionHints() const;
   engine::SceneObject* spawn(const std::string& prefabId);
-  engine::Routine retry();
+  engine::Routine retryNextFrame();
   engine::Routine forceLater(QuestHintType type, std::string target, float delay);
 
   const ModelRoot* root_ = nullptr;
@@ -82,10 +82,10 @@ class QuestHints final : public engine::Component {
   std::unordered_map<int32_t, Object> marks_;
   std::unordered_map<std::string, Object> gestures_;
 
-  bool anyPlanned_ = false, allowInput_ = false, retries_ = false, limited_ = true;
-  std::optional<std::pair<QuestHintType, std::string>> forced_;
-  engine::RoutineRef forcing_;
-  int frozen_ = 0;
+  bool hasPlannedTiles_ = false, allowInput_ = false, isRetrying_ = false, isLimited_ = true;
+  std::optional<std::pair<QuestHintType, std::string>> forcedHint_;
+  engine::RoutineRef forcedHintRoutine_;
+  int freezeCount_ = 0;
   const ProtoQuest* frozenQuest_ = nullptr;
 };
 

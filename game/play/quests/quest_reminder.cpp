@@ -17,8 +17,8 @@ void QuestReminder::Restart() {
   const ProtoQuest* quest = story_.Current();
   const bool teachesMerging = quest && FindIntroStep(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
   if (!teachesMerging && (!quest || quest->id != kToolsQuest)) return;
-  reminding_.stop();
-  reminding_ = session_.StartRoutine(teachesMerging ? explainMerging(*quest) : pointAtTool(*quest));
+  reminderRoutine_.stop();
+  reminderRoutine_ = session_.StartRoutine(teachesMerging ? explainMerging(*quest) : pointAtTool(*quest));
 }
 
 // If the player put the building down without merging it, the words return until they lift one again.

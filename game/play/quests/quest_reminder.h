@@ -15,7 +15,7 @@ class QuestReminder {
  public:
   QuestReminder(QuestStory& story, const CitySession& session, const GameboardModel& board)
       : story_(story), session_(session), board_(board) {}
-  ~QuestReminder() { reminding_.stop(); }
+  ~QuestReminder() { reminderRoutine_.stop(); }
   void Restart();  // call when a quest begins, and when the player returns to the city
 
  private:
@@ -24,7 +24,7 @@ class QuestReminder {
   QuestStory& story_;
   const CitySession& session_;
   const GameboardModel& board_;
-  engine::RoutineRef reminding_;
+  engine::RoutineRef reminderRoutine_;
 };
 
 }  // namespace game

@@ -40,10 +40,10 @@ using Pause = QuestPause;
 
 constexpr float kCloserZoom = 0.25f, kZoomInSeconds = 1, kReturnSeconds = 0.5f;
 
-bool idle() { return !ToDoList::Busy(); }
+bool isIdle() { return !ToDoList::Busy(); }
 
-Pause nothing(Context) { return {}; }
-Pause untilIdle(Context) { return {.until = idle}; }
+Pause doNothing(Context) { return {}; }
+Pause untilIdle(Context) { return {.until = isIdle}; }
 
 // ---- the card ------------------------------------------------------------------------------------------------------
 
@@ -67,7 +67,7 @@ Pause complete(Context context) {
 // ---- advisors -------------------------------------------------------------------------------------------------------
 
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
-glm::vec2 besideTheSpeaker(const ModelRoot& root) {
+glm::vec2 offsetFromSpeaker(const ModelRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
   glm::vec2 offset(0.31f, 0.12f);          // share of the screen
   const engine::Camera* camera = root.UIContext->CityCamera.get();
@@ -99,18 +99,18 @@ Pause speak(Context context) {
   ShowAdvisorScene(context.quest, NameOf(context.part));
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   if (!context.isIntro() && context.story.IsShowingBuilding())
-    camera.SetCameraOffset(besideTheSpeaker(context.root), kSeconds);
-  return {.skipsFrame = true, .until = idle, .then = [&camera, &story = context.story, part = context.part] {
+    camera.SetCameraOffset(offsetFromSpeaker(context.root), kSeconds);
+  return {.skipsFrame = true, .until = isIdle, .then = [&camera, &story = context.story, part = context.part] {
             if (part == QuestPart::Outro && story.IsShowingBuilding()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }
 Pause announceTownSquare(Context) {
   ShowAnnouncement(AnnouncementType::TownSquare);
-  return {.skipsFrame = true, .until = idle};
+  return {.skipsFrame = true, .until = isIdle};
 }
 Pause announceRoom(Context context) {
   ShowAnnouncement(AnnouncementType::CapRaise, context.param);
-  return {.skipsFrame = true, .until = idle};
+  return {.skipsFrame = true, .until = isIdle};
 }
 
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
@@ -230,12 +230,12 @@ Pause offerHome(Context context) {
   return {};
 }
 
-Pause sendOut(Context context) {
+Pause triggerOuting(Context context) {
   if (const auto tile = FindNamedTile(*context.root.ProtoDB, context.param))
     context.root.GameboardModel->OutingWanted.raise(*tile);
   return {};
 }
-Pause sendAllOut(Context context) {
+Pause triggerOutings(Context context) {
   context.root.GameboardModel->TriggerOutings();
   return {};
 }
@@ -284,7 +284,7 @@ Pause lookAtPlace(Context context) {
   LookAtPlace(context.root, context.param);
   return {};
 }
-Pause lookHome(Context context) {
+Pause lookAtTownCentre(Context context) {
   zoom<false>(context);
   LookAtPlace(context.root, kTownCentre);
   return {};
@@ -329,42 +329,42 @@ constexpr struct {
   Step type;
   Pause (*intro)(Context);
   Pause (*outro)(Context);
-} kSteps[] = {{Step::WAIT, nothing, nothing},
+} kSteps[] = {{Step::WAIT, doNothing, doNothing},
               {Step::ADVISOR_POP_OPEN, showAdvisorLine, showAdvisorLine},
               {Step::ADVISOR_POP_CLOSE, hideAdvisorLine, hideAdvisorLine},
-              {Step::QUEST_ONSCREEN, showNewQuest, nothing},
-              {Step::QUEST_OFFSCREEN, nothing, setCard<State::OFFSCREEN>},
+              {Step::QUEST_ONSCREEN, showNewQuest, doNothing},
+              {Step::QUEST_OFFSCREEN, doNothing, setCard<State::OFFSCREEN>},
               {Step::ADVISOR_SCENE, speak, speak},
               {Step::ANNOUNCE, announceTownSquare, announceRoom},
-              {Step::QUEST_COMPLETE, nothing, complete},
-              {Step::TAP_BUILD, waitForTaps, nothing},
-              {Step::BREAK_IF_DONE, nothing, nothing},  // handled by the story itself
+              {Step::QUEST_COMPLETE, doNothing, complete},
+              {Step::TAP_BUILD, waitForTaps, doNothing},
+              {Step::BREAK_IF_DONE, doNothing, doNothing},  // handled by the story itself
               {Step::FREEZE_HINTS, callHints<&QuestHints::FreezeHints>, callHints<&QuestHints::FreezeHints>},
               {Step::THAW_HINTS, callHints<&QuestHints::ThawHints>, callHints<&QuestHints::ThawHints>},
               {Step::WAIT_FOR_IDLE, untilIdle, untilIdle},
-              {Step::WAIT_FOR_MERGE_UNLOCKED, waitForMerging, nothing},
-              {Step::ENSURE_HOME_CUPCAKE, offerHome, nothing},
-              {Step::TRIGGER_OUTING, sendOut, nothing},
-              {Step::TRIGGER_OUTINGS, nothing, sendAllOut},
-              {Step::QUEST_SILENT, setCard<State::SILENT>, nothing},
-              {Step::RECALCULATE, nothing, recalculate},
+              {Step::WAIT_FOR_MERGE_UNLOCKED, waitForMerging, doNothing},
+              {Step::ENSURE_HOME_CUPCAKE, offerHome, doNothing},
+              {Step::TRIGGER_OUTING, triggerOuting, doNothing},
+              {Step::TRIGGER_OUTINGS, doNothing, triggerOutings},
+              {Step::QUEST_SILENT, setCard<State::SILENT>, doNothing},
+              {Step::RECALCULATE, doNothing, recalculate},
               {Step::LOCK_HOME_ZONE_BUTTON, lockTool<ZoneType::HOME, true>, lockTool<ZoneType::HOME, true>},
               {Step::UNLOCK_HOME_ZONE_BUTTON, lockTool<ZoneType::HOME, false>, lockTool<ZoneType::HOME, false>},
               {Step::LOCK_SHOP_ZONE_BUTTON, lockTool<ZoneType::SHOP, true>, lockTool<ZoneType::SHOP, true>},
               {Step::UNLOCK_SHOP_ZONE_BUTTON, lockTool<ZoneType::SHOP, false>, lockTool<ZoneType::SHOP, false>},
-              {Step::FOLLOW_CAR, followCar, nothing},
-              {Step::RESET_CAMERA, nothing, lookHome},
+              {Step::FOLLOW_CAR, followCar, doNothing},
+              {Step::RESET_CAMERA, doNothing, lookAtTownCentre},
               {Step::FOCUS_TILE, lookAtPlace, lookAtPlace},
               {Step::LOCK_CAMERA, lockCamera<true>, lockCamera<true>},
-              {Step::UNLOCK_CAMERA, nothing, lockCamera<false>},
-              {Step::RESET_ZOOM, nothing, zoom<false>},
+              {Step::UNLOCK_CAMERA, doNothing, lockCamera<false>},
+              {Step::RESET_ZOOM, doNothing, zoom<false>},
               {Step::ZOOM_CAMERA, zoomIn, zoomIn},
-              {Step::BLOCK_YELLOW_EP, nothing, withholdYellowPoints<true>},
-              {Step::ALLOW_YELLOW_EP, nothing, withholdYellowPoints<false>},
+              {Step::BLOCK_YELLOW_EP, doNothing, withholdYellowPoints<true>},
+              {Step::ALLOW_YELLOW_EP, doNothing, withholdYellowPoints<false>},
               {Step::BLOCK_HINTS, blockHints<true>, blockHints<true>},
               {Step::ALLOW_HINTS, blockHints<false>, blockHints<false>},
               {Step::FTUE_COMPLETE, endIntroduction, endIntroduction},
-              {Step::WAIT_UNTIL_MERGE_CONTROLLER, waitForCarrying, nothing},
+              {Step::WAIT_UNTIL_MERGE_CONTROLLER, waitForCarrying, doNothing},
               {Step::BLOCK_STORAGE, blockStorage<true>, blockStorage<true>},
               {Step::ALLOW_STORAGE, blockStorage<false>, blockStorage<false>}};
 

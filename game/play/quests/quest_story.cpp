@@ -111,7 +111,7 @@ QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 QuestStory::QuestStory(ModelRoot& root)
     : Day(root.City->Session, *root.GameboardModel, root.CitySim->Earnings, *root.Purse),
       root_(root),
-      wanted_(root),
+      wantedInSight_(root),
       reminder_(*this, root.City->Session, *root.GameboardModel),
       payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
       unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob) {
@@ -120,7 +120,7 @@ QuestStory::QuestStory(ModelRoot& root)
 
 QuestStory::~QuestStory() {
   following_.end();
-  for (engine::RoutineRef* routine : {&playing_, &counting_}) routine->stop();
+  for (engine::RoutineRef* routine : {&storyRoutine_, &growthRoutine_}) routine->stop();
   root_.QuestStory = nullptr;
 }
 
@@ -135,7 +135,7 @@ void QuestStory::Begin() {
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));
   const auto grown = [this] {
-    if (!counting_.running()) counting_ = root_.City->Session.StartRoutine(countGrowth());
+    if (!growthRoutine_.running()) growthRoutine_ = root_.City->Session.StartRoutine(countGrowth());
   };
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
@@ -149,7 +149,7 @@ void QuestStory::Begin() {
   following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   following_ += Finished.on(engine::safely([this] {
     if (IsPlaying()) return;
-    for (const auto& act : std::exchange(afterStory_, {})) act();
+    for (const auto& act : std::exchange(afterStoryCalls_, {})) act();
   }));
   for (base::Event<>* event : SaveReplacedEvents(*root_.TransactionProcessor))
     following_ += event->on(engine::safely([this] { resetForOtherSave(); }));
@@ -158,19 +158,19 @@ void QuestStory::Begin() {
   restoreUnshownOutros();
   for (const ProtoQuest* quest : completedQuests()) unshownOutros_.AddTold(*quest);  // at earlier starts
   Day.Begin();
-  wanted_.Begin();
+  wantedInSight_.Begin();
   continueStory();
 }
 
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::resetForOtherSave() {
   unshownOutros_.Forget();
-  unrewarded_ = nullptr;
+  unrewardedQuest_ = nullptr;
   rewardAsked_ = false;
-  focusBefore_.reset();
+  previousFocus_.reset();
   payout_.Forget();
   Day.UnshownPrizes.clear();
-  wanted_.Forget();
+  wantedInSight_.Forget();
 }
 
 // All quests before the current one, the first one first.
@@ -216,7 +216,7 @@ bool QuestStory::IsCameraLocked() const {
 
 // If the outro waits for the player anyway, `act` runs first.
 void QuestStory::AfterStory(std::function<void()> act) {
-  IsPlaying() && phase_ != Phase::WaitingForIdle ? afterStory_.push_back(std::move(act)) : act();
+  IsPlaying() && phase_ != Phase::WaitingForIdle ? afterStoryCalls_.push_back(std::move(act)) : act();
 }
 
 // After a reward, the player has a moment without a wish: until they have done nothing for a while, but not for long.
@@ -245,7 +245,7 @@ bool QuestStory::isIntroduced() const {
 }
 
 void QuestStory::continueStory() {
-  if (!playing_.running()) playing_ = root_.City->Session.StartRoutine(play());
+  if (!storyRoutine_.running()) storyRoutine_ = root_.City->Session.StartRoutine(play());
 }
 
 // Ends the quests whose goals are reached, then introduces the current one.
@@ -363,10 +363,10 @@ engine::Routine QuestStory::outro() {
   co_yield free;
   if (unshownOutros_.IsEmpty()) co_return;  // its player has left
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
-  unrewarded_ = &quest;
+  unrewardedQuest_ = &quest;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
   if (HasMissedRewards()) unshownOutros_.GiveUpShown();
-  focusBefore_.reset();
+  previousFocus_.reset();
   do {
     co_yield free;
     const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
@@ -374,7 +374,7 @@ engine::Routine QuestStory::outro() {
       co_yield engine::Seconds{left};
     co_yield showNewBuilding(quest);
   } while (!free.ready());  // another dialog was open, so show it again
-  if (unrewarded_ != &quest) co_return;
+  if (unrewardedQuest_ != &quest) co_return;
   phase_ = Phase::Concluding;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 focusOnBuilding = camera.FocusTarget();
@@ -397,14 +397,14 @@ engine::Routine QuestStory::outro() {
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
   co_yield playSteps(quest, QuestPart::Outro);
-  unrewarded_ = nullptr;                                 // in case its record lacks that step
+  unrewardedQuest_ = nullptr;                            // in case its record lacks that step
   if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // the purse may not stay frozen
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
-  if (focusBefore_ && !ToDoList::Busy() && !camera.followTransform &&
+  if (previousFocus_ && !ToDoList::Busy() && !camera.followTransform &&
       glm::distance(camera.FocusTarget(), focusOnBuilding) < kStaysTiles)
-    camera.LookAtMe(*focusBefore_, kBackSeconds);
-  focusBefore_.reset();
+    camera.LookAtMe(*previousFocus_, kBackSeconds);
+  previousFocus_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
   unshownOutros_.EndShown();
@@ -457,7 +457,7 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const auto position = placeToShow(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
   if (!position || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
-  if (!focusBefore_) focusBefore_ = root_.GameboardCameraSystem->FocusTarget();
+  if (!previousFocus_) previousFocus_ = root_.GameboardCameraSystem->FocusTarget();
   if (!isNew) root_.ShownBoard->city.RevealPlace(*position, 0);  // towers make way for it
   root_.GameboardCameraSystem->LookAtMe({position->x, position->z}, kCameraMoveSeconds);
 }
@@ -468,7 +468,7 @@ void QuestStory::SkipIntro(const ProtoQuest& quest) {
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
-  unrewarded_ = nullptr;
+  unrewardedQuest_ = nullptr;
   if (QuestViewModel* card = QuestViewModel::Instance()) {
     if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
     card->SetState(State::COMPLETE);

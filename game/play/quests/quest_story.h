@@ -44,7 +44,7 @@ class QuestStory {
   base::Event<> Progressed;                    // what the player may do for the quest can have changed
   void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
   // A goal is reached; its reward has yet to come.
-  bool IsCompletePending() const { return unrewarded_ || !unshownOutros_.IsEmpty(); }
+  bool IsCompletePending() const { return unrewardedQuest_ || !unshownOutros_.IsEmpty(); }
   // False for a quest that was fulfilled before an advisor introduced it.
   bool WasIntroduced(const ProtoQuest& quest) const {
     return quest.id != skippedIntro_ && (!hasRewarded() || introducedQuest_ == quest.id);
@@ -66,7 +66,7 @@ class QuestStory {
   void SetHintsBlocked(bool areBlocked) { areHintsBlocked_ = areBlocked; }
   void SkipIntro(const ProtoQuest& quest);  // call if the introduction is left out, as the player is ahead of it
   // The camera shows what the player has built for the quest.
-  bool IsShowingBuilding() const { return focusBefore_.has_value(); }
+  bool IsShowingBuilding() const { return previousFocus_.has_value(); }
   bool HasMissedRewards() const { return payout_.HasMissedRewards(); }           // the outro is from before this start
   bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
@@ -100,22 +100,23 @@ class QuestStory {
   engine::Routine countGrowth();
 
   ModelRoot& root_;
-  WantedInSight wanted_;
+  WantedInSight wantedInSight_;
   QuestReminder reminder_;
   QuestPayout payout_;
   UnshownOutros unshownOutros_;
   base::Subscriptions following_;
   Phase phase_ = Phase::Idle;
   bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
-  std::string introducedQuest_;             // the current quest, once its intro has begun
-  std::string skippedIntro_;                // the quest whose introduction was left out
-  const ProtoQuest* unrewarded_ = nullptr;  // its outro plays, but has not given the reward yet
+  std::string introducedQuest_;                  // the current quest, once its intro has begun
+  std::string skippedIntro_;                     // the quest whose introduction was left out
+  const ProtoQuest* unrewardedQuest_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;
   double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start
   double rewardedAt_ = 0, touchedAt_ = 0;  // when the last reward had arrived; the last touch
-  std::optional<glm::vec2> focusBefore_;   // where the player was looking before the camera showed what they have built
-  std::vector<std::function<void()>> afterStory_;
-  engine::RoutineRef playing_, counting_;
+  std::optional<glm::vec2>
+      previousFocus_;  // where the player was looking before the camera showed what they have built
+  std::vector<std::function<void()>> afterStoryCalls_;
+  engine::RoutineRef storyRoutine_, growthRoutine_;
 };
 
 }  // namespace game

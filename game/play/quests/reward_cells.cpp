@@ -26,13 +26,13 @@ struct ZoneWords {
   ZoneType zone;
   const char *icon, *name;
 };
-constexpr ZoneWords kZones[] = {{ZoneType::HOME, "icn-zone-residential-01", "Home"},
-                                {ZoneType::SHOP, "icn-zone-commercial-01", "Shop"},
-                                {ZoneType::OFFICE, "icn-zone-office-01", "Office"},
-                                {ZoneType::FACTORY, "icn-zone-factory-01", "Factory"}};
+constexpr ZoneWords kZoneWords[] = {{ZoneType::HOME, "icn-zone-residential-01", "Home"},
+                                    {ZoneType::SHOP, "icn-zone-commercial-01", "Shop"},
+                                    {ZoneType::OFFICE, "icn-zone-office-01", "Office"},
+                                    {ZoneType::FACTORY, "icn-zone-factory-01", "Factory"}};
 const ZoneWords* find(ZoneType zone) {
-  const auto* found = std::ranges::find(kZones, zone, &ZoneWords::zone);
-  return found == std::end(kZones) ? nullptr : found;
+  const auto* found = std::ranges::find(kZoneWords, zone, &ZoneWords::zone);
+  return found == std::end(kZoneWords) ? nullptr : found;
 }
 }  // namespace
 

@@ -31,8 +31,8 @@ CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& save, cons
 }
 
 void TaskDay::Begin() {
-  watching_.stop();
-  watching_ = session_.StartRoutine(watch());
+  watchRoutine_.stop();
+  watchRoutine_ = session_.StartRoutine(watch());
 }
 
 double TaskDay::SecondsLeft() const {
@@ -116,22 +116,22 @@ void TaskDay::StartNext(std::function<void()> onDone) {
 }
 
 // Not during a tutorial, as its changes may be undone.
-bool TaskDay::canChange() const {
+bool TaskDay::canChangeTasks() const {
   const bool isTutorial = session_.Processor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
   return !*isChanging_ && !isTutorial && !board_.IsVisiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
 // that do not fit into the purse cannot be put on a roof.
-bool TaskDay::mayEnd() const {
-  return canChange() && isOver() && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
+bool TaskDay::mayEndDay() const {
+  return canChangeTasks() && isOver() && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
 }
 
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
 bool TaskDay::hasOutgrownRewards() const {
   constexpr double kNightSeconds = 4 * 60 * 60;
-  if (!board_.AreOfflineEarningsWaiting() || !canChange() || isOver()) return false;
+  if (!board_.AreOfflineEarningsWaiting() || !canChangeTasks() || isOver()) return false;
   const base::TimeSpan away = base::offsetNow() - board_.City()->LastBankTime.Value();
   return away.totalSeconds() >= kNightSeconds &&
          RefreshDailyTasks::HasOutgrownReward(session_.ProtoDB, session_.LocalBlob);
@@ -153,7 +153,7 @@ engine::Routine TaskDay::watch() {
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
-    const engine::Wait dayEnd([this] { return mayEnd() || hasOutgrownRewards(); });
+    const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownRewards(); });
     co_yield dayEnd;
     if (!isOver()) {
       DrawTasks();
@@ -167,7 +167,7 @@ engine::Routine TaskDay::watch() {
     co_yield answered;
     const bool isTooOld =
         pullTask.succeeded() && pullTask.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
-    if (!isTooOld && mayEnd()) {
+    if (!isTooOld && mayEndDay()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
       const auto counterHold = std::make_shared<base::Hold>(board_.FreezeInventory(uncollectedPrizes().keys()));
       frozenCounters_ = counterHold;

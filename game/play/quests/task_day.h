@@ -19,7 +19,7 @@ class TaskDay {
  public:
   TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
       : session_(session), board_(board), earnings_(earnings), purse_(purse) {}
-  ~TaskDay() { watching_.stop(); }
+  ~TaskDay() { watchRoutine_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
   void Begin();                                             // starts checking for the end of the day
@@ -36,8 +36,8 @@ class TaskDay {
   bool isOver() const;
   bool isChestUncollected() const;
   DooberWorker::Winnings uncollectedPrizes() const;
-  bool canChange() const;
-  bool mayEnd() const;
+  bool canChangeTasks() const;
+  bool mayEndDay() const;
   bool hasOutgrownRewards() const;
   engine::Routine watch();
 
@@ -46,7 +46,7 @@ class TaskDay {
   CityEarnings& earnings_;
   const Purse& purse_;
   const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
-  engine::RoutineRef watching_;
+  engine::RoutineRef watchRoutine_;
   std::weak_ptr<base::Hold> frozenCounters_;  // held until the prizes are shown
 };
 

@@ -96,7 +96,7 @@ static std::optional<TileCoordinates> homeToPaint(const ModelRoot& root) {
   return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
 }
 
-static std::optional<TileCoordinates> placeOf(const ModelRoot& root, const ProtoDailyTaskGoal& goal) {
+static std::optional<TileCoordinates> tileForGoal(const ModelRoot& root, const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *root.GameboardModel;
   if (isOneOf(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
@@ -110,7 +110,7 @@ static constexpr std::initializer_list<Goal> kGoalsAtBuilding = {Goal::PAINT, Go
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !row_) return true;
   const ProtoDailyTaskGoal* goal = row_->Goal();
-  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || placeOf(*root_, *goal));
+  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || tileForGoal(*root_, *goal));
 }
 
 // These happen by themselves, wherever the player is.
@@ -254,7 +254,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
   if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
-  const auto tile = placeOf(root, goal);
+  const auto tile = tileForGoal(root, goal);
   if (!tile && isOneOf(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   CloseAtOnce();
   UIRootViewModel* hud = UIRootViewModel::Instance();

@@ -17,8 +17,8 @@ bool OpensLand(const ProtoQuest& quest) {
 bool UnshownOutros::Add(const ProtoQuest& quest) {
   if (!toldQuests_.insert(quest.id).second) return false;
   waitingQuests_.push_back(&quest);
-  ids_.push_back(quest.id);
-  store(ids_);
+  unshownIds_.push_back(quest.id);
+  store(unshownIds_);
   return true;
 }
 
@@ -51,7 +51,7 @@ void UnshownOutros::EndShown() { store(waitingIds()); }
 void UnshownOutros::GiveUpShown() { kUnshownOutros.Set(base::join(waitingIds(), " ")); }
 
 bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
-  return std::ranges::any_of(ids_, [&](const std::string& id) {
+  return std::ranges::any_of(unshownIds_, [&](const std::string& id) {
     const auto* quest = db_.GetDataByTypeAndId<ProtoQuest>(id);
     return quest &&
            std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) != quest->Rewards.end();
@@ -59,10 +59,10 @@ bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
 }
 
 void UnshownOutros::Restore() {
-  ids_ = base::split(kUnshownOutros.Value(), " ", true);
-  if (ids_.empty()) return;
-  if (ids_.back() != save_.CompletedQuest.Value()) return store({});  // of another save
-  for (const std::string& id : ids_) {
+  unshownIds_ = base::split(kUnshownOutros.Value(), " ", true);
+  if (unshownIds_.empty()) return;
+  if (unshownIds_.back() != save_.CompletedQuest.Value()) return store({});  // of another save
+  for (const std::string& id : unshownIds_) {
     const auto* quest = db_.GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && toldQuests_.insert(id).second) waitingQuests_.push_back(quest);
   }
@@ -78,8 +78,8 @@ void UnshownOutros::Forget() {
 }
 
 void UnshownOutros::store(std::vector<std::string> ids) {
-  ids_ = std::move(ids);
-  kUnshownOutros.Set(base::join(ids_, " "));
+  unshownIds_ = std::move(ids);
+  kUnshownOutros.Set(base::join(unshownIds_, " "));
 }
 
 std::vector<std::string> UnshownOutros::waitingIds() const {

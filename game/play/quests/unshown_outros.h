@@ -42,7 +42,7 @@ class UnshownOutros {
   const IProtoDatabase& db_;
   const PlayerBlob& save_;
   std::deque<const ProtoQuest*> waitingQuests_;
-  std::vector<std::string> ids_;                     // ids of the waiting quests, and of the one being shown
+  std::vector<std::string> unshownIds_;              // ids of the waiting quests, and of the one being shown
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
   std::set<std::string> toldQuests_;
 };

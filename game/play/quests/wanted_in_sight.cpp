@@ -64,8 +64,8 @@ void WantedInSight::Begin() {
 
 void WantedInSight::checkForWanted() {
   const ProtoQuest* quest = questForPoints(*root_.QuestStory);
-  if (quest && quest->id != shownForQuest_ && !looking_.running())
-    looking_ = root_.City->Session.StartRoutine(showWanted());
+  if (quest && quest->id != shownForQuest_ && !showRoutine_.running())
+    showRoutine_ = root_.City->Session.StartRoutine(showWanted());
 }
 
 engine::Routine WantedInSight::showWanted() {

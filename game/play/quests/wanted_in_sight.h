@@ -13,7 +13,7 @@ struct ModelRoot;
 class WantedInSight {
  public:
   explicit WantedInSight(const ModelRoot& root) : root_(root) {}
-  ~WantedInSight() { looking_.stop(); }
+  ~WantedInSight() { showRoutine_.stop(); }
   void Begin();
   void Forget() { shownForQuest_.clear(); }  // for another player, who has the same quests
 
@@ -22,7 +22,7 @@ class WantedInSight {
   engine::Routine showWanted();
   const ModelRoot& root_;
   base::Subscriptions following_;
-  engine::RoutineRef looking_;
+  engine::RoutineRef showRoutine_;
   std::string shownForQuest_;  // the quest for which it was shown
 };
 

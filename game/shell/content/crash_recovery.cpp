@@ -68,23 +68,23 @@ base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() 
 }
 
 void EmergencyCrashRecoverySystem::OnGameDidLoad() {
-  if (done_) return;
+  if (hasFinished_) return;
   TrackPerformance("DLC_checkpoint", "complete", 1);
-  clear();
+  recordGoodStart();
 }
 
 void EmergencyCrashRecoverySystem::OnGameLoadBlocked() {
-  if (!done_) clear();
+  if (!hasFinished_) recordGoodStart();
 }
 
 void EmergencyCrashRecoverySystem::OnGameLeft() {
-  if (std::exchange(done_, true)) return;
+  if (std::exchange(hasFinished_, true)) return;
   Releases.Abandon();
   if (startCount_ > 0) setCount(startCount_ - 1);  // earlier crashes still count
 }
 
-void EmergencyCrashRecoverySystem::clear() {
-  done_ = true;
+void EmergencyCrashRecoverySystem::recordGoodStart() {
+  hasFinished_ = true;
   Releases.Pass();
   setCount(0);
 }

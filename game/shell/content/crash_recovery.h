@@ -29,10 +29,10 @@ class EmergencyCrashRecoverySystem {
 
  private:
   base::Task<std::exception_ptr> downloadManifest();
-  void clear();
+  void recordGoodStart();
   void setCount(int32_t starts) const;
   const TavrinMatchDlcConfigPtr config_;
-  bool done_ = false;
+  bool hasFinished_ = false;
   int32_t startCount_ = 0;  // in a row, with this one
   base::Life life_;
 };

@@ -52,7 +52,7 @@ BatchPtr GlobalDataDLCSystem::CreateTier0Batch(const ConfigPtr& config) {
 
 BatchPtr GlobalDataDLCSystem::CreateBatchForGameState(const ConfigPtr& config, const DlcGameState&,
                                                       bool differentManifest) {
-  return differentManifest ? batchOf(config, "GlobalDataDLCSystemProgress", belongsToStart) : current_;
+  return differentManifest ? batchOf(config, "GlobalDataDLCSystemProgress", belongsToStart) : currentBatch_;
 }
 
 // Never replaces a release by an older one: the installed release may be newer than the host's.
@@ -79,8 +79,8 @@ BatchPtr SceneProgressionDLCSystem::GetBatchForBackgroundFetch(const ConfigPtr& 
 }
 
 void SceneProgressionDLCSystem::OnBatchLoaded(const BatchPtr& batch) {
-  if (batch != current_) SceneProgressionDLCBatchLoaded.raise();
-  current_ = batch;
+  if (batch != currentBatch_) SceneProgressionDLCBatchLoaded.raise();
+  currentBatch_ = batch;
 }
 
 void SceneProgressionDLCSystem::OnBackgroundBatchComplete(const BatchPtr& batch) {

@@ -42,10 +42,10 @@ class GlobalDataDLCSystem final : public GameDLCSystem {
   ManifestSufficiency CheckManifestSufficiencyForGameState(const sdk::content::Manifest* current,
                                                            const sdk::content::Manifest* fresh,
                                                            const DlcGameState& state) override;
-  void OnBatchLoaded(const sdk::content::BatchPtr& batch) override { current_ = batch; }
+  void OnBatchLoaded(const sdk::content::BatchPtr& batch) override { currentBatch_ = batch; }
 
  private:
-  sdk::content::BatchPtr current_;
+  sdk::content::BatchPtr currentBatch_;
 };
 
 // Content for later in the game. Nothing waits for it: it is downloaded in the background.
@@ -60,7 +60,7 @@ class SceneProgressionDLCSystem final : public GameDLCSystem {
   void OnBackgroundBatchComplete(const sdk::content::BatchPtr& batch) override;
 
  private:
-  sdk::content::BatchPtr current_;
+  sdk::content::BatchPtr currentBatch_;
   base::OptText fetchedManifestHash_;
 };
 

@@ -42,31 +42,31 @@ ReleaseTrials::ReleaseTrials(const sdk::content::FileSystemPtr& device)
 }
 
 void ReleaseTrials::Begin(const Manifest& release, bool late) {
-  if (IsOnTrial() && onTrial_ == release.Hash) return;  // a start loads files in two steps
-  onTrial_.clear();
+  if (IsOnTrial() && trialHash_ == release.Hash) return;  // a start loads files in two steps
+  trialHash_.clear();
   late_ = late;
   attempt([&] {
     const std::string archive = Current.ReadAll();
     if (LastGood.Exists() && LastGood.ReadAll() == archive) return;
     const auto inUse = sdk::content::ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(archive), false);
     if (inUse->Hash != release.Hash) return;  // a full disk kept it from being stored
-    onTrial_ = release.Hash.value_or("");
-    manifest_ = archive;
-    addFailures(onTrial_, 1);
+    trialHash_ = release.Hash.value_or("");
+    trialManifest_ = archive;
+    addFailures(trialHash_, 1);
   });
 }
 
 void ReleaseTrials::Pass() {
   if (!IsOnTrial()) return;
   attempt([this] {
-    if (!late_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), manifest_, base::Flush::Later);
-    failures_.erase(std::exchange(onTrial_, ""));
+    if (!late_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), trialManifest_, base::Flush::Later);
+    failures_.erase(std::exchange(trialHash_, ""));
     save();
   });
 }
 
 void ReleaseTrials::Abandon() {
-  if (IsOnTrial()) attempt([this] { addFailures(std::exchange(onTrial_, ""), -1); });
+  if (IsOnTrial()) attempt([this] { addFailures(std::exchange(trialHash_, ""), -1); });
 }
 
 void ReleaseTrials::Refuse(const Manifest& release) {
@@ -81,7 +81,7 @@ void ReleaseTrials::addFailures(const std::string& hash, int32_t starts) {
 }
 
 // One that was put aside is only opened again if there is no other.
-bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_).starts <= kMaxFailures; }
+bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(trialHash_).starts <= kMaxFailures; }
 
 std::set<std::string> ReleaseTrials::RefusedReleases() const {
   std::set<std::string> hashes;

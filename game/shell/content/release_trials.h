@@ -30,7 +30,7 @@ class ReleaseTrials {
   void Pass();
   void Abandon();                                      // the player left while it loaded: this start does not count
   void Refuse(const sdk::content::Manifest& release);  // puts it aside without a trial
-  bool IsOnTrial() const { return !onTrial_.empty(); }
+  bool IsOnTrial() const { return !trialHash_.empty(); }
   bool MayFail() const;                           // whether it is on trial, and starts would then open another release
   std::set<std::string> RefusedReleases() const;  // hashes
 
@@ -42,7 +42,7 @@ class ReleaseTrials {
   };
   void addFailures(const std::string& hash, int32_t starts);
   std::map<std::string, Failed> failures_;  // by hash; includes the start that is running
-  std::string onTrial_, manifest_;          // hash and stored manifest of the release on trial
+  std::string trialHash_, trialManifest_;   // hash and stored manifest of the release on trial
   bool late_ = false;
 };
 

@@ -13,12 +13,12 @@ using namespace sdk::content;
 
 namespace {
 
-constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // of the packaged and the served release
-constexpr const char* kNewManifest = "newManifest.zip";              // newest manifest from the content host
+constexpr const char* kManifestName = Manifest::kDefaultOutputFilename;  // of the packaged and the served release
+constexpr const char* kNewManifestName = "newManifest.zip";              // newest manifest from the content host
 
 bool cameWithTheGame(const TavrinMatchDlcConfig& config) {
   try {
-    const FileRef packaged(config.StreamingAssetsFileSystem, kManifest);
+    const FileRef packaged(config.StreamingAssetsFileSystem, kManifestName);
     const auto archive = std::make_shared<base::MemoryStream>(packaged.ReadAll());
     return ManifestUtil::LoadFromZip(archive, false)->Hash == config.Manifest->Hash;
   } catch (const base::Error&) {
@@ -74,7 +74,7 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadStartupManifest(std::set<std::
   const ReleaseTrials& releases = CrashRecovery.Releases;
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, releases.Current);
   loader->PrimaryFileRefs.push_back(releases.LastGood);
-  loader->PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
+  loader->PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifestName);
   loader->RequireManifestAppVersion = config_->AppVersion;
   loader->ExcludedHashes = releases.RefusedReleases();
   loader->ExcludedHashes.insert(incomplete.begin(), incomplete.end());
@@ -184,12 +184,12 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
 // Null if neither the host nor an earlier run has a usable one. The host's answer counts even if it is older than an
 // earlier one: it has withdrawn that release.
 base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
-  const FileRef savedManifest(config_->PersistentDataFileSystem, kNewManifest);
+  const FileRef savedManifest(config_->PersistentDataFileSystem, kNewManifestName);
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, savedManifest);
   const bool online = config_->IsOnline();
   if (!online && !savedManifest.Exists()) co_return nullptr;
   if (online) {
-    loader->PrimaryFileRefs = {{config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifest, true)}};
+    loader->PrimaryFileRefs = {{config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifestName, true)}};
     if (fallBack) loader->FallbackFileRefs.push_back(savedManifest);
   }
   loader->RequireManifestAppVersion = config_->AppVersion;
@@ -212,20 +212,21 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
       return ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(archive))->Hash == hash;
     };
     try {
-      if (hasSameManifest(FileRef(files, kManifest).ReadAll())) return;  // stored as soon as its files were complete
+      if (hasSameManifest(FileRef(files, kManifestName).ReadAll()))
+        return;  // stored as soon as its files were complete
     } catch (const base::Error&) {
       // It is missing or damaged, and replaced below.
     }
-    const std::string bytes = FileRef(files, kNewManifest).ReadAll();
+    const std::string bytes = FileRef(files, kNewManifestName).ReadAll();
     if (!hasSameManifest(bytes)) throw base::Error("A newer release has replaced this one meanwhile.");
-    files->ReplaceFile(kManifest, bytes);
+    files->ReplaceFile(kManifestName, bytes);
   });
   try {
     co_await base::within(life_, copying);
     manifestSaved_ = true;
   } catch (const base::Error&) {
     manifestSaved_ = false;
-    JXDebugLog::SplunkLog(std::string("DLC failed to copy manifest ") + kNewManifest + " to " + kManifest,
+    JXDebugLog::SplunkLog(std::string("DLC failed to copy manifest ") + kNewManifestName + " to " + kManifestName,
                           JXDebugLog::ErrorType::DLCSystem, std::current_exception(), JXDebugLog::LogLevel::ERROR);
   }
   co_return manifestSaved_;
@@ -236,7 +237,7 @@ base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, Man
   const auto deleter = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
   const ReleaseTrials& releases = CrashRecovery.Releases;
   for (const FileRef& file : {releases.Current, releases.LastGood, releases.Failures, CrashRecovery.CrashCounter.File(),
-                              FileRef(config_->PersistentDataFileSystem, kNewManifest)})
+                              FileRef(config_->PersistentDataFileSystem, kNewManifestName)})
     deleter->Keep(file);
   const auto deleting = base::Pool::run([deleter, manifest, newManifest, lastGood = releases.LastGood] {
     deleter->KeepAllFilesInManifests({manifest.get(), newManifest.get()});

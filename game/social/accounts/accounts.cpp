@@ -156,7 +156,7 @@ base::Task<> Accounts::Switch(Source source) {
     co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   const bool failed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
   if (failed && Error() == ErrorState::None) SetError(ErrorState::Unknown);
-  if (std::exchange(declined_, false)) SetError(ErrorState::None);
+  if (std::exchange(hasDeclined_, false)) SetError(ErrorState::None);
 }
 
 base::Task<> Accounts::Connect(Method method, Source source) {
@@ -304,7 +304,7 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
     if (!loggedOut.IsSuccessful()) co_return SetError(ErrorState::Unknown);
     const auto entering = Flow()->Login(true);
     const sdk::LoginResult entered = co_await base::within(life_, entering);
-    declined_ =
+    hasDeclined_ =
         !entered.IsSuccessful() && entered.ErrorInfo()->Error.LoginError == sdk::LoginError::SecuringCanceledLogin;
   }
   Changed.raise();

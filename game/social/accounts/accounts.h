@@ -75,7 +75,7 @@ class Accounts : public AccountStatus {
     Changing    // `change` is running
   };
   Phase phase_ = Phase::None;
-  bool declined_ = false;  // the player did not answer a question for the new guest, and stays
+  bool hasDeclined_ = false;  // the player did not answer a question for the new guest, and stays
   struct Leaving;
   std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
 

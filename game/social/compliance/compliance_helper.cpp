@@ -25,7 +25,7 @@ using Util = sdk::CollectionsUtil;
 static constexpr PrefKey<int32_t> kStoredState{"GDPR"};
 
 ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
-  marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(
+  flagSubscription_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(
       engine::safely([this] { needs_.IsOnline() ? (void)CheckGDPRFlag() : sdk::LogExceptions(checkWhenOnline()); }));
 }
 

@@ -51,7 +51,7 @@ class ComplianceHelper {
   const Needs needs_;
   bool fetchingPin_ = false, waitsForNetwork_ = false;
   int watchCount_ = 0;
-  base::Subscription marked_;
+  base::Subscription flagSubscription_;
   base::Life life_;
 };
 

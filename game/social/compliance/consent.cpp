@@ -29,7 +29,7 @@ bool& AcceptsTermsUnasked() {
 
 Consent::Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool)> tell) {
   const auto report = [&blob, &db, tell = std::move(tell)] { tell(HasAcceptedTerms(blob, db)); };
-  changed_ = blob.Flags.CollectionModified.on(engine::safely([report](const auto&) { report(); }));
+  flagsSubscription_ = blob.Flags.CollectionModified.on(engine::safely([report](const auto&) { report(); }));
   report();
 }
 

@@ -26,7 +26,7 @@ class Consent {
   Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool agreed)> tell);
 
  private:
-  base::Subscription changed_;
+  base::Subscription flagsSubscription_;
 };
 
 }  // namespace game

@@ -138,7 +138,7 @@ void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
         if (alive.expired()) return;
         if (!failed(reply) && reply.Result.find<Kind::List>("data"))
           return sdk::LogExceptions(readFriends(reply.Result, retries));
-        if (retries > 0) later(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
+        if (retries > 0) scheduleCall(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
       });
 }
 
@@ -303,7 +303,7 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
                          [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
                            if (alive.expired()) return;
                            FacebookUICloseDialog.raise();
-                           later(1, [=] {
+                           scheduleCall(1, [=] {
                              if (failed(reply)) return answered({}, reply.Error);
                              if (!reply.Cancelled && reply.Result.isMap())
                                answered(successReply, std::nullopt);  // otherwise the recipients are unknown
@@ -336,7 +336,7 @@ engine::Routine GameFacebookWrapper::CallLater(float seconds, std::function<void
   call();
 }
 
-void GameFacebookWrapper::later(float seconds, std::function<void()> call) {
+void GameFacebookWrapper::scheduleCall(float seconds, std::function<void()> call) {
   sources_.Host.start(CallLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
     if (!life.expired()) call();
   }));

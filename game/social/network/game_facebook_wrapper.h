@@ -99,7 +99,7 @@ class GameFacebookWrapper {
   base::Task<> start(bool forceRequestFriends);
   base::Task<> readFriends(base::Value page, int retries);
   void rebuildFriendLists();
-  void later(float seconds, std::function<void()> call);
+  void scheduleCall(float seconds, std::function<void()> call);
 
   const Sources sources_;
   std::optional<Players> players_;

@@ -64,7 +64,7 @@ SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& s
 void SocialManager::Dispose() {
   if (!std::exchange(alive_, nullptr)) return;
   life_.end();
-  drawing_.stop();
+  pictureRoutine_.stop();
   pictureLoaded_.end();
   PictureSprites.clear();
 }
@@ -154,8 +154,10 @@ std::string SocialManager::LastName() const {
 // ---- their pictures ------------------------------------------------------------------------------------------------
 
 void SocialManager::BuildFriendSprites() {
-  if (ready_ || drawing_.running() || !network_.IsLoggedIn() || !FriendsUpdated || !network_.IsPictureURLLoaded) return;
-  drawing_ = host_.start(SetupFriendSprites());
+  if (hasPictures_ || pictureRoutine_.running() || !network_.IsLoggedIn() || !FriendsUpdated ||
+      !network_.IsPictureURLLoaded)
+    return;
+  pictureRoutine_ = host_.start(SetupFriendSprites());
 }
 
 engine::Routine SocialManager::SetupFriendSprites() {
@@ -178,7 +180,7 @@ engine::Routine SocialManager::SetupFriendSprites() {
     if (load(person->Picture, person->PlayerID, person->Pid)) co_yield engine::NextFrame{};
   }
   while (*waiting > 0) co_yield engine::NextFrame{};
-  ready_ = true;
+  hasPictures_ = true;
   FriendSpritesReadyHandler.raise();
 }
 

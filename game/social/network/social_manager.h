@@ -78,8 +78,8 @@ class SocialManager {
   JXSocialPictureCache& pictures_;
   engine::SceneObject& host_;
   const Player player_;
-  bool ready_ = false;
-  engine::RoutineRef drawing_;
+  bool hasPictures_ = false;
+  engine::RoutineRef pictureRoutine_;
   base::Subscription pictureLoaded_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   base::Life life_;

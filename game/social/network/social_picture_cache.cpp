@@ -34,10 +34,10 @@ JXSocialPictureCache::Picture pictureIn(std::string_view bytes) {
 JXSocialPictureCache::JXSocialPictureCache(std::string folder, std::shared_ptr<sdk::WebClientBase> web)
     : folder_(std::move(folder)), web_(std::move(web)) {}
 
-void JXSocialPictureCache::open() {
-  if (std::exchange(opened_, true)) return;
+void JXSocialPictureCache::readFolder() {
+  if (std::exchange(isFolderRead_, true)) return;
   try {
-    clean();
+    clearDamagedFiles();
     std::vector<std::pair<std::filesystem::file_time_type, File>> found;
     for (const std::string& name : base::listFiles(folder_)) {
       const std::string path = base::joinPath(folder_, name);
@@ -52,7 +52,7 @@ void JXSocialPictureCache::open() {
 }
 
 // Once per device, as files of the first versions may be damaged.
-void JXSocialPictureCache::clean() {
+void JXSocialPictureCache::clearDamagedFiles() {
   if (!base::folderExists(folder_)) return base::makeFolder(folder_);
   if (!kForceClean.Value().value_or(true)) return;
   base::removeFolder(folder_);
@@ -85,7 +85,7 @@ void JXSocialPictureCache::PurgeUnwantedFiles() {
 
 JXSocialPictureCache::HandlePtr JXSocialPictureCache::GetHandle(const std::string& url, int32_t size) {
   if (url.empty()) return nullptr;
-  open();
+  readFolder();
   const std::string path = UrlToFullPath("profile/" + url, size, size);
   Holder& holder = holders_[size];
   for (const HandlePtr& handle : holder.kept) {

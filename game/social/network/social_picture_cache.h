@@ -64,12 +64,12 @@ class JXSocialPictureCache {
     std::vector<HandlePtr> resident, kept;  // the one requested last is last
   };
   void save(const Handle& handle);
-  void open();  // at the first request
-  void clean();
+  void readFolder();  // at the first request
+  void clearDamagedFiles();
   const std::string folder_;
   const std::shared_ptr<sdk::WebClientBase> web_;
   std::vector<File> files_;  // the oldest first
-  bool opened_ = false;
+  bool isFolderRead_ = false;
   std::map<int32_t, Holder> holders_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

@@ -36,7 +36,7 @@ std::string NotificationItem::ToString() const {
 
 NotificationManager::NotificationManager(std::function<void(NotificationManager&)> plan,
                                          std::function<int64_t()> player)
-    : plan_(std::move(plan)), player_(std::move(player)) {
+    : plan_(std::move(plan)), playerId_(std::move(player)) {
   Log::Info("Notification Manager Startup");
 }
 
@@ -46,7 +46,7 @@ const NotificationItem* NotificationManager::Find(const std::string& uniqueId) c
 }
 
 void NotificationManager::trackStatus(const NotificationItem& item, const char* status) const {
-  TrackMessage({.players = {player_()},
+  TrackMessage({.players = {playerId_()},
                 .channel = "local_notif",
                 .status = status,
                 .category = item.statCategory,
@@ -134,7 +134,7 @@ void NotificationManager::scheduleReminders(int64_t now) {
     }
     Log::Debug("*****LocalNotification: Adding to active Notifications = {0}::{1}::{2}<{3}", dueText, item.message,
                item.triggerTimeSeconds, day);
-    trackStatus(item, queue(item) ? "scheduled" : "failure");
+    trackStatus(item, scheduleItem(item) ? "scheduled" : "failure");
     if (++count >= DailyMax) {
       nextDay();
       Log::Debug("*****LocalNotification: New day! [due to max]");
@@ -145,7 +145,7 @@ void NotificationManager::scheduleReminders(int64_t now) {
   }
 }
 
-bool NotificationManager::queue(NotificationItem& item) {
+bool NotificationManager::scheduleItem(NotificationItem& item) {
   if (!item.creativeId) {
     Log::Warn("*****LocalNotification: Queued Notif FAILED (null creativeId): {0}", item);
     JXCrashReportingManager::LeaveBreadcrumb("NotifManager creativeId == null");

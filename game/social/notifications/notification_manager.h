@@ -67,11 +67,11 @@ class NotificationManager {
  private:
   void scheduleReminders(int64_t now);
   void expirePastReminders(int64_t now);
-  bool queue(NotificationItem& item);
+  bool scheduleItem(NotificationItem& item);
   void trackStatus(const NotificationItem& item, const char* status) const;
 
   const std::function<void(NotificationManager&)> plan_;
-  const std::function<int64_t()> player_;
+  const std::function<int64_t()> playerId_;
   base::OrderedMap<std::string, std::shared_ptr<NotificationItem>> items_;
   int32_t shownToday_ = 0;
   int64_t dayOfPause_ = 0;

@@ -26,7 +26,7 @@ using PushLog = sdk::Log<PushMessages>;
 using Util = sdk::CollectionsUtil;
 
 // App number and sender number.
-static constexpr const char *kProduct = "1-1", *kAmazonProduct = "1-2";
+static constexpr const char *kProductId = "1-1", *kAmazonProductId = "1-2";
 static constexpr PrefKey<int32_t> kPushMessagesWanted{"pushMessagesWanted"};
 static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 
@@ -37,15 +37,16 @@ PushMessages::PushMessages(ClientPackages& packages, const LocalPlayerInfo& play
       player_(player),
       friends_(friends),
       consent_(player.Blob, definitions(), [this](bool agreed) {
-        if (std::exchange(agreed_, agreed) != agreed) registerIfWanted();
+        if (std::exchange(hasConsent_, agreed) != agreed) registerIfWanted();
       }) {
-  loggedIn_ = packages_.LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
-  clicked_ = QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
-    PushLog::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
-    const auto* key = payload.find<base::Kind::Text>("sendkey");
-    if (const auto& analytics = packages_.Sdk().Analytics(); analytics && key && !key->asText().empty())
-      analytics->OnPushNotificationClicked(std::string(key->asText()));
-  }));
+  loginSubscription_ = packages_.LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
+  clickSubscription_ =
+      QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
+        PushLog::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
+        const auto* key = payload.find<base::Kind::Text>("sendkey");
+        if (const auto& analytics = packages_.Sdk().Analytics(); analytics && key && !key->asText().empty())
+          analytics->OnPushNotificationClicked(std::string(key->asText()));
+      }));
 }
 
 const IProtoDatabase& PushMessages::definitions() const { return *player_.Blob.ProtoDb(); }
@@ -60,7 +61,7 @@ void PushMessages::SetWanted() {
 }
 
 void PushMessages::registerIfWanted() {
-  if (agreed_ && IsWanted() && packages_.LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
+  if (hasConsent_ && IsWanted() && packages_.LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
 }
 
 static sdk::Result<> refused(const std::string& reason) { return sdk::Result<>::Error(base::Any(), reason); }
@@ -100,7 +101,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
   const bool amazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
   const auto saving = messaging->Service()->SavePushNotificationContact(
       amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
-      amazon ? kAmazonProduct : kProduct, token_, locale);
+      amazon ? kAmazonProductId : kProductId, token_, locale);
   const auto result = co_await base::within(life_, saving);
   if (result.IsSuccessful()) {
     PushLog::Info("*****PN: Registered for PN successfully: ");

@@ -63,8 +63,8 @@ class PushMessages {
   const SocialManager& friends_;
   std::string token_;  // the address of this phone
   std::set<std::string> handledSendKeys_;
-  base::Subscription loggedIn_, clicked_;
-  bool agreed_ = false;
+  base::Subscription loginSubscription_, clickSubscription_;
+  bool hasConsent_ = false;
   base::Life life_;
   const Consent consent_;  // calls back at once, so it must be after everything it uses
 };

@@ -9,7 +9,7 @@ namespace {
 constexpr int32_t kFirstContest = 39;  // the number of the contest that began at `Epoch`; stored in saves
 constexpr int32_t kKeptContests = 6;   // contests whose points are kept
 
-double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
+double secondsSinceEpoch(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 
 template <class Dictionary>
 void forgetBefore(Dictionary& byContest, int32_t first) {
@@ -21,11 +21,11 @@ void forgetBefore(Dictionary& byContest, int32_t first) {
 }  // namespace
 
 int32_t AcknowledgeContest::GetContestNum(const base::OffsetDate& time) {
-  return static_cast<int32_t>(secondsSinceFirst(time) / ContestSeconds) + kFirstContest;
+  return static_cast<int32_t>(secondsSinceEpoch(time) / ContestSeconds) + kFirstContest;
 }
 
 int32_t AcknowledgeContest::GetSecondsRemaining(const base::OffsetDate& time) {
-  const double seconds = secondsSinceFirst(time);
+  const double seconds = secondsSinceEpoch(time);
   const auto contest = static_cast<int32_t>(seconds / ContestSeconds);
   return ContestSeconds - static_cast<int32_t>(seconds - static_cast<double>(contest) * ContestSeconds);
 }

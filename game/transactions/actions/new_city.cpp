@@ -10,8 +10,8 @@ namespace game {
 namespace {
 
 // Adds a new tile, rotated to the first road beside it; only roads added before are considered.
-void build(const IProtoDatabase& db, CityData& city, const TileCoordinates& coordinates,
-           const std::string& buildingId) {
+void placeBuilding(const IProtoDatabase& db, CityData& city, const TileCoordinates& coordinates,
+                   const std::string& buildingId) {
   const auto tile = std::make_shared<TileData>(buildingId, coordinates.index);
   int32_t roads = 0;
   for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
@@ -64,11 +64,11 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
 
   const auto area = record->GetDimensions();
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
-    for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) build(db, *city, TileCoordinates(x, z), empty);
+    for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) placeBuilding(db, *city, TileCoordinates(x, z), empty);
   }
   for (const ProtoStartingBuilding& building : record->StartingBuildings) {
     const auto tile = building.Tile.value_or(ProtoTileCoordinate());
-    build(db, *city, TileCoordinates(tile.X, tile.Z), building.BuildingId);
+    placeBuilding(db, *city, TileCoordinates(tile.X, tile.Z), building.BuildingId);
   }
   if (CityId == "0") blob.Inventory.Set(kCoin, 300);
   city->LastBankTime.SetValue(Timestamp);

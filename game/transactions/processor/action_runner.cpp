@@ -42,7 +42,7 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
   bool hasThrown = false;
   try {
     const auto processing = transaction->ProcessAsync(operation);
-    result = co_await base::within(owner_, processing);
+    result = co_await base::within(ownerLife_, processing);
   } catch (const TransactionResultException& error) {
     result = std::make_shared<TransactionResult>(error.ResultType, error.Message), hasThrown = true;
   } catch (...) {
@@ -74,7 +74,7 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
 // The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
 // the state before the action, except during a rebase or while suspended.
 bool ActionRunner::undoChanges(int32_t checksum) {
-  const std::optional<std::string>& storedSave = stored_.CurrentSnapshot().Bytes;
+  const std::optional<std::string>& storedSave = saveStorage_.CurrentSnapshot().Bytes;
   if (!storedSave) return false;
   try {
     PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());

@@ -25,19 +25,19 @@ base::BadOperation BlobContext::OtherType(const sdk::BlobId& blobId, const std::
 void BlobContext::RequestPrimaryPlayerBlob() {
   if (GetPrimaryPlayerBlobOrNull()) return;
   const sdk::Pid player = session_.PrimaryPid();
-  fetched_ = std::make_shared<PlayerBlob>(player, &session_.ProtoDB(), session_.Patcher());
+  fetchedSave_ = std::make_shared<PlayerBlob>(player, &session_.ProtoDB(), session_.Patcher());
   RequestOtherPlayerBlob({player, PlayerBlob::kSummaryBlobName});
-  regular_.set(sdk::BlobId(player, PlayerBlob::kBlobName), fetched_);
+  regularBlobs_.set(sdk::BlobId(player, PlayerBlob::kBlobName), fetchedSave_);
 }
 
 void BlobContext::RequestOtherPlayerBlob(const sdk::BlobId& blobId) {
-  if (regular_.contains(blobId)) return;
-  regular_.set(blobId, std::make_shared<PlayerBlob>(blobId.UserId, &session_.ProtoDB(), session_.Patcher()));
+  if (regularBlobs_.contains(blobId)) return;
+  regularBlobs_.set(blobId, std::make_shared<PlayerBlob>(blobId.UserId, &session_.ProtoDB(), session_.Patcher()));
 }
 
 void BlobContext::RequestAppendBlob(const sdk::BlobId& blobId, Need need) {
-  append_.add(blobId, base::OptText());
-  if (need == Need::Strict || session_.IsServer()) appendNeeded_.add(blobId);
+  appendTexts_.add(blobId, base::OptText());
+  if (need == Need::Strict || session_.IsServer()) neededAppendIds_.add(blobId);
 }
 
 PlayerBlob& BlobContext::GetPrimaryPlayerBlobOrThrow() const {
@@ -46,7 +46,7 @@ PlayerBlob& BlobContext::GetPrimaryPlayerBlobOrThrow() const {
 }
 
 bool BlobContext::TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& text) const {
-  const base::OptText* found = append_.find(blobId);
+  const base::OptText* found = appendTexts_.find(blobId);
   if (found) text = *found;
   return found != nullptr;
 }
@@ -60,37 +60,37 @@ base::Task<> BlobContext::FetchRequestedData() {
 
 base::Task<> BlobContext::fetchRegularBlobs() {
   std::vector<sdk::BlobId> wantedIds;
-  for (const auto& [id, blob] : regular_) {
-    if (!regularRead_.contains(id) && blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull()))
+  for (const auto& [id, blob] : regularBlobs_) {
+    if (!readRegularIds_.contains(id) && blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull()))
       wantedIds.push_back(id);
   }
   if (wantedIds.empty()) co_return;
   const auto reading = session_.ServiceLocator().Storage().GetBlobs(wantedIds, false, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
-  for (sdk::BlobId& id : wantedIds) regularRead_.add(std::move(id));
+  for (sdk::BlobId& id : wantedIds) readRegularIds_.add(std::move(id));
   for (const auto& [id, result] : read.SuccessValue()) {
-    if (const auto* blob = regular_.find(id)) (*blob)->HandleFetchResult(result);
+    if (const auto* blob = regularBlobs_.find(id)) (*blob)->HandleFetchResult(result);
   }
 }
 
 base::Task<> BlobContext::fetchAppendBlobs() {
-  std::vector<sdk::BlobId> wantedIds = idsOf(append_);
-  std::erase_if(wantedIds, [&](const sdk::BlobId& id) { return appendRead_.contains(id); });
+  std::vector<sdk::BlobId> wantedIds = idsOf(appendTexts_);
+  std::erase_if(wantedIds, [&](const sdk::BlobId& id) { return readAppendIds_.contains(id); });
   if (wantedIds.empty()) co_return;
   const auto reading = session_.ServiceLocator().Storage().GetBlobs(wantedIds, true, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
-    if (std::ranges::none_of(wantedIds, [&](const sdk::BlobId& id) { return appendNeeded_.contains(id); })) {
-      for (const sdk::BlobId& id : wantedIds) append_.remove(id);
+    if (std::ranges::none_of(wantedIds, [&](const sdk::BlobId& id) { return neededAppendIds_.contains(id); })) {
+      for (const sdk::BlobId& id : wantedIds) appendTexts_.remove(id);
       co_return log_.Warn("Failed to fetch append blobs; the server will read them");
     }
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
     throw base::Error("Failed to fetch append blobs");
   }
-  for (sdk::BlobId& id : wantedIds) appendRead_.add(std::move(id));
+  for (sdk::BlobId& id : wantedIds) readAppendIds_.add(std::move(id));
   for (const auto& [id, result] : read.SuccessValue()) {
-    if (result.IsSuccessful() && result.SuccessValue().Blob) append_.set(id, result.SuccessValue().Blob);
+    if (result.IsSuccessful() && result.SuccessValue().Blob) appendTexts_.set(id, result.SuccessValue().Blob);
   }
 }
 
@@ -100,7 +100,7 @@ void BlobContext::AddBlobRetryAction(std::shared_ptr<IRegularBlob> blob, std::fu
 
 base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
   Blobs open;
-  for (const auto& [id, blob] : regular_) {
+  for (const auto& [id, blob] : regularBlobs_) {
     if (blob->Changed()) open.emplace_back(id, blob);
   }
   for (int attempt = 0; attempt < kWriteAttempts; ++attempt) {

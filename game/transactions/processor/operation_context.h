@@ -23,7 +23,7 @@ class BlobContext {
  public:
   // `primary`: the player's own save on the device; null on the server.
   BlobContext(const TransactionContext& session, OperationLog& log, PlayerBlob* primary)
-      : session_(session), log_(log), local_(primary) {}
+      : session_(session), log_(log), localSave_(primary) {}
   BlobContext(const BlobContext&) = delete;
 
   // ---- requests ----
@@ -35,12 +35,12 @@ class BlobContext {
   // Returns the blob registered under the id, or a new one. Throws if it is registered with another type.
   template <class T, class F>
   std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
-    if (const auto* found = regular_.find(blobId)) {
+    if (const auto* found = regularBlobs_.find(blobId)) {
       if (auto blob = std::dynamic_pointer_cast<T>(*found)) return blob;
       throw OtherType(blobId, typeid(**found), typeid(T));
     }
     std::shared_ptr<T> blob = createBlob();
-    regular_.set(blobId, blob);
+    regularBlobs_.set(blobId, blob);
     return blob;
   }
 
@@ -49,11 +49,11 @@ class BlobContext {
   base::Task<> FetchRequestedData();  // everything requested since the last call
 
   // ---- results ----
-  PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return local_ ? local_ : fetched_.get(); }
+  PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return localSave_ ? localSave_ : fetchedSave_.get(); }
   PlayerBlob& GetPrimaryPlayerBlobOrThrow() const;  // throws the result MissingPrimaryBlob
   template <class T>
   T& GetRegularBlobOrThrow(const sdk::BlobId& blobId) const {
-    return dynamic_cast<T&>(*regular_.at(blobId));
+    return dynamic_cast<T&>(*regularBlobs_.at(blobId));
   }
   // False if it was never requested; `text` stays null if the storage has none.
   bool TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& text) const;
@@ -73,12 +73,12 @@ class BlobContext {
 
   const TransactionContext& session_;
   OperationLog& log_;
-  PlayerBlob* local_;
-  std::shared_ptr<PlayerBlob> fetched_;
-  base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regular_;
-  base::OrderedMap<sdk::BlobId, base::OptText> append_;
-  base::OrderedSet<sdk::BlobId> regularRead_, appendRead_;  // read only once per operation
-  base::OrderedSet<sdk::BlobId> appendNeeded_;              // those without which the action cannot run
+  PlayerBlob* localSave_;
+  std::shared_ptr<PlayerBlob> fetchedSave_;
+  base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regularBlobs_;
+  base::OrderedMap<sdk::BlobId, base::OptText> appendTexts_;
+  base::OrderedSet<sdk::BlobId> readRegularIds_, readAppendIds_;  // read only once per operation
+  base::OrderedSet<sdk::BlobId> neededAppendIds_;                 // those without which the action cannot run
   std::vector<std::pair<std::shared_ptr<IRegularBlob>, std::function<void()>>> retries_;
   base::Life life_;
 };

@@ -41,15 +41,15 @@ class OperationQueue {
   base::Task<T> AwaitOutside(Operation& operation, base::Task<T> answer);
 
   // While held, no operation lets actions run in between.
-  base::Hold KeepActionsOut() { return closed_.take(); }
+  base::Hold KeepActionsOut() { return keepOutHolds_.take(); }
 
  private:
   const TransactionContext& context_;
   PlayerBlob& save_;
   const SaveOwner& owner_;
   const base::Life& life_;
-  base::HoldCounter closed_;
-  base::AsyncLock server_, saveLock_;  // always take them in this order
+  base::HoldCounter keepOutHolds_;
+  base::AsyncLock serverLock_, saveLock_;  // always take them in this order
 };
 
 template <class T>
@@ -58,7 +58,7 @@ base::Task<T> OperationQueue::Run(Exclusive access, std::string title, Body<T> b
   OperationLog log;
   base::Hold server;
   if (access == Exclusive::Server) {
-    const auto taking = server_.take();
+    const auto taking = serverLock_.take();
     server = co_await base::within(life_, taking);
   }
   Operation operation(log, context_, save_);
@@ -78,7 +78,7 @@ base::Task<T> OperationQueue::Run(Exclusive access, std::string title, Body<T> b
 template <class T>
 base::Task<T> OperationQueue::AwaitOutside(Operation& operation, base::Task<T> answer) {
   // No actions may run on a save that is about to be replaced.
-  if (!answer.ended() && !owner_.IsAnotherPlayer() && !closed_.held()) {
+  if (!answer.ended() && !owner_.IsAnotherPlayer() && !keepOutHolds_.held()) {
     operation.SaveAccess = {};
     const auto waiting = base::whenEnded(answer);
     co_await base::within(life_, waiting);

@@ -9,15 +9,15 @@ std::string resultText(const char* type, const char* enumeration, E value, const
          (message ? "\"" + *message + "\"" : "null") + ")";
 }
 
-bool has(SyncOperationMask mask, SyncOperationMask operation) {
+bool hasOperation(SyncOperationMask mask, SyncOperationMask operation) {
   return (static_cast<int32_t>(mask) & static_cast<int32_t>(operation)) != 0;
 }
 // Pending actions run again during a pull.
 bool hasRebase(SyncOperationMask mask) {
-  return has(mask, SyncOperationMask::Pull) || has(mask, SyncOperationMask::Rebase);
+  return hasOperation(mask, SyncOperationMask::Pull) || hasOperation(mask, SyncOperationMask::Rebase);
 }
 void requireOperation(SyncOperationMask mask) {
-  if (!has(mask, SyncOperationMask::Push) && !hasRebase(mask))
+  if (!hasOperation(mask, SyncOperationMask::Push) && !hasRebase(mask))
     throw base::BadArgument("operationMask must include Push, Pull, Rebase, or a combination.");
 }
 }  // namespace
@@ -45,7 +45,7 @@ TransactionResultPtr SyncResult::GetTransactionResult(const TransactionPtr& tran
     if (hasRebase(mask) && pull && pull->RebaseResult) {
       if (const auto* result = pull->RebaseResult->TransactionResults.find(transaction)) return *result;
     }
-    if (has(mask, SyncOperationMask::Push)) {
+    if (hasOperation(mask, SyncOperationMask::Push)) {
       if (const auto* result = push.TransactionResults.find(transaction)) return *result;
     }
   }
@@ -59,7 +59,7 @@ TransactionResults SyncResult::GetTransactionResults(SyncOperationMask mask) con
     for (const auto& [transaction, result] : results) latest.set(transaction, result);
   };
   for (const auto& [push, pull] : Iterations) {
-    if (has(mask, SyncOperationMask::Push)) take(push.TransactionResults);
+    if (hasOperation(mask, SyncOperationMask::Push)) take(push.TransactionResults);
     if (hasRebase(mask) && pull && pull->RebaseResult) take(pull->RebaseResult->TransactionResults);
   }
   return latest;

@@ -70,7 +70,7 @@ void TransactionBatcher::Split(const TransactionBatchPtr& batch) {
 }
 
 // Appends, so that the cost does not depend on the number of pending actions.
-void TransactionBatcher::add(const TransactionPtr& transaction) {
+void TransactionBatcher::appendToStorage(const TransactionPtr& transaction) {
   if (!isStored_) return Save();
   storage_.Extend({{std::make_shared<TransactionBatch>(TransactionBatch{{transaction},
                                                                         CurrentBatch->VariantHash,
@@ -98,7 +98,7 @@ void TransactionBatcher::AddTransaction(TransactionPtr transaction, const base::
   CurrentBatch->Transactions.push_back(transaction);
   CurrentBatch->Kinds = TransactionBatch::KnownKinds;
   if (saveToStorage)
-    add(transaction);
+    appendToStorage(transaction);
   else
     isStored_ = false;
 }

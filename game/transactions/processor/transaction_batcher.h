@@ -36,7 +36,7 @@ class TransactionBatcher {
   void CheckChecksums(OperationLog& log) const;
 
  private:
-  void add(const TransactionPtr& transaction);
+  void appendToStorage(const TransactionPtr& transaction);
 
   ProtobufStorage<TransactionBatchList>& storage_;
   bool isStored_ = false;  // the stored list is up to date, so new actions can be appended

@@ -5,11 +5,11 @@
 namespace game {
 
 SplitProtoSetting::SplitProtoSetting(const IProtoDatabase& db, std::string settingId)
-    : db_(db), settingId_(std::move(settingId)), loaded_(db.IsLoaded().Changed.on([this] { load(); })) {
-  load();
+    : db_(db), settingId_(std::move(settingId)), loadSubscription_(db.IsLoaded().Changed.on([this] { splitWords(); })) {
+  splitWords();
 }
 
-void SplitProtoSetting::load() {
+void SplitProtoSetting::splitWords() {
   words_.clear();
   if (!db_.IsLoaded().Value() || !db_.GetSetting(settingId_)) return;
   const std::string text = db_.SettingAsText(settingId_).value_or("");

@@ -22,11 +22,11 @@ class SplitProtoSetting {
   const std::vector<std::string>& Words() const { return words_; }
 
  private:
-  void load();
+  void splitWords();
   const IProtoDatabase& db_;
   std::string settingId_;
   std::vector<std::string> words_;
-  base::Subscription loaded_;
+  base::Subscription loadSubscription_;
 };
 
 class TransactionContext {

@@ -8,7 +8,7 @@ namespace game {
 
 namespace {
 template <class... A>
-void note(OperationLog* log, std::string_view format, A... args) {
+void logLine(OperationLog* log, std::string_view format, A... args) {
   if (log) log->AppendLineFormat(sdk::LogLevel::Info, format, std::move(args)...);
 }
 }  // namespace
@@ -30,17 +30,17 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
     if (!files_->Write(Path, std::string_view(*snapshot.Bytes).substr(before), before))
       throw base::Error("Data verification failed.");
     snapshot.WrittenBytes = before;
-    note(log, "{0}: Added {1} bytes.", Path, snapshot.Bytes->size() - before);
+    logLine(log, "{0}: Added {1} bytes.", Path, snapshot.Bytes->size() - before);
     staged_ = true;
     return;
   }
   try {
     if (snapshot.Bytes) {
       if (!files_->Write(TempPath, *snapshot.Bytes)) throw base::Error("Data verification failed.");
-      note(log, "{0}: Staged {1} bytes.", TempPath, snapshot.Bytes->size());
+      logLine(log, "{0}: Staged {1} bytes.", TempPath, snapshot.Bytes->size());
     } else {
       files_->Remove(TempPath);
-      note(log, "{0}: Staged null.", TempPath);
+      logLine(log, "{0}: Staged null.", TempPath);
     }
   } catch (...) {
     files_->Remove(TempPath);
@@ -55,7 +55,7 @@ void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
     // Already written in place.
   } else if (snapshot.Bytes) {
     files_->Rename(TempPath, Path);
-    note(log, "Rename Staged: {0} to {1}", TempPath, Path);
+    logLine(log, "Rename Staged: {0} to {1}", TempPath, Path);
   } else {
     files_->Remove(Path);
   }
@@ -68,35 +68,35 @@ void BackingStoreFile::DeleteStagedData(OperationLog* log) {
   staged_ = false;
   if (!files_->Exists(TempPath)) return;
   files_->Remove(TempPath);
-  note(log, "Delete Staged: {0}", TempPath);
+  logLine(log, "Delete Staged: {0}", TempPath);
 }
 
 void Storage::Open(const std::optional<SaveSeal>& seal) {
-  unreadable_ = nullptr;
+  readError_ = nullptr;
   try {
     if (file_) snapshot_ = {file_->Read(seal)};
-    summed_ = {};
+    checksumProgress_ = {};
   } catch (...) {
-    unreadable_ = std::current_exception();
+    readError_ = std::current_exception();
     throw;
   }
 }
 
 std::string Storage::Checksum() const {
   if (!snapshot_.Bytes) return SaveSeal::ChecksumOf(std::nullopt);
-  summed_.sum.add(std::string_view(*snapshot_.Bytes).substr(summed_.length));
-  summed_.length = snapshot_.Bytes->size();
-  return SaveSeal::ChecksumOf(summed_.sum);
+  checksumProgress_.sum.add(std::string_view(*snapshot_.Bytes).substr(checksumProgress_.length));
+  checksumProgress_.length = snapshot_.Bytes->size();
+  return SaveSeal::ChecksumOf(checksumProgress_.sum);
 }
 
 const std::optional<std::string>& Storage::read() const {
-  if (unreadable_) std::rethrow_exception(unreadable_);
+  if (readError_) std::rethrow_exception(readError_);
   return snapshot_.Bytes;
 }
 
 void StageAndCommitGroup::AddValidBackingStores(std::initializer_list<Storage*> storages) {
   for (Storage* storage : storages) {
-    if (storage) children_.push_back(storage);
+    if (storage) storages_.push_back(storage);
   }
 }
 
@@ -113,14 +113,14 @@ bool StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string fol
   };
   std::optional<SaveSeal> seal;
   guarded([&] { seal = SaveSeal::Open(*files_, folder_); });
-  for (Storage* child : children_) guarded([&] { child->Open(seal); });
+  for (Storage* child : storages_) guarded([&] { child->Open(seal); });
   seal_ = seal ? *seal : SaveSeal::New();
   Owner = seal_.Owner;
   return isRead_;
 }
 
 bool StageAndCommitGroup::IsDirty() const {
-  return (files_ && Owner != seal_.Owner) || std::ranges::any_of(children_, [](const Storage* child) {
+  return (files_ && Owner != seal_.Owner) || std::ranges::any_of(storages_, [](const Storage* child) {
            return child->File() && child->CurrentSnapshot().IsDirty;
          });
 }
@@ -129,7 +129,7 @@ void StageAndCommitGroup::writeSeal() {
   SaveSeal next = seal_;
   ++next.Number;
   next.Owner = Owner;
-  for (const Storage* child : children_) {
+  for (const Storage* child : storages_) {
     if (!child->File()) continue;
     const std::string name(base::fileName(child->File()->Path));
     const std::string* now = seal_.Sums.find(name);
@@ -161,12 +161,12 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   if (!isRead_) throw base::IoError(base::IoKind::Other, "The files have not been read yet.");
   std::unique_lock<std::mutex> copyingPause;
   try {
-    for (Storage* child : children_) child->Stage(log);
+    for (Storage* child : storages_) child->Stage(log);
     if (flushed_) copyingPause = flushed_->PauseCopying();
     if (files_) writeSeal();
   } catch (...) {
     const std::exception_ptr first = std::current_exception();
-    for (Storage* child : children_) {
+    for (Storage* child : storages_) {
       try {
         child->DeleteStagedData(log);
       } catch (const base::Error&) {
@@ -177,7 +177,7 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   }
   // From here on the new state counts. If a temporary file cannot be moved, the next start moves it, and its content
   // stays dirty.
-  for (Storage* child : children_) child->Commit(log);
+  for (Storage* child : storages_) child->Commit(log);
   copyingPause = {};
   if (flushed_) flushed_->OnSaved();
 }

@@ -68,11 +68,11 @@ class Storage {
  protected:
   // The last value taken, written or not; otherwise the file's content.
   const std::optional<std::string>& read() const;
-  bool isThere() const { return unreadable_ || snapshot_.Bytes; }
+  bool isThere() const { return readError_ || snapshot_.Bytes; }
   void take(std::optional<std::string> bytes) {
     snapshot_ = {std::move(bytes), true};
-    summed_ = {};
-    unreadable_ = nullptr;
+    checksumProgress_ = {};
+    readError_ = nullptr;
   }
   void extend(std::string_view end) {
     if (!snapshot_.Bytes) return take(std::string(end));
@@ -87,8 +87,8 @@ class Storage {
     base::RunningSha256 sum;
     size_t length = 0;
   };
-  mutable Summed summed_;
-  std::exception_ptr unreadable_;
+  mutable Summed checksumProgress_;
+  std::exception_ptr readError_;
 };
 
 // Files that are saved together.
@@ -106,12 +106,12 @@ class StageAndCommitGroup {
   // no space on the disk.
   int64_t Owner = 0;
   void SealOwner();
-  const std::vector<Storage*>& Children() const { return children_; }
+  const std::vector<Storage*>& Children() const { return storages_; }
 
  private:
   void writeSeal();
 
-  std::vector<Storage*> children_;
+  std::vector<Storage*> storages_;
   std::shared_ptr<FlushedCopy> flushed_;
   std::shared_ptr<SaveFiles> files_;  // null: in memory only
   std::string folder_;

@@ -10,9 +10,9 @@ using Log = sdk::Log<FlushedCopy>;
 
 namespace {
 constexpr base::TimeSpan kCopyDelay{base::TimeSpan::kSecond};
-constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
-constexpr const char* kKeys[] = {"account.key", "account.key.twin"};  // see game/account/city_account.h
-constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a failed write
+constexpr std::string_view kPendingActions = "TransactionBatchList.bin";
+constexpr const char* kAccountKeys[] = {"account.key", "account.key.twin"};  // see game/account/city_account.h
+constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};           // after a failed write
 }  // namespace
 
 void CopyAside(const std::string& folder, const std::vector<std::string>& names) {
@@ -26,7 +26,7 @@ void CopyAside(const std::string& folder, const std::vector<std::string>& names)
       const std::string file = base::joinPath(folder, name);
       if (base::fileExists(file)) base::writeFile(base::joinPath(copies, name), base::readFile(file));
     }
-    for (const char* name : kKeys) {  // of this save, if its successor did not fit on the disk at first
+    for (const char* name : kAccountKeys) {  // of this save, if its successor did not fit on the disk at first
       const std::string key = base::joinPath(aside, name);
       if (!base::fileExists(key)) continue;
       base::replaceFile(base::joinPath(copies, name), base::readFile(key), base::Flush::Now, base::ReadableBy::Owner);
@@ -83,7 +83,7 @@ void FlushedCopy::OnSaved() { flushIn(kCopyDelay); }
 
 void FlushedCopy::flushIn(base::TimeSpan delay) {
   const std::lock_guard lock(stateMutex_);
-  if (std::exchange(changed_, true)) return;
+  if (std::exchange(hasChanges_, true)) return;
   timer_ = base::Timer::after(delay, [self = weak_from_this()] {
     if (const auto copy = self.lock()) copy->Flush();
   });
@@ -93,7 +93,7 @@ void FlushedCopy::Flush() {
   const std::lock_guard flushLock(flushMutex_);
   {
     const std::lock_guard lock(stateMutex_);
-    if (!std::exchange(changed_, false)) return;
+    if (!std::exchange(hasChanges_, false)) return;
   }
   if (!restored_) return;
   try {
@@ -132,7 +132,7 @@ bool FlushedCopy::repairFiles(const FlushedSet& copy) const {
   const std::vector<std::string> broken = folderSeal->FindMismatches(files, folder_);
   const auto fits = [&](const std::string& name) { return folderSeal->Fits(name, copy.Bytes(name)); };
   for (const std::string& name : broken) {
-    if (name == kPendingWork && !fits(name)) return false;  // all other files can be rebuilt from it
+    if (name == kPendingActions && !fits(name)) return false;  // all other files can be rebuilt from it
   }
   if (!broken.empty()) CopyAside(folder_, names_);
   for (const std::string& name : broken) {

@@ -48,7 +48,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   FlushedFile file_;       // guarded by `flushMutex_`, like the next two members
   bool restored_ = false, failing_ = false;
   std::mutex stateMutex_;  // guards the members below
-  bool changed_ = false;
+  bool hasChanges_ = false;
   base::Timer timer_;
 };
 

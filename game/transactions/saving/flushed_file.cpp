@@ -66,21 +66,21 @@ FlushedSet FlushedFile::changesTo(const FlushedSet& set) const {
 }
 
 void FlushedFile::Write(const FlushedSet& set) {
-  const size_t before = std::exchange(length_, 0);  // if this fails, the next call writes the whole file
+  const size_t before = std::exchange(currentSize_, 0);  // if this fails, the next call writes the whole file
   const bool isUntouched = before && base::fileExists(path_) && base::fileSize(path_) == static_cast<int64_t>(before);
   std::string bytes;
   if (isUntouched) {
     const FlushedSet changes = changesTo(set);
-    if (changes.Files.empty() && changes.Grown.empty() && changes.Gone.empty()) return void(length_ = before);
+    if (changes.Files.empty() && changes.Grown.empty() && changes.Gone.empty()) return void(currentSize_ = before);
     bytes = sealed(changes);
   }
-  if (isUntouched && before + bytes.size() <= 2 * whole_) {
+  if (isUntouched && before + bytes.size() <= 2 * wholeSize_) {
     base::InPlaceWrite(path_, bytes, before).flush();
-    length_ = before + bytes.size();
+    currentSize_ = before + bytes.size();
   } else {
     bytes = sealed(set);
     base::replaceFile(path_, bytes);
-    length_ = whole_ = bytes.size();
+    currentSize_ = wholeSize_ = bytes.size();
   }
   written_.clear();
   for (const auto& [name, content] : set.Files)

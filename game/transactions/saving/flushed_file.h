@@ -38,7 +38,8 @@ class FlushedFile {
 
   const std::string path_;
   base::OrderedMap<std::string, Written> written_;
-  size_t length_ = 0, whole_ = 0;  // current size, and size when last written whole; 0: not written by this object
+  size_t currentSize_ = 0,
+         wholeSize_ = 0;  // current size, and size when last written whole; 0: not written by this object
 };
 
 }  // namespace game

@@ -76,7 +76,7 @@ std::vector<std::string> SaveSeal::FindMismatches(SaveFiles& files, const std::s
   return names;
 }
 
-void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
+void SaveSeal::finishCommit(SaveFiles& files, const std::string& folder) const {
   for (const auto& [name, sum] : Sums) {
     const std::string path = base::joinPath(folder, name), temporary = path + ".temp";
     if (ChecksumOf(CutToValidLength(name, ReadIfThere(files, path))) == sum) continue;
@@ -91,7 +91,7 @@ std::optional<SaveSeal> SaveSeal::Open(SaveFiles& files, const std::string& fold
   const auto bytes = ReadIfThere(files, base::joinPath(folder, kFileName));
   const auto seal = bytes ? Parse(*bytes) : std::nullopt;
   if (!seal) return std::nullopt;
-  seal->finish(files, folder);
+  seal->finishCommit(files, folder);
   const bool fitsAnyFile = std::ranges::any_of(seal->Sums, [&](const auto& entry) {
     return !entry.second.empty() && seal->Fits(entry.first, ReadIfThere(files, base::joinPath(folder, entry.first)));
   });

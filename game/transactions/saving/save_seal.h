@@ -40,7 +40,7 @@ struct SaveSeal {
   std::vector<std::string> FindMismatches(SaveFiles& files, const std::string& folder) const;
 
  private:
-  void finish(SaveFiles& files, const std::string& folder) const;
+  void finishCommit(SaveFiles& files, const std::string& folder) const;
 };
 
 // The file's bytes, null without a file. Retries once if the disk fails.

@@ -36,13 +36,13 @@ void UIPrefabSpawnBinder::OnSpawn() {
     return !BindIsToggle;
   };
   if (instance_ && !onlyRespawnOnChange && !prepareReplacement()) return;
-  if (clearPrefabToSpawnOnBind || (onlyRespawnOnChange && loaded_)) prefabToSpawn = nullptr;
+  if (clearPrefabToSpawnOnBind || (onlyRespawnOnChange && isLoadedByPath_)) prefabToSpawn = nullptr;
   if (!prefabToSpawn && !bindProperty.name.empty()) {
     const std::string path = text(bindProperty);
-    if (instance_ && !path.empty() && onlyRespawnOnChange && path == oldName_) return;
+    if (instance_ && !path.empty() && onlyRespawnOnChange && path == previousPath_) return;
     if (!path.empty()) prefabToSpawn = engine::load<SceneObject>(path);
-    loaded_ = !path.empty();
-    oldName_ = path;
+    isLoadedByPath_ = !path.empty();
+    previousPath_ = path;
   }
   if (instance_ && onlyRespawnOnChange && !prepareReplacement()) return;
   if (prefabToSpawn) {
@@ -96,12 +96,12 @@ void SimplePrefabSpawnBinder::HandlePropertyChanged(std::string_view name) {
 void SimplePrefabSpawnBinder::OnSpawn() {
   if (!PrefabProperty.name.empty()) {
     const std::string path = text(PrefabProperty);
-    if (!prefabToSpawn || path != lastName_) {
+    if (!prefabToSpawn || path != lastPath_) {
       prefabToSpawn = path.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(path);
       engine::destroy(instance_);
       instance_ = nullptr;
       child_ = nullptr;
-      lastName_ = path;
+      lastPath_ = path;
     }
   }
   if (instance_ || !prefabToSpawn) return;
@@ -205,7 +205,7 @@ engine::Routine UILayoutViewModelBinder::scroll(Ref<UILayoutViewModelBinder> sel
 // ---- timed queue ---------------------------------------------------------------------------------------------------
 
 void UITimedBindQueueBinder::OnBind() {
-  if (!running_.running() && object().active()) running_ = start(run(this));
+  if (!bindRoutine_.running() && object().active()) bindRoutine_ = start(run(this));
 }
 
 engine::Routine UITimedBindQueueBinder::run(Ref<UITimedBindQueueBinder> self) {

@@ -31,8 +31,8 @@ class UIPrefabSpawnBinder final : public ViewModelBinder {
 
  private:
   engine::Ref<engine::SceneObject> instance_;
-  std::string oldName_;
-  bool loaded_ = false;  // the template was loaded by path
+  std::string previousPath_;
+  bool isLoadedByPath_ = false;  // the template was loaded by path
 };
 
 // Creates one copy that fills the rectangle. It gets its values once all of them are available.
@@ -49,7 +49,7 @@ class SimplePrefabSpawnBinder final : public ViewModelBinder {
 
  private:
   engine::Ref<engine::SceneObject> instance_;
-  std::string lastName_;
+  std::string lastPath_;
 };
 
 // Opens a screen without code, such as a help page behind a small "i":
@@ -128,7 +128,7 @@ class UITimedBindQueueBinder final : public UIBinderBase {
 
  private:
   static engine::Routine run(engine::Ref<UITimedBindQueueBinder> self);
-  engine::RoutineRef running_;
+  engine::RoutineRef bindRoutine_;
 };
 
 }  // namespace game

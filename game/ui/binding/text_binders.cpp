@@ -84,7 +84,7 @@ void UILocLabelBinder::OnBind() {
 }
 
 // Converts the value for the translator. False if it is missing.
-bool UILocLabelBinder::fill(const LocReplacement& replacement, Any& value) const {
+bool UILocLabelBinder::fillValue(const LocReplacement& replacement, Any& value) const {
   using Type = LocReplacement::ReplacementType;
   value = replacement.overrideValue.empty() ? this->value(replacement.propertyName) : Any(replacement.overrideValue);
   if (!value) return false;
@@ -133,7 +133,7 @@ std::string UILocLabelBinder::GetLocalizedText() const {
   sdk::localization::NamedReplacements words;
   for (const LocReplacement& replacement : bindProperties) {
     Any value;
-    if (!fill(replacement, value)) return {};
+    if (!fillValue(replacement, value)) return {};
     words[replacement.replacementKey] = std::move(value);
   }
   if (!package.empty() && !key.empty()) return T(package, key, words);

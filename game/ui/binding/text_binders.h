@@ -62,7 +62,7 @@ class UILocLabelBinder : public UIBinderBase {
   void OnBind() override;
 
  private:
-  bool fill(const LocReplacement& replacement, base::Any& value) const;
+  bool fillValue(const LocReplacement& replacement, base::Any& value) const;
 };
 
 // The value as a number; also parses texts. Null if it is not a number.

@@ -134,10 +134,10 @@ void UISpriteBinder::OnBind() {
   if (name.empty()) {
     changes = fallbackToDefault && !_defaultSprite.empty();
     if (changes) picture->setSprite(_defaultSprite);
-    if (changes) previous_ = _defaultSprite;
-  } else if (name != previous_) {
+    if (changes) shownSprite_ = _defaultSprite;
+  } else if (name != shownSprite_) {
     changes = true;
-    previous_ = name;
+    shownSprite_ = name;
     show(*picture, name);
   }
   const auto resize = [&](const glm::vec2& size) {

@@ -102,7 +102,7 @@ class UISpriteBinder final : public UIBinderBase {
 
  private:
   void show(engine::Picture& picture, const std::string& name);
-  std::string previous_;
+  std::string shownSprite_;
   std::optional<glm::vec2> originalSize_;
 };
 

@@ -50,13 +50,13 @@ void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
   if (!PropertyChanged.empty()) PropertyChanged.raiseGuarded(failed, name);
 }
 
-engine::Routine ViewModelBase::later(Ref<ViewModelBase> model, std::string name, float delay) {
+engine::Routine ViewModelBase::notifyAfterDelay(Ref<ViewModelBase> model, std::string name, float delay) {
   co_yield engine::Seconds{delay};
   if (model) model->NotifyPropertyChanged(name);
 }
 
 void ViewModelBase::NotifyPropertyChanged(std::string_view name, float delay) {
-  start(later(this, std::string(name), delay));
+  start(notifyAfterDelay(this, std::string(name), delay));
 }
 
 void ViewModelBase::NotifyAllPropertiesChanged() {
@@ -88,8 +88,8 @@ void ViewModelBase::setObserving(bool on) {
 }
 
 void ViewModelBase::startPolling() {
-  if (startedId_ == pollingId_ || !observing_ || observed_.empty()) return;
-  startedId_ = pollingId_;
+  if (startedPollingId_ == pollingId_ || !observing_ || observed_.empty()) return;
+  startedPollingId_ = pollingId_;
   constexpr std::pair<ObserveFrequency, double> kPeriods[] = {
       {ObserveFrequency::Frame, 0.1}, {ObserveFrequency::Second, 0.99}, {ObserveFrequency::Minute, 60}};
   for (const auto& [frequency, seconds] : kPeriods) {

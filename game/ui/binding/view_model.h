@@ -82,14 +82,14 @@ class ViewModelBase : public engine::Component {
   void reportModels(std::span<const base::Any> models, std::initializer_list<const base::Type*> expectedTypes) const;
   void startPolling();
   static engine::Routine poll(engine::Ref<ViewModelBase> model, int id, ObserveFrequency frequency, double seconds);
-  static engine::Routine later(engine::Ref<ViewModelBase> model, std::string name, float delay);
+  static engine::Routine notifyAfterDelay(engine::Ref<ViewModelBase> model, std::string name, float delay);
 
   std::unordered_map<std::string, base::Event<>, TextHash, std::equal_to<>> followers_;
   std::vector<Observed> observed_;
   engine::Ref<ViewModelBase> parent_;
   bool initialized_ = false, observing_ = true;
-  int pollingId_ = 0;   // increased to end the routines that poll
-  int startedId_ = -1;  // its value when they were last started
+  int pollingId_ = 0;          // increased to end the routines that poll
+  int startedPollingId_ = -1;  // its value when they were last started
 };
 
 }  // namespace game

@@ -18,7 +18,7 @@ using enum OverCity;
 std::vector<const PlaceOverCity*> allPlaces;
 
 template <class... Kind>
-constexpr uint32_t kinds(Kind... kind) {
+constexpr uint32_t kindMask(Kind... kind) {
   return ((1u << static_cast<uint32_t>(kind)) | ...);
 }
 
@@ -26,17 +26,17 @@ constexpr uint32_t kinds(Kind... kind) {
 constexpr uint32_t kindsToAvoid(OverCity kind) {
   switch (kind) {
     case Pointer:
-      return kinds(Pointer, Bubble, Sum, Sign, News, Answer, Hand);
+      return kindMask(Pointer, Bubble, Sum, Sign, News, Answer, Hand);
     case Arrival:
-      return kinds(Site, Sum, Sign, News, Answer, Hand);
+      return kindMask(Site, Sum, Sign, News, Answer, Hand);
     case Bubble:
-      return kinds(Site, Sign, News, Answer, Hand);
+      return kindMask(Site, Sign, News, Answer, Hand);
     case Sum:
-      return kinds(Bubble, Sum, Sign, News, Answer);
+      return kindMask(Bubble, Sum, Sign, News, Answer);
     case Sign:
-      return kinds(Answer);
+      return kindMask(Answer);
     case News:
-      return kinds(Sum, Sign, News, Answer);
+      return kindMask(Sum, Sign, News, Answer);
     case Site:
     case Answer:
     case Hand:
@@ -45,7 +45,9 @@ constexpr uint32_t kindsToAvoid(OverCity kind) {
   return 0;
 }
 
-engine::Box moved(const engine::Box& box, const glm::vec2& offset) { return {box.low + offset, box.high + offset}; }
+engine::Box shiftedBox(const engine::Box& box, const glm::vec2& offset) {
+  return {box.low + offset, box.high + offset};
+}
 
 }  // namespace
 
@@ -60,14 +62,14 @@ PlaceOverCity::~PlaceOverCity() { std::erase(allPlaces, this); }
 void PlaceOverCity::Take(OverCity kind, const engine::Box& box) {
   kind_ = kind;
   box_ = box;
-  frame_ = engine::frameTime().frame;
+  lastTakenFrame_ = engine::frameTime().frame;
 }
 
-bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - frame_ <= 1; }
+bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - lastTakenFrame_ <= 1; }
 
 bool PlaceOverCity::IsFree(OverCity kind, const engine::Box& box, float share) const {
   return std::ranges::none_of(allPlaces, [&, before = kindsToAvoid(kind)](const PlaceOverCity* other) {
-    return other != this && (before & kinds(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
+    return other != this && (before & kindMask(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
   });
 }
 
@@ -86,13 +88,13 @@ glm::vec2 PlaceOverCity::detourFrom(OverCity kind, const engine::Box& wished) co
     const float cost = detour.x != 0  ? std::abs(detour.x) * kCostAcross
                        : detour.y < 0 ? -detour.y * kCostDown
                                       : detour.y;
-    const engine::Box candidate = moved(wished, detour);
+    const engine::Box candidate = shiftedBox(wished, detour);
     if (cost >= least || FreeRoom::ShareFor(candidate) < kMinFreeShare || !IsFree(kind, candidate)) return;
     least = cost;
     best = detour;
   };
   for (const PlaceOverCity* other : allPlaces) {
-    if (other == this || !(kindsToAvoid(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
+    if (other == this || !(kindsToAvoid(kind) & kindMask(other->kind_)) || !other->isTaken()) continue;
     tryDetour({0, other->box_.high.y - wished.low.y + kGapUnits});
     tryDetour({0, other->box_.low.y - wished.high.y - kGapUnits});
     tryDetour({other->box_.high.x - wished.low.x + kGapUnits, 0});
@@ -108,12 +110,13 @@ glm::vec2 PlaceOverCity::MoveAside(OverCity kind, const engine::Box& wished) {
   const bool appears = !isTaken();
   const double now = engine::frameTime().now;
   if (!IsFree(kind, wished)) freeSince_ = now;
-  if (appears || now - freeSince_ > kReturnsAfterSeconds) goal_ = glm::vec2(0);
-  if (!IsFree(kind, moved(wished, goal_))) goal_ = detourFrom(kind, wished);
+  if (appears || now - freeSince_ > kReturnsAfterSeconds) targetOffset_ = glm::vec2(0);
+  if (!IsFree(kind, shiftedBox(wished, targetOffset_))) targetOffset_ = detourFrom(kind, wished);
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  aside_ = appears ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kSlideRate * seconds));
-  Take(kind, moved(wished, goal_));
-  return aside_;
+  currentOffset_ =
+      appears ? targetOffset_ : glm::mix(currentOffset_, targetOffset_, 1 - std::exp(-kSlideRate * seconds));
+  Take(kind, shiftedBox(wished, targetOffset_));
+  return currentOffset_;
 }
 
 }  // namespace game

@@ -46,8 +46,8 @@ class PlaceOverCity {
 
   OverCity kind_ = OverCity::Pointer;
   engine::Box box_;
-  int64_t frame_ = -2;
-  glm::vec2 aside_{0}, goal_{0};
+  int64_t lastTakenFrame_ = -2;
+  glm::vec2 currentOffset_{0}, targetOffset_{0};
   double freeSince_ = 0;
 };
 

@@ -15,7 +15,7 @@ constexpr float kLeftAtSeconds = 0.4f, kRisesAtSeconds = 0.15f, kHiddenAtSeconds
 constexpr float kCloudsStartBelow = 2100, kCloudsPartBy = 1500, kTextsLeaveBy = 700;
 constexpr float kCloudDrift = 90;  // how far the nearest clouds still rise while they cover everything
 
-float part(float time, float from, float to, Ease ease) {
+float easedPart(float time, float from, float to, Ease ease) {
   return Eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
 }
 
@@ -25,15 +25,15 @@ void Arrival::Begin(std::function<void()> hidden) {
   onHidden_ = std::move(hidden);
   begun_ = true;
   for (const auto& rect : {Name, Road, Words}) {
-    if (rect) leaving_.push_back({rect, rect->anchored()});
+    if (rect) leavingTexts_.push_back({rect, rect->anchored()});
   }
-  if (leaving_.empty()) time_ = kRisesAtSeconds;
+  if (leavingTexts_.empty()) time_ = kRisesAtSeconds;
   if (!Clouds) return;
   Clouds->setActive(true);
   for (const engine::SceneObject* cloud : Clouds->children()) {
     if (auto* rect = cloud->get<engine::Rect>()) clouds_.push_back({engine::Ref<engine::Rect>(rect), rect->anchored()});
   }
-  drift();  // this frame may be drawn before the next update
+  placePieces();  // this frame may be drawn before the next update
 }
 
 void Arrival::hideSiblings() {
@@ -43,15 +43,15 @@ void Arrival::hideSiblings() {
   if (onHidden_) onHidden_();
 }
 
-void Arrival::drift() {
-  const float leave = part(time_, 0, kLeftAtSeconds, Ease::EaseInQuad),
-              rise = part(time_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
-  const float open = part(time_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
-  for (const Place& text : leaving_) {
+void Arrival::placePieces() {
+  const float leave = easedPart(time_, 0, kLeftAtSeconds, Ease::EaseInQuad),
+              rise = easedPart(time_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
+  const float open = easedPart(time_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
+  for (const Place& text : leavingTexts_) {
     if (text.rect)
       text.rect->setAnchored(text.at + glm::vec2(0, leave * (text.rect == Name ? kTextsLeaveBy : -kTextsLeaveBy)));
   }
-  const float up = part(time_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
+  const float up = easedPart(time_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
     const auto& [rect, position] = clouds_[i];
     const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last is drawn in front
@@ -65,7 +65,7 @@ void Arrival::drift() {
 void Arrival::onUpdate() {
   if (!begun_) return;
   time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // the first frames are slow
-  drift();
+  placePieces();
   if (time_ >= kHiddenAtSeconds && !std::exchange(isRevealing_, true)) hideSiblings();
   if (time_ >= kGoneAtSeconds) engine::destroy(object());
 }

@@ -25,10 +25,10 @@ class Arrival final : public engine::Component {
     engine::Ref<engine::Rect> rect;
     glm::vec2 at;
   };
-  void drift();  // moves everything to its current place
+  void placePieces();  // moves everything to its current place
   void hideSiblings();
   std::function<void()> onHidden_;
-  std::vector<Place> clouds_, leaving_;
+  std::vector<Place> clouds_, leavingTexts_;
   float time_ = 0;
   bool begun_ = false, isRevealing_ = false;
 };

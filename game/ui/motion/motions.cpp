@@ -144,7 +144,7 @@ static void liftLid(Sequence& move, SceneObject& chest, float delay) {
 void Arrives::onEnabled() {
   shownInFrame_ = engine::frameTime().frame;
   const auto remember = [this](SceneObject& object) {
-    homes_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
+    restingPieces_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
   };
   switch (how) {
     case How::Dialog:
@@ -199,7 +199,7 @@ void Arrives::onEnabled() {
     case How::Dark:
       return fade(0, 1, 0.2f);
     case How::Swap:
-      if (isSwap_) grow(0.92f, 1.02f, 0.18f);
+      if (isStateChange_) grow(0.92f, 1.02f, 0.18f);
       return;
   }
 }
@@ -236,7 +236,7 @@ void Arrives::Show(bool on) {
   if (on == (piece.activeSelf() && !isLeaving_)) return;
   if (on || how == How::Swap || !piece.active() || engine::frameTime().frame <= shownInFrame_ + 1) {
     piece.setActive(false);  // ends its leaving
-    isSwap_ = on;
+    isStateChange_ = on;
     return piece.setActive(on);
   }
   isLeaving_ = true;
@@ -260,12 +260,12 @@ void Arrives::onDisabled() {
     if (auto* group = object().get<engine::OpacityGroup>()) group->takesTouches = true;
     object().setActive(false);
   }
-  for (const Home& home : homes_) {
+  for (const Home& home : restingPieces_) {
     if (!home.object) continue;
     home.object->transform().setLocalPosition(home.place);
     home.object->transform().setLocalScale(home.size);
   }
-  homes_.clear();
+  restingPieces_.clear();
   auto* rect = object().get<engine::Rect>();
   if (const auto restingPlace = std::exchange(restingPlace_, {}); restingPlace && rect)
     rect->setAnchored(*restingPlace);
@@ -285,7 +285,7 @@ void Swells::onDisabled() {
 }
 
 void UICountBinder::show(int64_t number) {
-  shown_ = number;
+  shownNumber_ = number;
   constexpr int64_t kFirstShortened = 10'000'000;  // longer numbers don't fit a counter
   engine::Label* label = widget(_target);
   if (!label) return;
@@ -297,11 +297,11 @@ void UICountBinder::OnBind() {
   const auto number = NumberIn(value(bindProperty));
   if (!number) return;
   const auto to = static_cast<int64_t>(*number);
-  if (to == goal_) return;
-  const bool first = !std::exchange(goal_, to);
-  run_.Reset();
+  if (to == targetNumber_) return;
+  const bool first = !std::exchange(targetNumber_, to);
+  countSequence_.Reset();
   if (first || duration <= 0 || !object().active()) return show(to);
-  run_.Custom(object(), duration, {}, [this, from = shown_, to](float share) {
+  countSequence_.Custom(object(), duration, {}, [this, from = shownNumber_, to](float share) {
     const double progress = Eased(Ease::EaseOutQuad, 0, 1, share);
     show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * progress));
   });

@@ -52,10 +52,10 @@ class Arrives final : public engine::Component, public IShowAnimation {
     glm::vec3 place, size;
   };
   std::vector<std::unique_ptr<Sequence>> moves_;
-  std::vector<Home> homes_;
+  std::vector<Home> restingPieces_;
   int64_t shownInFrame_ = 0;               // number of the frame
   bool isLeaving_ = false;                 // is hidden once it has left
-  bool isSwap_ = false;                    // comes because a state has changed
+  bool isStateChange_ = false;             // comes because a state has changed
   std::optional<glm::vec3> restingPlace_;  // place of a sheet that came from below
 };
 
@@ -81,16 +81,16 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   BoundProperty bindProperty;
   std::string stringFormat = "{0:N0}";  // empty: as a `ShortNumber`
   float duration = 0.4f;
-  bool IsBindComplete() const override { return !run_.IsRunning(); }
+  bool IsBindComplete() const override { return !countSequence_.IsRunning(); }
 
  protected:
   void OnBind() override;
 
  private:
   void show(int64_t number);
-  Sequence run_;
-  std::optional<int64_t> goal_;
-  int64_t shown_ = 0;
+  Sequence countSequence_;
+  std::optional<int64_t> targetNumber_;
+  int64_t shownNumber_ = 0;
 };
 
 void RegisterMotionKit();

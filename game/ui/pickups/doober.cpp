@@ -103,8 +103,8 @@ vec3 UIDoober::endPosition() {
 
 void UIDoober::begin() {
   const vec3 from = transform().localPosition(), to = params_.EndTarget ? endPosition() : vec3(0);
-  end_ = to;
-  moved_ = vec3(0);
+  pathEnd_ = to;
+  targetMovement_ = vec3(0);
   const vec3 direction = to - from, side(-direction.y / 2, direction.x / 2, 0);
   std::vector<vec3> points{vec3(0), from};
   const engine::Box area = visibleArea(object());
@@ -127,8 +127,8 @@ void UIDoober::begin() {
 void UIDoober::move(float share) {
   const auto sample = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
   const float way = std::clamp(sample(params_.DooberMotion->PositionCurve), 0.0f, 1.0f);
-  if (params_.EndTarget) moved_ = endPosition() - end_;  // a button or counter may still be sliding in
-  transform().setLocalPosition(path_->Interp(way) + moved_ * way);
+  if (params_.EndTarget) targetMovement_ = endPosition() - pathEnd_;  // a button or counter may still be sliding in
+  transform().setLocalPosition(path_->Interp(way) + targetMovement_ * way);
   if (params_.DooberMotion->ScaleCurve.keys().size() > 1) {
     const float size = sample(params_.DooberMotion->ScaleCurve);
     transform().setLocalScale({size, size, transform().localScale().z});

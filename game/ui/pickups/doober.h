@@ -73,7 +73,7 @@ class UIDoober final : public engine::Component {
   DooberParams params_;
   Landed landed_;
   std::optional<CRSpline> path_;
-  glm::vec3 end_{0}, moved_{0};  // the end of the path, and how far the target has moved from there
+  glm::vec3 pathEnd_{0}, targetMovement_{0};  // the end of the path, and how far the target has moved from there
   Sequence flight_;
 };
 

@@ -30,7 +30,7 @@ void Flyoff::show(float share) {
   keepClear(std::min(1.0f, kAsideRate * static_cast<float>(engine::frameTime().delta)));
   if (nextInLine_) placeBefore(*nextInLine_);
   engine::Transform& ownTransform = transform();
-  if (!riseCurve.empty()) ownTransform.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
+  if (!riseCurve.empty()) ownTransform.setLocalPosition(startPosition_ + glm::vec3(0, riseCurve.at(share), 0));
   ownTransform.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) ownTransform.setEuler({0, 0, rotateCurve.at(share)});
   glm::vec2 position(ownTransform.position());
@@ -79,7 +79,7 @@ glm::vec2 Flyoff::size() const {
 
 // The area that the words cover halfway up.
 engine::Box Flyoff::restingPlace() const {
-  const glm::vec3 position = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
+  const glm::vec3 position = startPosition_ + glm::vec3(0, riseCurve.at(0.5f), 0);
   glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(position) : position);
   if (keepsInside) centre = clampToScreen(centre);
   return {centre - halfSize_, centre + halfSize_};
@@ -94,7 +94,7 @@ bool Flyoff::IsShowing(std::string_view locKey) {
 void Flyoff::keepClear(float moveShare) {
   if (!follower_ || riseCurve.empty()) return;  // in a dialog
   halfSize_ = size() * 0.5f;
-  from_ = roof_;
+  startPosition_ = roofPosition_;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 position = FreeRoom::Nearest(highest, halfSize_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
@@ -104,14 +104,14 @@ void Flyoff::keepClear(float moveShare) {
     position.x += isLeftOfHouse_ ? -aside : aside;
     position = FreeRoom::Nearest(position, halfSize_);
   }
-  aside_ += (position - highest - aside_) * moveShare;
-  from_ += glm::vec3(aside_, 0);
+  roofOffset_ += (position - highest - roofOffset_) * moveShare;
+  startPosition_ += glm::vec3(roofOffset_, 0);
 }
 
 // Keeps a gap between the two, however long the words are. The edge of the screen may have pushed the other one aside.
 void Flyoff::placeBefore(const Flyoff& next) {
   constexpr float kGapUnits = 26;
-  from_.x = next.transform().localPosition().x - halfSize_.x - next.halfSize_.x - kGapUnits;
+  startPosition_.x = next.transform().localPosition().x - halfSize_.x - next.halfSize_.x - kGapUnits;
 }
 
 // Dialogs fade everything that flies, as it would shine through their words.
@@ -128,8 +128,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     co_yield engine::NextFrame{};
     if (!self) co_return;
     if (self->follower_) self->follower_->UpdatePosition();
-    self->from_ = self->transform().localPosition();
-    self->roof_ = self->from_;
+    self->startPosition_ = self->transform().localPosition();
+    self->roofPosition_ = self->startPosition_;
     self->keepClear(1);
     std::erase_if(visible_, [](const auto& flyoff) { return !flyoff; });
     visible_.emplace_back(self);
@@ -186,7 +186,7 @@ void FlyoffTextLocToken::Initialize(std::string locKey, sdk::localization::Token
 
 void FlyoffTextVisitor::Initialize(std::string locKey, const IObservable<std::string>& name) {
   name_ = &name;
-  changed_ = name.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetVisitorName"); }));
+  nameSubscription_ = name.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetVisitorName"); }));
   begin(std::move(locKey));
 }
 

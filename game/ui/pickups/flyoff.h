@@ -22,15 +22,15 @@ class Flyoff : public ViewModelBase {
   // Held while something rises over the city that the player should see to the end.
   class DialogDelay {
    public:
-    explicit DialogDelay(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
+    explicit DialogDelay(bool hasToBeRead) : count_(hasToBeRead ? unreadCount_ : risingCount_) { ++count_; }
     DialogDelay(const DialogDelay&) = delete;
     ~DialogDelay() { --count_; }
 
    private:
     int& count_;
   };
-  static bool IsAnyRising() { return rising_ + toBeRead_ > 0; }
-  static bool IsAnyToBeRead() { return toBeRead_ > 0; }
+  static bool IsAnyRising() { return risingCount_ + unreadCount_ > 0; }
+  static bool IsAnyToBeRead() { return unreadCount_ > 0; }
   static bool IsShowing(std::string_view locKey);  // whether such words are visible now
 
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // x from 0 to 1; empty curves change nothing
@@ -58,13 +58,13 @@ class Flyoff : public ViewModelBase {
   void keepClear(float moveShare);
   void placeBefore(const Flyoff& next);
   static bool isCovered();
-  inline static int rising_ = 0, toBeRead_ = 0;
+  inline static int risingCount_ = 0, unreadCount_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> visible_;
   glm::vec2 halfSize_{0};  // half its size
   PlaceOverCity overCity_;
-  glm::vec3 from_{0};           // where it starts to rise
-  glm::vec3 roof_{0};           // where it would start if nothing were in the way
-  glm::vec2 aside_{0};          // offset from `roof_`
+  glm::vec3 startPosition_{0};  // where it starts to rise
+  glm::vec3 roofPosition_{0};   // where it would start if nothing were in the way
+  glm::vec2 roofOffset_{0};     // offset from `roofPosition_`
   bool isLeftOfHouse_ = false;  // on which side of a house it would cover
   engine::Ref<ViewportFollower> follower_;
   engine::Ref<const Flyoff> nextInLine_;
@@ -105,7 +105,7 @@ class FlyoffTextVisitor final : public Flyoff {
 
  private:
   const IObservable<std::string>* name_ = nullptr;
-  base::Subscription changed_;
+  base::Subscription nameSubscription_;
 };
 
 class FlyOffProgressBar final : public Flyoff {

@@ -154,7 +154,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     }
     const bool wanted = GetDynamicQuestItemCap(root_, id) >= 1 && context.DynamicQuestButton;
     if (wanted) stream.expected *= 2;
-    expected_ += stream.expected;
+    expectedIconCount_ += stream.expected;
     allStreams.push_back(stream);
     if (!wanted) continue;
     stream.params.EndTarget = context.DynamicQuestButton;
@@ -172,7 +172,7 @@ void DooberWorker::begin() {
 // No icon flies across a dialog: if one opens, icons in the air arrive at once.
 engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> self) {
   const Flyoff::DialogDelay dialogDelay(true);
-  while (self->landed_ < self->expected_) {
+  while (self->landedIconCount_ < self->expectedIconCount_) {
     if (CityCoverHolds().held()) {
       for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);
     }
@@ -207,7 +207,7 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   } else {
     co_yield engine::NextFrame{};
   }
-  while (self->landed_ < self->expected_) co_yield engine::NextFrame{};
+  while (self->landedIconCount_ < self->expectedIconCount_) co_yield engine::NextFrame{};
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
   // The counters already show what the city earned meanwhile; without this they would drop by it.
   if (ModelRoot::Current() == &self->root_) self->root_.GameboardModel->Banking.raise();
@@ -262,7 +262,7 @@ static void playLandingSound(bool isLast) {
 void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
-  ++landed_;
+  ++landedIconCount_;
   playLandingSound(kind.landed == stream.expected);
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);

@@ -66,7 +66,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   Winnings winnings_;
   const std::string overrideId_;
   std::unordered_map<std::string, Kind> kinds_;
-  int32_t expected_ = 0, landed_ = 0;
+  int32_t expectedIconCount_ = 0, landedIconCount_ = 0;
   bool raisesCounters_ = true;
   bool givesWay_ = false;  // gives way to dialogs: it began in the open city
   std::vector<engine::Ref<engine::SceneObject>> flying_;

@@ -47,8 +47,8 @@ void DialogSimple::Hide(Callback hidden) {
   if (OutSeconds <= 0 || !object().active()) return end();
   object().each<Unfolds>([](Unfolds& unfolding) { unfolding.DropWaiting(); });
   PlayExits(object(), OutSeconds);
-  leaving_.Reset();
-  leaving_.WaitFor(object(), OutSeconds, end);
+  hideSequence_.Reset();
+  hideSequence_.WaitFor(object(), OutSeconds, end);
 }
 
 // ---- sliding -------------------------------------------------------------------------------------------------------

@@ -39,7 +39,7 @@ class DialogSimple final : public DialogBase {
   void Hide(Callback hidden) override;
 
  private:
-  Sequence leaving_;
+  Sequence hideSequence_;
 };
 
 class DialogTween final : public DialogBase {

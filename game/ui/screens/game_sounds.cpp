@@ -10,24 +10,24 @@
 namespace game {
 
 namespace {
-const GameAudioSettings& ids() { return GameAudioSettings::GetSettings(); }
-auto sound(std::string GameAudioSettings::*id) {
-  return [id](auto&&...) { RaiseAudio(ids().*id); };
+const GameAudioSettings& soundIds() { return GameAudioSettings::GetSettings(); }
+auto soundPlayer(std::string GameAudioSettings::*id) {
+  return [id](auto&&...) { RaiseAudio(soundIds().*id); };
 }
 }  // namespace
 
 GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, LoadingScreenSystem& loading)
     : sounds_(sounds) {
   following_ += DialogSimple::Opening().on(engine::safely([](const DialogSimple& dialog) {
-    if (!dialog.hasOwnSound) RaiseAudio(ids().dialogAlert);
+    if (!dialog.hasOwnSound) RaiseAudio(soundIds().dialogAlert);
   }));
-  following_ += DialogTween::Opening().on(engine::safely(sound(&GameAudioSettings::dialogSlideIn)));
-  following_ += DialogTween::Closing().on(engine::safely(sound(&GameAudioSettings::dialogSlideOut)));
-  following_ += backButton.Pressed.on(engine::safely(sound(&GameAudioSettings::buttonBackClick)));
-  following_ += engine::Button::anyClicked().on(engine::safely(sound(&GameAudioSettings::buttonClick)));
+  following_ += DialogTween::Opening().on(engine::safely(soundPlayer(&GameAudioSettings::dialogSlideIn)));
+  following_ += DialogTween::Closing().on(engine::safely(soundPlayer(&GameAudioSettings::dialogSlideOut)));
+  following_ += backButton.Pressed.on(engine::safely(soundPlayer(&GameAudioSettings::buttonBackClick)));
+  following_ += engine::Button::anyClicked().on(engine::safely(soundPlayer(&GameAudioSettings::buttonClick)));
   following_ += loading.Showing.Changed.on(engine::safely([this, &loading] {
     const TransitionArgs* transition = loading.Showing.Value() ? loading.Current() : nullptr;
-    loading_ = transition ? PlayWaitingMusic(transition->keepMusic) : base::Hold();
+    loadingMusicHold_ = transition ? PlayWaitingMusic(transition->keepMusic) : base::Hold();
   }));
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // all other sounds stay muted until the game is ready
 }
@@ -36,13 +36,13 @@ bool GameSounds::MusicOn() const { return !PlayerPrefsManager::MuteMusic.Value()
 bool GameSounds::EffectsOn() const { return !PlayerPrefsManager::MuteSFX.Value().value_or(false); }
 
 void GameSounds::Begin() {
-  begun_ = true;
+  isGameReady_ = true;
   Apply();
 }
 
 void GameSounds::Apply() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
-  const bool heard = begun_ && EffectsOn();
+  const bool heard = isGameReady_ && EffectsOn();
   for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !heard);
   sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waitingMusicHolds_.held());
   // A sound that starts while its group is muted is lost.
@@ -60,20 +60,21 @@ void GameSounds::SetZoom(float zoom) {
 
 base::Hold GameSounds::PlayWaitingMusic(bool keepMusic) {
   base::Hold hold = waitingMusicHolds_.take();
-  if (keepMusic || sounds_.Song() == ids().waitingMusic) return hold;
+  if (keepMusic || sounds_.Song() == soundIds().waitingMusic) return hold;
   interruptedSong_ = sounds_.Song();
-  RaiseAudio(ids().waitingMusic);
+  RaiseAudio(soundIds().waitingMusic);
   return hold;
 }
 
-void GameSounds::setWaiting(bool waiting) {
+void GameSounds::onWaitingChanged(bool waiting) {
   if (waiting) {
     sounds_.StopAllLoopingSounds(ProtoSoundGroup::fx);
     sounds_.CleanupTriggerSoundEnumerators();
     return sounds_.SetGroupMute(ProtoSoundGroup::fx, true);
   }
   Apply();
-  if (sounds_.Song() == ids().waitingMusic) RaiseAudio(interruptedSong_);  // unless another song was started meanwhile
+  if (sounds_.Song() == soundIds().waitingMusic)
+    RaiseAudio(interruptedSong_);  // unless another song was started meanwhile
 }
 
 void GameSounds::SetMusicMuted(bool mute, const std::string& dialogName) {
@@ -81,7 +82,7 @@ void GameSounds::SetMusicMuted(bool mute, const std::string& dialogName) {
   PlayerPrefsManager::MuteMusic.Set(mute);
   Apply();
   TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = mute ? "music_off" : "music_on"});
-  RaiseAudio(ids().buttonClick);
+  RaiseAudio(soundIds().buttonClick);
 }
 
 void GameSounds::SetSFXMuted(bool mute, const std::string& dialogName) {
@@ -89,7 +90,7 @@ void GameSounds::SetSFXMuted(bool mute, const std::string& dialogName) {
   PlayerPrefsManager::MuteSFX.Set(mute);
   Apply();
   TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = mute ? "sound_off" : "sound_on"});
-  RaiseAudio(ids().buttonClick);
+  RaiseAudio(soundIds().buttonClick);
 }
 
 }  // namespace game

@@ -28,12 +28,12 @@ class GameSounds {
 
  private:
   const char* ambience() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
-  void setWaiting(bool waiting);
-  bool begun_ = false, inStreet_ = false;
+  void onWaitingChanged(bool waiting);
+  bool isGameReady_ = false, inStreet_ = false;
   SoundSystem& sounds_;
   std::string interruptedSong_;  // the song that the waiting has interrupted
-  base::HoldCounter waitingMusicHolds_{[this](bool isHeld) { setWaiting(isHeld); }};
-  base::Hold loading_;
+  base::HoldCounter waitingMusicHolds_{[this](bool isHeld) { onWaitingChanged(isHeld); }};
+  base::Hold loadingMusicHold_;
   base::Subscriptions following_;
 };
 

@@ -87,11 +87,11 @@ void LoadingScreenSystem::fade(float to, std::function<void()> onDone) {
 }
 
 void SceneTransitionHelper::transition(const SceneTransition& change, Work work) {
-  if (!cover_) return void(host_.start(work(change.Finished)));
+  if (!loadingScreen_) return void(host_.start(work(change.Finished)));
   const auto workThenUncover = [this, work = std::move(work)] {
-    host_.start(work([this] { cover_->HideLoadingScreen(); }));
+    host_.start(work([this] { loadingScreen_->HideLoadingScreen(); }));
   };
-  cover_->ShowLoadingScreen(workThenUncover, change.Finished, change.Args);
+  loadingScreen_->ShowLoadingScreen(workThenUncover, change.Finished, change.Args);
 }
 
 void SceneTransitionHelper::LoadScene(SceneTransition change) {

@@ -57,9 +57,10 @@ struct SceneTransition {
 class SceneTransitionHelper {
  public:
   // Routines run on `host`. Without a cover the work begins at once.
-  SceneTransitionHelper(engine::SceneObject& host, game::LoadingScreenSystem* cover) : host_(host), cover_(cover) {}
+  SceneTransitionHelper(engine::SceneObject& host, game::LoadingScreenSystem* cover)
+      : host_(host), loadingScreen_(cover) {}
 
-  game::LoadingScreenSystem* Cover() const { return cover_; }
+  game::LoadingScreenSystem* Cover() const { return loadingScreen_; }
 
   std::vector<std::string> LoadedScenes;  // by these calls, in order
   Observable<bool> AnyScene{false};
@@ -74,7 +75,7 @@ class SceneTransitionHelper {
   void updateAnyScene() { AnyScene.SetValue(!LoadedScenes.empty()); }
 
   engine::SceneObject& host_;
-  game::LoadingScreenSystem* const cover_;
+  game::LoadingScreenSystem* const loadingScreen_;
 };
 
 }  // namespace game

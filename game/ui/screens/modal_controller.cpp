@@ -106,7 +106,7 @@ void DialogController::Initialize(engine::SceneObject&) {
   Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
   auto holds = std::make_shared<std::array<base::Hold, 2>>();
   *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCoverHolds().take()};
-  backdrop_ = base::Hold([holds] { *holds = {}; });
+  backdropHold_ = base::Hold([holds] { *holds = {}; });
 }
 
 void DialogController::Suspend() {
@@ -114,19 +114,19 @@ void DialogController::Suspend() {
   constexpr float kSeconds = 0.1f;
   engine::SceneObject& object = dialog()->object();
   PlayExits(object, kSeconds);
-  leaving_.Reset();
-  leaving_.WaitFor(object, kSeconds, [&object] { object.setActive(false); });  // a hidden dialog must not be found
+  hideSequence_.Reset();
+  hideSequence_.WaitFor(object, kSeconds, [&object] { object.setActive(false); });  // a hidden dialog must not be found
 }
 
 void DialogController::Resume() {
   if (!dialog()) return;
-  leaving_.Reset();
+  hideSequence_.Reset();
   dialog()->object().setActive(false);  // ends its leaving
   dialog()->object().setActive(true);
 }
 
 void DialogController::Exit() {
-  backdrop_.release();
+  backdropHold_.release();
   ModalController::Exit();
 }
 

@@ -50,7 +50,7 @@ class DialogController : public ModalController {
   void Suspend() override;
   void Resume() override;
   void Exit() override;
-  void Uncover() { backdrop_.release(); }  // so that rewards flying to the counters can be seen
+  void Uncover() { backdropHold_.release(); }  // so that rewards flying to the counters can be seen
 
  protected:
   engine::SceneObject* Root() const override;
@@ -59,8 +59,8 @@ class DialogController : public ModalController {
   virtual bool Darkens() const { return true; }  // false: the city stays bright, but all signs and counters are hidden
 
  private:
-  Sequence leaving_;
-  base::Hold backdrop_;  // restores what it changed behind it
+  Sequence hideSequence_;
+  base::Hold backdropHold_;  // restores what it changed behind it
 };
 
 class PanelController : public ModalController {

@@ -5,15 +5,15 @@
 
 namespace game {
 
-static const ToDoList* list() {
+static const ToDoList* currentList() {
   const ModelRoot* root = ModelRoot::Current();
   return root ? root->InnerToDoList : nullptr;
 }
 static bool isOnTop(const char* screen) {
-  const GameController* top = list() ? list()->Controller() : nullptr;
+  const GameController* top = currentList() ? currentList()->Controller() : nullptr;
   return top && top->Name() == screen;
 }
-static bool isOpenOrWaiting(const char* screen) { return list() && list()->Contains(screen); }
+static bool isOpenOrWaiting(const char* screen) { return currentList() && currentList()->Contains(screen); }
 
 bool ToolsAreOpen() { return isOnTop(screens::kTools); }
 bool MergeIsOpen() { return isOnTop(screens::kMerge); }

@@ -16,17 +16,17 @@ static bool isPrimary(const SceneObject& object) {
   return card && *card->style == "primary";
 }
 
-static void gather(SceneObject& object, std::vector<SceneObject*>& found) {
+static void findPrimaryButtons(SceneObject& object, std::vector<SceneObject*>& found) {
   if (!object.active()) return;
   const bool bright = isPrimary(object) || (!object.children().empty() && isPrimary(*object.children()[0]));
   if (bright && object.get<engine::Button>()) found.push_back(&object);
-  for (SceneObject* child : object.children()) gather(*child, found);
+  for (SceneObject* child : object.children()) findPrimaryButtons(*child, found);
 }
 
 void PressPrimaryButton() {
   SceneObject* dialogs = UIContext::Instance().DialogRoot.get();
   std::vector<SceneObject*> found;
-  if (dialogs && !dialogs->children().empty()) gather(*dialogs->children().back(), found);
+  if (dialogs && !dialogs->children().empty()) findPrimaryButtons(*dialogs->children().back(), found);
   if (found.size() != 1 || !InputSystem::Instance().CheckEnabledUI(found[0])) return;
   engine::PointerEvent event;
   if (const engine::Camera* camera = engine::cameraOf(*found[0]))

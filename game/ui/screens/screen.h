@@ -29,18 +29,18 @@ class Screen : public Base {
   using Fill = std::function<void(Model&)>;
   Screen(ScreenOptions screen, Fill fill)
       : Base(std::move(screen.id), screen.priority),
-        closed_(std::move(screen.closed)),
+        onClosed_(std::move(screen.closed)),
         fill_(std::move(fill)),
-        afterLessons_(screen.afterLessons),
+        waitsForLessons_(screen.afterLessons),
         makeRoom_(std::move(screen.room)) {}
 
   GameController::State CheckState() override {
-    return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
-                                                                   : Base::CheckState();
+    return waitsForLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
+                                                                      : Base::CheckState();
   }
   void Cleanup() override {
     Base::Cleanup();
-    if (const auto closed = std::exchange(closed_, nullptr)) closed();
+    if (const auto closed = std::exchange(onClosed_, nullptr)) closed();
   }
 
  protected:
@@ -58,9 +58,9 @@ class Screen : public Base {
   }
 
  private:
-  std::function<void()> closed_;
+  std::function<void()> onClosed_;
   Fill fill_;
-  const bool afterLessons_;
+  const bool waitsForLessons_;
   const std::function<base::Hold()> makeRoom_;
 };
 

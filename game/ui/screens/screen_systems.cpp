@@ -32,9 +32,9 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   root.SceneTransitionHelper = &Scenes;
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
-  screenRequests_ = UIDialogSpawnBinder::ScreenRequested().on(
+  screenSubscription_ = UIDialogSpawnBinder::ScreenRequested().on(
       engine::safely([this](const auto& binder, const std::string& screen) { openFor(binder, screen); }));
-  addressFailed_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
+  addressSubscription_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
     ShowDialog({.TextBundle = "Dialogs",
                 .TitleKey = "Browser_Error_Title",
                 .BodyKey = "Browser_Error_Text",

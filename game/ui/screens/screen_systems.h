@@ -30,7 +30,7 @@ class ScreenSystems {
 
  private:
   void openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const;
-  base::Subscription screenRequests_, addressFailed_;
+  base::Subscription screenSubscription_, addressSubscription_;
   struct Disabled final : IBackButtonHandler {
     bool OnBackButton() override;
   } disabled_;

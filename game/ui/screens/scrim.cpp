@@ -15,31 +15,31 @@ DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance()
 void DialogScrimSystem::updateTarget() {
   constexpr float kLightOpacity = 0.1f;  // above 0, as an invisible overlay would let touches through
   const bool isHeld = holds_.held();
-  target_ = !isHeld ? 0.0f : lights_.held() ? kLightOpacity : 1.0f;
+  targetOpacity_ = !isHeld ? 0.0f : lightHolds_.held() ? kLightOpacity : 1.0f;
   if (!isHeld) releasedAt_ = engine::frameTime().now;
   TakesTouches.SetValue(isHeld);
   if (isHeld) ScrimState.SetValue(State::Dialogs);
-  if (running_ || host_.gone()) return;
-  running_ = true;
+  if (isFading_ || host_.gone()) return;
+  isFading_ = true;
   fading_ = host_.start(fade());
 }
 
 engine::Routine DialogScrimSystem::fade() {
   constexpr double kNextOpensSeconds = 0.12;  // the dark stays between two dialogs that follow each other
-  while (std::abs(ScrimRatio.Value() - target_) > 0.0001f) {
-    if (target_ == 0 && engine::frameTime().now < releasedAt_ + kNextOpensSeconds) {
+  while (std::abs(ScrimRatio.Value() - targetOpacity_) > 0.0001f) {
+    if (targetOpacity_ == 0 && engine::frameTime().now < releasedAt_ + kNextOpensSeconds) {
       co_yield engine::NextFrame{};
       continue;
     }
     const auto secondsPassed = static_cast<float>(engine::frameTime().delta);
     const float seconds = db_.SettingAsFloat("DialogScrimDuration");
     const float step = seconds > 0 ? std::clamp(secondsPassed / seconds, 0.0f, 1.0f) : 1;
-    ScrimRatio.SetValue(ScrimRatio.Value() + std::clamp(target_ - ScrimRatio.Value(), -step, step));
+    ScrimRatio.SetValue(ScrimRatio.Value() + std::clamp(targetOpacity_ - ScrimRatio.Value(), -step, step));
     co_yield engine::NextFrame{};
   }
-  ScrimRatio.SetValue(target_);
-  running_ = false;
-  ScrimState.SetValue(target_ > 0 ? State::Dialogs : State::NoDialogs);
+  ScrimRatio.SetValue(targetOpacity_);
+  isFading_ = false;
+  ScrimState.SetValue(targetOpacity_ > 0 ? State::Dialogs : State::NoDialogs);
 }
 
 void DesaturateCity(DarkBehind reason, float share) {

@@ -20,7 +20,7 @@ class DialogScrimSystem {
   static DialogScrimSystem& Instance();
   static base::Hold GetHandle() { return Instance().holds_.take(); }
   // Almost clears the dark behind an open dialog, to show what arrives at the counters there.
-  static base::Hold Lighten() { return Instance().lights_.take(); }
+  static base::Hold Lighten() { return Instance().lightHolds_.take(); }
 
   DialogScrimSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
   ~DialogScrimSystem() { fading_.stop(); }
@@ -35,11 +35,11 @@ class DialogScrimSystem {
 
   engine::SceneObject& host_;
   const IProtoDatabase& db_;
-  float target_ = 0;
+  float targetOpacity_ = 0;
   double releasedAt_ = 0;
-  bool running_ = false;
+  bool isFading_ = false;
   engine::RoutineRef fading_;
-  base::HoldCounter holds_{[this](bool) { updateTarget(); }}, lights_{[this](bool) { updateTarget(); }};
+  base::HoldCounter holds_{[this](bool) { updateTarget(); }}, lightHolds_{[this](bool) { updateTarget(); }};
 };
 
 // Its view model.

@@ -17,10 +17,10 @@ void GameController::Exit() {
 }
 
 ToDoList::ToDoList(engine::SceneObject& host, BackButtonStack& backButton, const ToDoList* outer)
-    : host_(host), backButton_(backButton), outer_(outer) {}
+    : host_(host), backButton_(backButton), outerList_(outer) {}
 
 ToDoList::~ToDoList() {
-  starting_.stop();
+  startRoutine_.stop();
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
     for (const Pointer& controller : *list) {
@@ -45,7 +45,7 @@ bool ToDoList::Contains(std::string_view name) const {
 
 void ToDoList::setTop(Pointer top) {
   top_ = std::move(top);
-  (outer_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();
+  (outerList_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();
 }
 
 void ToDoList::Add(Pointer controller) {
@@ -66,13 +66,13 @@ void ToDoList::Enable() {
 void ToDoList::startIfReady() {
   if (!enabled_ || isStarting_ || host_.gone()) return;
   isStarting_ = true;
-  const engine::RoutineRef started = host_.start(startReady());
-  if (started) starting_ = started;
+  const engine::RoutineRef started = host_.start(startUntilSettled());
+  if (started) startRoutine_ = started;
 }
 
-bool ToDoList::settled() const { return pending_.empty() || blocks(pending_.front()->GetPriority()); }
+bool ToDoList::settled() const { return pending_.empty() || blocksPriority(pending_.front()->GetPriority()); }
 
-engine::Routine ToDoList::startReady() {
+engine::Routine ToDoList::startUntilSettled() {
   while (!settled()) {
     engine::guarded("screens", [this] { startNextReady(); });  // an error must not keep all later screens closed
     co_yield engine::NextFrame{};
@@ -84,7 +84,7 @@ engine::Routine ToDoList::startReady() {
 
 // Checks waiting controllers in order, until the running one outranks the rest.
 void ToDoList::startNextReady() {
-  for (size_t i = 0; i < pending_.size() && !blocks(pending_[i]->GetPriority());) {
+  for (size_t i = 0; i < pending_.size() && !blocksPriority(pending_[i]->GetPriority());) {
     const Pointer next = pending_[i];
     auto state = GameController::State::ABORT;
     engine::guarded(next->Name(), [&] { state = next->CheckState(); });
@@ -94,7 +94,7 @@ void ToDoList::startNextReady() {
       continue;
     }
     std::erase(pending_, next);
-    const bool dropped = outer_ && outer_->top_ && next->Name() != screens::kTasks;
+    const bool dropped = outerList_ && outerList_->top_ && next->Name() != screens::kTasks;
     if (state == GameController::State::ABORT || dropped) {
       endController(next);
     } else {
@@ -111,7 +111,7 @@ void ToDoList::enter(const Pointer& next) {
     suspended_.insert(suspended_.begin(), interrupted);
     break;
   }
-  if (!next->list_) return handBack();
+  if (!next->list_) return resumeSuspended();
   setTop(next);
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
@@ -125,7 +125,7 @@ void ToDoList::Continue(GameController& finished) {
   const Pointer controller = finished.shared_from_this();
   controller->list_ = nullptr;  // the next controller may call its `Exit` once more
   if (controller == top_) {
-    handBack();
+    resumeSuspended();
   } else {
     std::erase(suspended_, controller);
     std::erase(pending_, controller);
@@ -134,7 +134,7 @@ void ToDoList::Continue(GameController& finished) {
 }
 
 // The controller that was interrupted last resumes. Without one, those that wait may start.
-void ToDoList::handBack() {
+void ToDoList::resumeSuspended() {
   if (suspended_.empty()) {
     setTop(nullptr);
     return startIfReady();

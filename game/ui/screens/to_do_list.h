@@ -73,18 +73,18 @@ class ToDoList {
   using Pointer = std::shared_ptr<GameController>;
   void startIfReady();
   void endController(const Pointer& controller);
-  engine::Routine startReady();
+  engine::Routine startUntilSettled();
   bool settled() const;
   void startNextReady();
   void enter(const Pointer& next);
   void setTop(Pointer top);
-  void handBack();
-  bool blocks(int32_t priority) const { return top_ && top_->GetPriority() >= priority; }
+  void resumeSuspended();
+  bool blocksPriority(int32_t priority) const { return top_ && top_->GetPriority() >= priority; }
 
   engine::SceneObject& host_;
   BackButtonStack& backButton_;
-  const ToDoList* const outer_;
-  engine::RoutineRef starting_;
+  const ToDoList* const outerList_;
+  engine::RoutineRef startRoutine_;
   Pointer top_;
   std::vector<Pointer> suspended_;  // the one interrupted last is first
   std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival

@@ -13,14 +13,15 @@ static float screenRatio() {
 }
 
 void UIAspectRatioAdjust::onStarted() {
-  if (!start_) SetStartingLayout(transform().localPosition(), transform().localEuler(), transform().localScale());
+  if (!originalLayout_)
+    SetStartingLayout(transform().localPosition(), transform().localEuler(), transform().localScale());
   onLateUpdate();
 }
 
 void UIAspectRatioAdjust::SetStartingLayout(const glm::vec3& position, const glm::vec3& rotation,
                                             const glm::vec3& scale) {
-  const auto parent = start_ ? start_->_parent : engine::Ref<SceneObject>(object().parent());
-  start_ = OriginalLayout{position, rotation, scale, parent};
+  const auto parent = originalLayout_ ? originalLayout_->_parent : engine::Ref<SceneObject>(object().parent());
+  originalLayout_ = OriginalLayout{position, rotation, scale, parent};
   ratio_ = 0;  // makes the next update lay it out again
 }
 
@@ -52,11 +53,11 @@ int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
 void UIAspectRatioAdjust::setLayout(int index) {
   const LandscapeTransform none;
   const LandscapeTransform& change = index < 0 ? none : _xform[static_cast<size_t>(index)];
-  const engine::Ref<SceneObject> parent = change._parent ? change._parent : start_->_parent;
+  const engine::Ref<SceneObject> parent = change._parent ? change._parent : originalLayout_->_parent;
   if (parent && parent.get() != object().parent()) object().setParent(parent.get(), engine::Keep::World);
-  transform().setLocalPosition(start_->_position + glm::vec3(change._offset, 0));
-  transform().setLocalEuler(start_->_rotate + glm::vec3(change._rotate, 0));
-  transform().setLocalScale(start_->_scale + glm::vec3(change._scale, 0));
+  transform().setLocalPosition(originalLayout_->_position + glm::vec3(change._offset, 0));
+  transform().setLocalEuler(originalLayout_->_rotate + glm::vec3(change._rotate, 0));
+  transform().setLocalScale(originalLayout_->_scale + glm::vec3(change._scale, 0));
 }
 
 void AdaptiveDirectionLayoutGroup::onUpdate() {
@@ -70,9 +71,9 @@ void AdaptiveDirectionLayoutGroup::onUpdate() {
 }
 
 void AdaptiveDirectionReorderer::onUpdate() {
-  if (!LayoutGroup || shown_ == LayoutGroup->IsVertical()) return;
-  shown_ = LayoutGroup->IsVertical();
-  const auto& chosen = *shown_ ? VerticalChildren : HorizontalChildren;
+  if (!LayoutGroup || isShownVertical_ == LayoutGroup->IsVertical()) return;
+  isShownVertical_ = LayoutGroup->IsVertical();
+  const auto& chosen = *isShownVertical_ ? VerticalChildren : HorizontalChildren;
   int index = 0;
   for (const auto& child : chosen) {
     if (!child) continue;

@@ -29,11 +29,11 @@ class UIAspectRatioAdjust final : public engine::Component {
   // Its own layout, to which the others are added. Set before the start, it replaces the template's; its parent stays
   // the same.
   void SetStartingLayout(const glm::vec3& position, const glm::vec3& rotation, const glm::vec3& scale);
-  const std::optional<OriginalLayout>& GetStartingLayout() const { return start_; }
+  const std::optional<OriginalLayout>& GetStartingLayout() const { return originalLayout_; }
 
  private:
   void setLayout(int index);
-  std::optional<OriginalLayout> start_;
+  std::optional<OriginalLayout> originalLayout_;
   float ratio_ = 0;
 };
 
@@ -56,7 +56,7 @@ class AdaptiveDirectionReorderer final : public engine::Component {
   void onUpdate() override;
 
  private:
-  std::optional<bool> shown_;
+  std::optional<bool> isShownVertical_;
 };
 
 class AdaptiveSliderDirection final : public engine::Component, public engine::RectFollower {

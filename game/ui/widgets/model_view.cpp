@@ -80,8 +80,8 @@ void ModelView::SetCitizenLook(uint64_t luck) {
 
 void ModelView::onUpdate() {
   if (spin == 0 || !pivot_) return;
-  turn_ += spin * static_cast<float>(engine::frameTime().delta);
-  pivot_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
+  spinAngle_ += spin * static_cast<float>(engine::frameTime().delta);
+  pivot_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + spinAngle_, 0}));
 }
 
 void ModelView::fit() {
@@ -90,7 +90,7 @@ void ModelView::fit() {
   engine::Transform& pivot = pivot_->transform();
   pivot.setLocalPosition({0, 0, 0});
   pivot.setLocalScale(glm::vec3(1));
-  pivot.setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
+  pivot.setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + spinAngle_, 0}));
   glm::vec3 low(1e9f), high(-1e9f);
   pivot_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     if (!part.mesh()) return;
@@ -117,7 +117,7 @@ void UIModelBinder::OnBind() {
   const std::string id = text(bindProperty), palette = text(paletteProperty);
   const auto luck = value<int32_t>(luckProperty);
   const std::string key = id + '|' + palette + (luck ? '|' + std::to_string(*luck) : "");
-  if (std::exchange(shown_, key) == key) return;
+  if (std::exchange(shownKey_, key) == key) return;
   view->Show(id, palette, luck);
   if (luck) view->SetCitizenLook(static_cast<uint64_t>(*luck));
 }

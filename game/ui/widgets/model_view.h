@@ -38,7 +38,7 @@ class ModelView final : public engine::Component, public engine::RectFollower {
  private:
   void fit();
   engine::Ref<engine::SceneObject> pivot_, model_;
-  float turn_ = 0;
+  float spinAngle_ = 0;
 };
 
 // Follows a property with the id. A second one may name a building's palette.
@@ -53,7 +53,7 @@ class UIModelBinder final : public UIBinderBase {
   void OnBind() override;
 
  private:
-  std::string shown_;
+  std::string shownKey_;
 };
 
 }  // namespace game

@@ -17,27 +17,28 @@ float CustomScrollRect::RubberDelta(float overStretching, float viewSize) {
 
 // Needs the size of the content.
 bool CustomScrollRect::findPages() {
-  if (!points_.empty()) return true;
+  if (!pagePositions_.empty()) return true;
   if (!m_Content || m_Content->size() == glm::vec2(0)) return false;
   const auto* grid = m_Content->object().get<engine::GridLayout>();
   const glm::vec2 cell = grid ? grid->cellSize : glm::vec2(0), size = m_Content->size();
   for (const engine::SceneObject* page : m_Content->object().children()) {
     if (!page->activeSelf() || !page->get<engine::Rect>()) continue;
-    const float middle = static_cast<float>(points_.size()) + 0.5f;
-    points_.push_back(m_Horizontal ? glm::vec2(engine::readingDirection() * (size.x / 2 - middle * cell.x), 0)
-                                   : glm::vec2(0, size.y / 2 - middle * cell.y));
-    groups_.emplace_back(page->get<engine::OpacityGroup>());
-    if (SnapWhenReady < 0 && SnapToChild && SnapToChild(*page)) SnapWhenReady = static_cast<int>(points_.size()) - 1;
+    const float middle = static_cast<float>(pagePositions_.size()) + 0.5f;
+    pagePositions_.push_back(m_Horizontal ? glm::vec2(engine::readingDirection() * (size.x / 2 - middle * cell.x), 0)
+                                          : glm::vec2(0, size.y / 2 - middle * cell.y));
+    pageOpacity_.emplace_back(page->get<engine::OpacityGroup>());
+    if (SnapWhenReady < 0 && SnapToChild && SnapToChild(*page))
+      SnapWhenReady = static_cast<int>(pagePositions_.size()) - 1;
   }
   SnapToFocusPoint(SnapWhenReady);
-  return !points_.empty();
+  return !pagePositions_.empty();
 }
 
 int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
   size_t nearest = 0;
-  for (size_t i = 1; i < points_.size(); ++i) {
+  for (size_t i = 1; i < pagePositions_.size(); ++i) {
     const auto squaredDistance = [&](size_t index) {
-      return glm::dot(points_[index] - contentPlace, points_[index] - contentPlace);
+      return glm::dot(pagePositions_[index] - contentPlace, pagePositions_[index] - contentPlace);
     };
     if (squaredDistance(i) < squaredDistance(nearest)) nearest = i;
   }
@@ -46,28 +47,29 @@ int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
 
 void CustomScrollRect::fade() const {
   constexpr float kOpaqueShare = 0.7f;  // the outermost visible page stays opaque for this share of the way to the next
-  const float distance = points_.size() > 1 ? glm::distance(points_[0], points_[1]) : 0;
+  const float distance = pagePositions_.size() > 1 ? glm::distance(pagePositions_[0], pagePositions_[1]) : 0;
   const float spacing = distance > 0 ? distance : 1;  // without a grid, all pages are in the same place
-  for (size_t i = 0; i < groups_.size(); ++i) {
-    if (!groups_[i]) continue;
-    const float away = glm::distance(points_[i], glm::vec2(m_Content->anchored())) / spacing;
-    groups_[i]->alpha = std::clamp((1 + static_cast<float>(visibleNeighbours) - away) / (1 - kOpaqueShare), 0.0f, 1.0f);
-    groups_[i]->takesTouches = groups_[i]->alpha > 0;
+  for (size_t i = 0; i < pageOpacity_.size(); ++i) {
+    if (!pageOpacity_[i]) continue;
+    const float away = glm::distance(pagePositions_[i], glm::vec2(m_Content->anchored())) / spacing;
+    pageOpacity_[i]->alpha =
+        std::clamp((1 + static_cast<float>(visibleNeighbours) - away) / (1 - kOpaqueShare), 0.0f, 1.0f);
+    pageOpacity_[i]->takesTouches = pageOpacity_[i]->alpha > 0;
   }
 }
 
 void CustomScrollRect::SnapToFocusPoint(int page) {
-  if (page < 0 || page >= static_cast<int>(points_.size())) return;
-  place(points_[static_cast<size_t>(page)]);
+  if (page < 0 || page >= static_cast<int>(pagePositions_.size())) return;
+  place(pagePositions_[static_cast<size_t>(page)]);
   CurrentFocus = page;
   OnFocusTargetVisible.raise(page, Direction::Enter);
 }
 
 void CustomScrollRect::FocusOnPoint(int page) {
-  if (page < 0 || page >= static_cast<int>(points_.size())) return;
+  if (page < 0 || page >= static_cast<int>(pagePositions_.size())) return;
   OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
   CurrentFocus = -1;
-  target_ = points_[static_cast<size_t>(page)];
+  target_ = pagePositions_[static_cast<size_t>(page)];
   focusing_ = true;
 }
 
@@ -104,9 +106,9 @@ void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
   const auto position = engine::screenToRect(view(), event.position);
   if (event.button != engine::PointerEvent::Button::Primary || !active() || !m_Content || !position) return;
   focusing_ = false;
-  grip_ = *position;
-  start_ = m_Content->anchored();
-  dragStart_ = engine::frameTime().realNow;
+  pressPosition_ = *position;
+  contentStart_ = m_Content->anchored();
+  dragStartTime_ = engine::frameTime().realNow;
   dragging_ = true;
   OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
 }
@@ -114,7 +116,7 @@ void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
 void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
   const auto position = engine::screenToRect(view(), event.position);
   if (!dragging_ || !position) return;
-  glm::vec2 to = start_ + *position - grip_;
+  glm::vec2 to = contentStart_ + *position - pressPosition_;
   const glm::vec2 correction = overshootCorrection(to - glm::vec2(m_Content->anchored()));
   to += correction;
   for (int axis = 0; axis < 2 && m_MovementRestriction == MovementRestriction::Elastic; ++axis) {
@@ -124,29 +126,31 @@ void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
 }
 
 void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
-  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty())
+  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) ||
+      pagePositions_.empty())
     return;
   const glm::vec2 now = m_Content->anchored();
-  const float movement = m_Horizontal ? engine::readingDirection() * (start_.x - now.x) : now.y - start_.y;
+  const float movement =
+      m_Horizontal ? engine::readingDirection() * (contentStart_.x - now.x) : now.y - contentStart_.y;
   const bool swipe =
-      engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
-  const int page =
-      swipe ? std::clamp(GetNearestFocus(start_) + (movement > 0 ? 1 : -1), 0, static_cast<int>(points_.size()) - 1)
-            : GetNearestFocus(now);
+      engine::frameTime().realNow - dragStartTime_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
+  const int page = swipe ? std::clamp(GetNearestFocus(contentStart_) + (movement > 0 ? 1 : -1), 0,
+                                      static_cast<int>(pagePositions_.size()) - 1)
+                         : GetNearestFocus(now);
   if (page == CurrentFocus) {
     OnFocusTargetVisible.raise(page, Direction::Cancel);
   } else {
     CurrentFocus = -1;
   }
-  target_ = points_[static_cast<size_t>(page)];
+  target_ = pagePositions_[static_cast<size_t>(page)];
   focusing_ = true;
 }
 
 // A touch may continue unnoticed; it must not leave the pages half turned.
 void CustomScrollRect::onDisabled() {
-  if (!std::exchange(dragging_, false) || points_.empty() || !m_Content) return;
+  if (!std::exchange(dragging_, false) || pagePositions_.empty() || !m_Content) return;
   CurrentFocus = -1;
-  target_ = points_[static_cast<size_t>(GetNearestFocus(m_Content->anchored()))];
+  target_ = pagePositions_[static_cast<size_t>(GetNearestFocus(m_Content->anchored()))];
   focusing_ = true;
 }
 

@@ -49,10 +49,10 @@ class CustomScrollRect final : public engine::Component,
   void place(glm::vec2 position);
   void fade() const;
 
-  std::vector<glm::vec2> points_;  // the content's place for each page in the middle
-  std::vector<engine::Ref<engine::OpacityGroup>> groups_;
-  glm::vec2 grip_{0}, start_{0}, target_{0};
-  double dragStart_ = 0;
+  std::vector<glm::vec2> pagePositions_;  // the content's place for each page in the middle
+  std::vector<engine::Ref<engine::OpacityGroup>> pageOpacity_;
+  glm::vec2 pressPosition_{0}, contentStart_{0}, target_{0};
+  double dragStartTime_ = 0;
   bool dragging_ = false, focusing_ = false;
 };
 

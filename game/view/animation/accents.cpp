@@ -33,16 +33,16 @@ float AccentData::Duration() const {
 void AccentPiece::ScheduleAnimateInOut(bool spawn, float delay, bool activeBeforeStart, bool activeAtEnd) {
   const Ref<AccentData>& data = spawn ? SpawnData : DespawnData;
   if (!data) return;
-  if (running_.running()) {
-    std::exchange(running_, {}).stop();
-    rest();
+  if (animationRoutine_.running()) {
+    std::exchange(animationRoutine_, {}).stop();
+    restorePose();
     return object().setActive(activeAtEnd);
   }
   initial_ = {transform().localPosition(), transform().localRotation(), transform().localScale()};
   object().setActive(activeBeforeStart);
   if (activeBeforeStart) apply(*data, 0);
   // Run it on the root, as the part itself is inactive while it waits, and its model may be, too.
-  running_ = object().root().start(animate(this, data, delay, activeBeforeStart, activeAtEnd));
+  animationRoutine_ = object().root().start(animate(this, data, delay, activeBeforeStart, activeAtEnd));
 }
 
 void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
@@ -51,7 +51,7 @@ void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
   transform().setLocalScale(pose.scale);
 }
 
-void AccentPiece::rest() { show(initial_); }
+void AccentPiece::restorePose() { show(initial_); }
 
 // Each curve changes the position or the scale; they are combined.
 void AccentPiece::apply(const AccentData& data, float time) {
@@ -87,13 +87,13 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
     co_yield engine::NextFrame{};
     if (!self || !data) co_return;
   }
-  self->rest();
+  self->restorePose();
   if (!activeAtEnd) self->object().setActive(false);
 }
 
 // Sorts by the order that `rankOf` gives each priority, and shuffles parts of equal order.
 template <class F>
-static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&& rankOf) {
+static std::vector<AccentPiece*> sortPieces(const AccentSpawner::Pieces& pieces, F&& rankOf) {
   std::vector<std::pair<int32_t, AccentPiece*>> order;
   for (AccentPiece* piece : pieces) {
     if (piece) order.emplace_back(rankOf(std::clamp(piece->Priority, 0, AccentPiece::kLastPriority)), piece);
@@ -108,7 +108,7 @@ static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&
 
 void AccentSpawner::SpawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
                                  bool activeAtEnd) {
-  const Pieces order = inOrder(pieces, [](int32_t priority) { return priority; });
+  const Pieces order = sortPieces(pieces, [](int32_t priority) { return priority; });
   for (size_t i = 0; i < order.size(); ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(order.size());
     order[i]->ScheduleAnimateInOut(true, delay + duration * share, activeAtStart, activeAtEnd);
@@ -117,7 +117,7 @@ void AccentSpawner::SpawnAccents(const Pieces& pieces, float duration, float del
 
 void AccentSpawner::DespawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
                                    bool activeAtEnd) {
-  const Pieces order = inOrder(pieces, [](int32_t priority) { return -priority; });
+  const Pieces order = sortPieces(pieces, [](int32_t priority) { return -priority; });
   const auto stayingCount = static_cast<size_t>(std::ranges::count_if(
       order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
   for (size_t i = stayingCount; i < order.size(); ++i) {

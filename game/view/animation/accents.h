@@ -50,10 +50,10 @@ class AccentPiece final : public engine::Component {
                                  bool activeAtStart, bool activeAtEnd);
   void apply(const AccentData& data, float time);
   void show(const AccentAnimCurve::Pose& pose);
-  void rest();  // restores the initial pose
+  void restorePose();  // restores the initial pose
 
   AccentAnimCurve::Pose initial_;
-  engine::RoutineRef running_;
+  engine::RoutineRef animationRoutine_;
 };
 
 class AccentSpawner final : public engine::Component {

@@ -38,7 +38,7 @@ void AttachParticle::onEnabled() {
   if (!main) return;
   instance.setLayers(OverrideLayers ? object().layer() : instance.layer());
   adapt(instance);
-  ended_ = main->stopped().on(engine::safely([this] { remove(); }));
+  endSubscription_ = main->stopped().on(engine::safely([this] { remove(); }));
   main->play();
 }
 

@@ -34,7 +34,7 @@ class AttachParticle final : public engine::Component {
  private:
   void remove();
   void adapt(engine::SceneObject& effect) const;
-  base::Subscription ended_;
+  base::Subscription endSubscription_;
 };
 
 }  // namespace game

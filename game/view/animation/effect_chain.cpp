@@ -22,8 +22,8 @@ void AnimatedCallback::FinishImmediately() {
 }
 
 IAnimatedEffect::Ptr AnimatedDelay::Update() {
-  left_ -= static_cast<float>(engine::frameTime().delta);
-  return left_ > 0 ? shared_from_this() : effect_;
+  secondsLeft_ -= static_cast<float>(engine::frameTime().delta);
+  return secondsLeft_ > 0 ? shared_from_this() : effect_;
 }
 
 AnimatedParticles::AnimatedParticles(const glm::vec3& position, float blockingDuration, SceneObject& parent,

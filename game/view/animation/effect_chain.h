@@ -49,7 +49,7 @@ class AnimatedCallback final : public IAnimatedEffect {
 
 class AnimatedDelay final : public IAnimatedEffect {
  public:
-  AnimatedDelay(Ptr effect, float delay) : effect_(std::move(effect)), left_(delay) {}
+  AnimatedDelay(Ptr effect, float delay) : effect_(std::move(effect)), secondsLeft_(delay) {}
   bool IsBlocking() const override { return true; }
   bool PreventsUserInteraction() const override { return effect_->PreventsUserInteraction(); }
   Ptr Update() override;  // the effect starts in the frame after the delay
@@ -57,7 +57,7 @@ class AnimatedDelay final : public IAnimatedEffect {
 
  private:
   const Ptr effect_;
-  float left_;
+  float secondsLeft_;
 };
 
 // Shows a copy of the template until its duration has passed.

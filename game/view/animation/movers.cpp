@@ -31,11 +31,11 @@ void SineController::onEnabled() {
 
 void SineController::onUpdate() {
   time_ += delta();
-  dirty_ = true;
+  isOutdated_ = true;
 }
 
 glm::vec3 SineController::Value() {
-  if (!std::exchange(dirty_, false)) return value_;  // also ends circular references
+  if (!std::exchange(isOutdated_, false)) return value_;  // also ends circular references
   const float middle = (MinMaxValues.x + MinMaxValues.y) / 2, height = (MinMaxValues.y - MinMaxValues.x) / 2;
   for (int axis = 0; axis < 3; ++axis) {
     const float hertz = glm::mix(MinMaxFrequencyHz.x, MinMaxFrequencyHz.y, frequencyLerp_[axis]);

@@ -23,7 +23,7 @@ class SineController final : public engine::Component {
 
  private:
   glm::vec3 frequencyLerp_{0}, time_{0}, value_{0};
-  bool dirty_ = true;
+  bool isOutdated_ = true;
 };
 
 // Moves between two values, repeatedly.

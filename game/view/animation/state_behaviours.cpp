@@ -13,19 +13,19 @@ using engine::AnimatorState;
 using engine::SceneObject;
 
 void TimedBehaviour::onStateEntered(Animator& animator, const AnimatorState& state, int) {
-  done_ = When == TransitionType::OnEnter;
-  if (done_) act(animator, state);
+  hasActed_ = When == TransitionType::OnEnter;
+  if (hasActed_) act(animator, state);
 }
 
 void TimedBehaviour::onStateUpdated(Animator& animator, const AnimatorState& state, int) {
-  if (done_ || When != TransitionType::AfterDelay || Delay > state.seconds()) return;
-  done_ = true;
+  if (hasActed_ || When != TransitionType::AfterDelay || Delay > state.seconds()) return;
+  hasActed_ = true;
   act(animator, state);
 }
 
 void TimedBehaviour::onStateExited(Animator& animator, const AnimatorState& state, int) {
   if (When == TransitionType::OnExit) act(animator, state);
-  done_ = false;
+  hasActed_ = false;
 }
 
 void AttachPropBehavior::act(Animator& animator, const AnimatorState&) {

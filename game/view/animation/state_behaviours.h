@@ -24,7 +24,7 @@ class TimedBehaviour : public engine::StateBehaviour {
   virtual void act(engine::Animator& animator, const engine::AnimatorState& state) = 0;
 
  private:
-  bool done_ = false;
+  bool hasActed_ = false;
 };
 
 // Puts an object into a character's hand. `AnimationEventHelper` can find it again by name.

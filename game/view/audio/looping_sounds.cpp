@@ -38,8 +38,8 @@ void LoopingSounds::Handle(const AdvancedAudioEventSettings& settings) {
 
 void LoopingSounds::Detach() {
   std::erase_if(detached_, [](const engine::RoutineRef& routine) { return !routine.running(); });
-  for (const auto& [source, routine] : running_) detached_.push_back(routine);
-  running_.clear();
+  for (const auto& [source, routine] : loopRoutines_) detached_.push_back(routine);
+  loopRoutines_.clear();
 }
 
 void LoopingSounds::StopAll() {
@@ -48,7 +48,7 @@ void LoopingSounds::StopAll() {
   detached_.clear();
 }
 
-static float delay(float fixed, bool random, float least, float most) {
+static float randomDelay(float fixed, bool random, float least, float most) {
   return random ? base::random().between(least, most) : std::max(fixed, 0.0f);
 }
 
@@ -59,8 +59,8 @@ engine::Routine LoopingSounds::run(LoopingSoundSettings loopSettings) {
   };
   std::string id = pick();
   if (system_.IsSoundEventPlaying(id) || loopSettings.playAfterDelay > 0 || loopSettings.randomizeStartDelay)
-    co_yield engine::Seconds{delay(loopSettings.playAfterDelay, loopSettings.randomizeStartDelay,
-                                   loopSettings.minStartDelay, loopSettings.maxStartDelay)};
+    co_yield engine::Seconds{randomDelay(loopSettings.playAfterDelay, loopSettings.randomizeStartDelay,
+                                         loopSettings.minStartDelay, loopSettings.maxStartDelay)};
   for (int32_t repeats = 0;; ++repeats) {
     // The first round may be played for an object that is being removed.
     if (repeats > 0 && (!loopSettings.sourceObject || !loopSettings.sourceObject->active())) co_return;
@@ -68,23 +68,23 @@ engine::Routine LoopingSounds::run(LoopingSoundSettings loopSettings) {
                           .fadeTime = loopSettings.fadeIn && repeats == 0 ? loopSettings.fadeInTime : 0,
                           .position = loopSettings.sourceObject.get()});
     if (!loopSettings.isLooping || (loopSettings.loopCount != -1 && repeats >= loopSettings.loopCount)) co_return;
-    co_yield engine::Seconds{delay(loopSettings.loopingDelay, loopSettings.randomizeLoopDelay,
-                                   loopSettings.minLoopDelay, loopSettings.maxLoopDelay)};
+    co_yield engine::Seconds{randomDelay(loopSettings.loopingDelay, loopSettings.randomizeLoopDelay,
+                                         loopSettings.minLoopDelay, loopSettings.maxLoopDelay)};
     id = pick();
   }
 }
 
 void LoopingSounds::start(const LoopingSoundSettings& settings) {
   if (settings.soundIds.empty()) return;
-  engine::RoutineRef& running = running_[settings.sourceObject.id()];
+  engine::RoutineRef& running = loopRoutines_[settings.sourceObject.id()];
   running.stop();
   running = system_.host_.start(run(settings));
 }
 
 void LoopingSounds::stop(const LoopingSoundSettings& settings) {
-  if (const auto found = running_.find(settings.sourceObject.id()); found != running_.end()) {
+  if (const auto found = loopRoutines_.find(settings.sourceObject.id()); found != loopRoutines_.end()) {
     found->second.stop();
-    running_.erase(found);
+    loopRoutines_.erase(found);
   }
   if (settings.playOnDestroy) return;
   for (const std::string& id : settings.soundIds) {

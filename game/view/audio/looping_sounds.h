@@ -64,8 +64,8 @@ class LoopingSounds {
   engine::Routine run(LoopingSoundSettings settings);
 
   SoundSystem& system_;
-  std::unordered_map<uint64_t, engine::RoutineRef> running_;  // by source object
-  std::vector<engine::RoutineRef> detached_;                  // must still not outlive the sound system
+  std::unordered_map<uint64_t, engine::RoutineRef> loopRoutines_;  // by source object
+  std::vector<engine::RoutineRef> detached_;                       // must still not outlive the sound system
 };
 
 }  // namespace game

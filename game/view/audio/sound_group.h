@@ -72,7 +72,7 @@ class SoundGroup {
     std::vector<size_t> left;  // files that were not played yet in this round
     size_t last = SIZE_MAX;
   };
-  std::map<std::string, Deal> dealt_;  // by sound id
+  std::map<std::string, Deal> dealsBySound_;  // by sound id
   float volume_ = 1;
   bool mute_ = false;
 };

@@ -117,16 +117,17 @@ void TriggerChangeSnapshot::StartChangeSnapshot() {
 
 void AnimationSoundHandler::playSound(std::string id) {
   RaiseAudio(id);
-  if (m_stopOnDisable && std::find(playing_.begin(), playing_.end(), id) == playing_.end()) playing_.push_back(id);
+  if (m_stopOnDisable && std::find(playingIds_.begin(), playingIds_.end(), id) == playingIds_.end())
+    playingIds_.push_back(id);
 }
 
 void AnimationSoundHandler::stopSound(std::string id) {
   stop(id, 0, m_fadeTime);
-  std::erase(playing_, id);
+  std::erase(playingIds_, id);
 }
 
 void AnimationSoundHandler::onDisabled() {
-  for (const std::string& id : std::exchange(playing_, {})) stop(id, m_delay, m_fadeTime);
+  for (const std::string& id : std::exchange(playingIds_, {})) stop(id, m_delay, m_fadeTime);
 }
 
 base::Event<const std::string&>& TapReactionSound::OnPlaySound() {
@@ -136,9 +137,9 @@ base::Event<const std::string&>& TapReactionSound::OnPlaySound() {
 
 bool TapReactionSound::PlaySound() {
   if (soundIDs.empty()) return true;
-  if (!playSequential) next_ = static_cast<size_t>(base::random().between(0, static_cast<int>(soundIDs.size())));
-  const std::string id = soundIDs[next_];
-  next_ = (next_ + 1) % soundIDs.size();
+  if (!playSequential) nextIndex_ = static_cast<size_t>(base::random().between(0, static_cast<int>(soundIDs.size())));
+  const std::string id = soundIDs[nextIndex_];
+  nextIndex_ = (nextIndex_ + 1) % soundIDs.size();
   RaisePlaySound(id);
   return true;
 }

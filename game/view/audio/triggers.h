@@ -103,7 +103,7 @@ class AnimationSoundHandler final : public engine::Component {
   void onDisabled() override;
 
  private:
-  std::vector<std::string> playing_;
+  std::vector<std::string> playingIds_;
 };
 
 // Chooses a different sound for each tap, in order or at random. Listeners of `OnPlaySound` play it.
@@ -116,7 +116,7 @@ class TapReactionSound final : public engine::Component {
   static void RaisePlaySound(const std::string& id);
 
  private:
-  size_t next_ = 0;
+  size_t nextIndex_ = 0;
 };
 
 void RegisterAudioTypes();

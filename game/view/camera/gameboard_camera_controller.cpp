@@ -73,7 +73,7 @@ void GameboardCameraController::onLateUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (ownSystem_) ownSystem_->LateTick(seconds);
   // The shape of the window decides how near the camera is.
-  if (std::exchange(screen_, engine::screenSize()) != engine::screenSize()) updateZoom();
+  if (std::exchange(lastScreenSize_, engine::screenSize()) != engine::screenSize()) updateZoom();
   if (isPulled_ || pullOffset_ == glm::vec3(0)) return;
   pullOffset_ *= std::exp(-seconds / kLockedReturnSeconds);
   if (glm::length(pullOffset_) < 0.001f) pullOffset_ = glm::vec3(0);
@@ -276,7 +276,7 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   if (system_->IsCameraLockedForFTUE())
     return pullLockedCamera(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedPlayPerPixel));
-  if (std::exchange(pairPress_, pair.pressPosition) != pair.pressPosition) {
+  if (std::exchange(pinchStart_, pair.pressPosition) != pair.pressPosition) {
     startYaw_ = system_->Yaw.Value();
     startZoom_ = system_->Zoom.Value();
   }
@@ -286,12 +286,12 @@ void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   const glm::vec2 screen(engine::screenSize());
   const float perPixel =
       kZoomPerPixel * std::max(1.0f, kPhoneWidthPixels / std::max(1.0f, std::min(screen.x, screen.y)));
-  approach(system_->FocusPoint.Value(),
-           std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * perPixel, 0.0f, 1.0f));
+  zoomTowards(system_->FocusPoint.Value(),
+              std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * perPixel, 0.0f, 1.0f));
 }
 
 // Zooms. Coming nearer brings `place`, or the part of the town next to it, to the middle of the picture.
-void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
+void GameboardCameraController::zoomTowards(const glm::vec2& place, float zoom) {
   const float before = system_->Zoom.Value();
   system_->Zoom.SetValue(zoom);
   if (!settings() || !system_->IsFree() || system_->ExtraZoomTarget() != 0) return;  // the game leads the camera
@@ -316,7 +316,7 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
       wheel_.place = ground ? glm::vec2(ground->x, ground->z) : system_->FocusPoint.Value();
     wheel_.pointer = position;
     wheel_.turnedAt = now;
-    approach(wheel_.place, zoom);
+    zoomTowards(wheel_.place, zoom);
     return;
   }
   system_->Zoom.SetValue(zoom);

@@ -46,7 +46,7 @@ class GameboardCameraController final : public engine::Component {
   float pitch() const;  // the current pitch of the view
   void updateRotation();
   void updateZoom();
-  void approach(const glm::vec2& place, float zoom);
+  void zoomTowards(const glm::vec2& place, float zoom);
   float tiltByZoom();
   glm::vec2 edgeMagnitude(const glm::vec2& position) const;
 
@@ -60,11 +60,11 @@ class GameboardCameraController final : public engine::Component {
     float from = 0;    // tilt at its start
   } gameZoom_;
   glm::vec2 pressPoint_{0};
-  float pressedAway_ = 0;    // distance from the allowed area at the press, in tiles
-  glm::vec3 pullOffset_{0};  // offset from the locked position, in tiles
-  bool isPulled_ = false;    // the player is still pulling
-  glm::vec2 pairPress_{-1};  // start position of the two-touch gesture
-  glm::ivec2 screen_{0};     // in the last frame
+  float pressedAway_ = 0;         // distance from the allowed area at the press, in tiles
+  glm::vec3 pullOffset_{0};       // offset from the locked position, in tiles
+  bool isPulled_ = false;         // the player is still pulling
+  glm::vec2 pinchStart_{-1};      // start position of the two-touch gesture
+  glm::ivec2 lastScreenSize_{0};  // in the last frame
   struct {
     glm::vec2 pointer{-1};
     double turnedAt = 0;  // its last step

@@ -40,7 +40,7 @@ CameraMove CameraMove::Glide(const glm::vec2& from, const glm::vec2& to, const g
 }
 
 // Clears the callback first, as it may start the next move.
-void GameboardCameraSystem::finish(Callback& callback) {
+void GameboardCameraSystem::callOnce(Callback& callback) {
   if (const Callback onDone = std::exchange(callback, {})) onDone();
 }
 
@@ -48,7 +48,7 @@ bool GameboardCameraSystem::IsPresenting() const { return engine::frameTime().no
 
 void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
   StopFollowing();
-  finish(focusCallback_);
+  callOnce(focusCallback_);
   FocusPoint.SetValue(ClampFocusPoint ? ClampFocusPoint(targetPosition) : targetPosition);
   velocity_ = glm::vec2(0);
   initialized_ = true;
@@ -57,10 +57,10 @@ void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
 void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback) {
   if (!initialized_ || tweenTime <= 0) {
     SetCameraFocus(targetPosition);
-    return finish(callback);
+    return callOnce(callback);
   }
   StopFollowing();
-  drivingFocus_ = drivingYaw_ = false;
+  isFocusDragged_ = isYawDragged_ = false;
   focus_ = CameraMove::EaseOut(FocusPoint.Value(), targetPosition, tweenTime);
   target_ = shownPlace_ = targetPosition;
   shownZoom_ = Zoom.Value();
@@ -71,14 +71,14 @@ void GameboardCameraSystem::Press() {
   if (IsCameraLockedForFTUE()) return;
   velocity_ = glm::vec2(0);
   StopFollowing();
-  drivingFocus_ = true;
+  isFocusDragged_ = true;
   focus_.time = focus_.duration = 0;
 }
 
 void GameboardCameraSystem::Drag(const glm::vec2& newPosition) {
-  if (!drivingFocus_ || IsCameraLockedForFTUE()) return;
+  if (!isFocusDragged_ || IsCameraLockedForFTUE()) return;
   StopFollowing();
-  finish(focusCallback_);
+  callOnce(focusCallback_);
   glide(newPosition, false);
   FocusPoint.SetValue(newPosition);  // may be beyond the border while the player drags
 }
@@ -89,7 +89,7 @@ void GameboardCameraSystem::Kill() {
   if (IsCameraLockedForFTUE()) return;
   Press();
   Damp();
-  drivingFocus_ = false;
+  isFocusDragged_ = false;
 }
 
 // Estimates the drag's speed, and prepares the move that follows when the finger is lifted.
@@ -115,10 +115,10 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
 }
 
 void GameboardCameraSystem::Follow(const glm::vec2& newPosition, Callback callback) {
-  finish(focusCallback_);
-  if (!following_) {
+  callOnce(focusCallback_);
+  if (!isFollowing_) {
     followStart_ = FocusPoint.Value();
-    following_ = true;
+    isFollowing_ = true;
     followSeconds_ = 0;
   }
   followCallback_ = std::move(callback);
@@ -128,8 +128,8 @@ void GameboardCameraSystem::Follow(const glm::vec2& newPosition, Callback callba
 
 void GameboardCameraSystem::StopFollowing() {
   followTransform = {};
-  following_ = false;
-  finish(followCallback_);
+  isFollowing_ = false;
+  callOnce(followCallback_);
 }
 
 void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float tweenTime) {
@@ -188,7 +188,7 @@ void GameboardCameraSystem::SetLeastPitch(float degrees, float duration) {
 void GameboardCameraSystem::SetYaw(float angle) {
   Yaw.SetValue(angle);
   dragYaw_ = angle;
-  drivingYaw_ = true;
+  isYawDragged_ = true;
   yawSeconds_ = 0;
   recenterSeconds_ = kRecenterSeconds;
 }
@@ -208,19 +208,19 @@ void GameboardCameraSystem::LateTick(float seconds) {
 }
 
 void GameboardCameraSystem::moveFocus(float seconds) {
-  if (following_) {
+  if (isFollowing_) {
     followSeconds_ += seconds;
     const float share = Eased(std::min(1.0f, followSeconds_ / kFollowSeconds));
     return FocusPoint.SetValue(followStart_ + (followPoint_ - followStart_) * share);
   }
-  if (drivingFocus_) return;
+  if (isFocusDragged_) return;
   if (focus_.IsRunning()) return FocusPoint.SetValue(focus_.Advance(seconds));
-  finish(focusCallback_);
+  callOnce(focusCallback_);
   velocity_ = glm::vec2(0);
 }
 
 void GameboardCameraSystem::moveYaw(float seconds) {
-  if (std::exchange(drivingYaw_, false)) return;
+  if (std::exchange(isYawDragged_, false)) return;
   const float snappedYaw = SnapYaw(dragYaw_);
   if (yawSeconds_ < recenterSeconds_) {
     yawSeconds_ = std::min(yawSeconds_ + seconds, recenterSeconds_);

@@ -75,10 +75,10 @@ class GameboardCameraSystem {
   // ---- the player's touch ----
   void Press();
   void Drag(const glm::vec2& newPosition);
-  void EndDrag() { drivingFocus_ = false; }
-  void Damp();                                                  // call while the finger rests
-  void Kill();                                                  // stops all motion, for a tap
-  bool IsTaken() const { return drivingFocus_ || following_; }  // led by the player or by a followed object
+  void EndDrag() { isFocusDragged_ = false; }
+  void Damp();                                                      // call while the finger rests
+  void Kill();                                                      // stops all motion, for a tap
+  bool IsTaken() const { return isFocusDragged_ || isFollowing_; }  // led by the player or by a followed object
 
   void LateTick(float seconds);  // call after each frame
 
@@ -97,13 +97,13 @@ class GameboardCameraSystem {
   void ShowCloseUp(engine::SceneObject& moving);
 
  private:
-  static void finish(Callback& callback);
+  static void callOnce(Callback& callback);
   void glide(const glm::vec2& newPoint, bool damp);
   void moveFocus(float seconds);
   void moveYaw(float seconds);
   void moveZoom(float seconds);
 
-  bool initialized_ = false, drivingFocus_ = false, drivingYaw_ = false, following_ = false;
+  bool initialized_ = false, isFocusDragged_ = false, isYawDragged_ = false, isFollowing_ = false;
   CameraMove focus_, offset_, leastPitch_;
   glm::vec2 velocity_{0}, target_{0}, shownPlace_{0}, followStart_{0}, followPoint_{0};
   float shownZoom_ = 0;  // the zoom when the game showed `shownPlace_`

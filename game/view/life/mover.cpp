@@ -25,7 +25,7 @@ constexpr float kCrouchHeight = 0.82f, kLandingHeight = 0.93f;
 constexpr float kGreetingSeconds = 0.8f, kTurnRate = 18;  // of the difference, per second
 constexpr float kStandingSpeed = 0.01f;                   // tiles per second
 
-float arc(float share) { return 4 * share * (1 - share); }
+float parabola(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
 void Mover::ChooseLook(uint64_t seed) {
@@ -84,7 +84,7 @@ void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
   foldScale_ = 1;
   isFullyHidden_ = ahead && (enters ? *ahead <= back : *ahead >= front);
   const float gate = ahead ? std::clamp(*ahead, -kFarthestGate, kFarthestGate) + (enters ? 1.0f : -1.0f) : 0;
-  if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
+  if (std::exchange(shaderGate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
 }
 
 void Mover::Fold(float height) {
@@ -128,7 +128,7 @@ void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
   const bool isMoving = !isPlaced_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
   isPlaced_ = true;
   transform().setLocalPosition(
-      {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + lift(seconds, isMoving), position.y});
+      {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + liftHeight(seconds, isMoving), position.y});
   transform().setLocalEuler({0, yawTowardsPlayer(yaw, seconds), leaning_});
   transform().setLocalScale({1, jumpScale_ * foldScale_, 1});
   if (answerEffect_) keepAnswerOverHead();
@@ -161,10 +161,10 @@ float Mover::yawTowardsPlayer(float yaw, float seconds) {
 }
 
 // Somebody who stops finishes the current step.
-float Mover::lift(float seconds, bool walks) {
+float Mover::liftHeight(float seconds, bool walks) {
   if (walks || stride_ > 0) stride_ += steps * seconds;
   if (stride_ >= 1) stride_ = walks ? std::fmod(stride_, 1.0f) : 0;
-  const float step = steps > 0 ? stepHeight * arc(stride_) : 0;
+  const float step = steps > 0 ? stepHeight * parabola(stride_) : 0;
   if (touchedSeconds_ < 0) return step;
   touchedSeconds_ += seconds;
   const float flown = touchedSeconds_ - kCrouchSeconds, landed = flown - kJumpSeconds;
@@ -172,9 +172,9 @@ float Mover::lift(float seconds, bool walks) {
   if (flown < 0)
     jumpScale_ = 1 - (1 - kCrouchHeight) * touchedSeconds_ / kCrouchSeconds;
   else if (landed >= 0 && landed < kLandingSeconds)
-    jumpScale_ = 1 - (1 - kLandingHeight) * arc(landed / kLandingSeconds);
+    jumpScale_ = 1 - (1 - kLandingHeight) * parabola(landed / kLandingSeconds);
   if (landed >= kLandingSeconds) touchedSeconds_ = -1;
-  return flown > 0 && landed < 0 ? jump * arc(flown / kJumpSeconds) : 0;
+  return flown > 0 && landed < 0 ? jump * parabola(flown / kJumpSeconds) : 0;
 }
 
 void Mover::Touch(const std::string& ownSound, bool stops) {

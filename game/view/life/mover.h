@@ -44,7 +44,7 @@ class Mover final : public engine::Component {
   static constexpr float kAnswerSeconds = 0.65f;  // seconds until it has landed and may be removed
 
  private:
-  float lift(float seconds, bool walks);
+  float liftHeight(float seconds, bool walks);
   void dye(engine::SceneObject& look, base::Random& random) const;
   void setFade(float amount);
   float yawTowardsPlayer(float yaw, float seconds);
@@ -63,7 +63,7 @@ class Mover final : public engine::Component {
   float jumpScale_ = 1;                  // vertical scale during a jump
   float foldScale_ = 1;                  // another vertical scale
   float fadeTime_ = 0, fadeAmount_ = 0;  // fade progress; `fadeAmount_` of 1 is invisible
-  float gate_ = 0;                       // as the shader reads it
+  float shaderGate_ = 0;                 // as the shader reads it
   bool isFullyHidden_ = false;           // completely behind a gate, or folded
   bool wasFullyHidden_ = false;          // in the previous frame
   engine::Ref<engine::SceneObject> look_;

@@ -43,7 +43,7 @@ Handle make(Kind kind, const base::OptText& slot) {
 }  // namespace
 
 Placement::Placement(Kind kind, const base::OptText& slot)
-    : kind_(kind), handle_(make(kind, slot)), listening_(*this, handle_, static_cast<int>(kind)) {}
+    : kind_(kind), handle_(make(kind, slot)), messageReceiver_(*this, handle_, static_cast<int>(kind)) {}
 
 void Placement::Precache() {
   if (methodsOf(kind_).precache) handle_.Call(methodsOf(kind_).precache);
@@ -107,6 +107,6 @@ void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
 
 CustomContentLoader::CustomContentLoader()
     : handle_(callNative<NativeObjectPtr>(library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
-      listening_(*this, handle_) {}
+      messageReceiver_(*this, handle_) {}
 
 }  // namespace sdk::ads

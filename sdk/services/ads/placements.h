@@ -22,7 +22,7 @@ class Placement {
   bool Available() const;
   void Show();
   void Dispose() {  // also done by the destructor
-    listening_.End();
+    messageReceiver_.End();
     handle_ = Handle();
   }
 
@@ -35,7 +35,7 @@ class Placement {
   Handle handle_;
 
  private:
-  MessageReceiver<Placement> listening_;
+  MessageReceiver<Placement> messageReceiver_;
 };
 
 class BannerAd : public Placement {
@@ -142,13 +142,13 @@ class CustomContentLoader {
   base::Event<const std::string&, const std::string&> ContentFailedToLoad;           // slot, reason
   base::Event<const Click&> HandledClick, FailedHandleClick;
   void Dispose() {  // also done by the destructor
-    listening_.End();
+    messageReceiver_.End();
     handle_ = Handle();
   }
 
  private:
   Handle handle_;
-  MessageReceiver<CustomContentLoader> listening_;
+  MessageReceiver<CustomContentLoader> messageReceiver_;
 };
 
 }  // namespace sdk::ads

@@ -11,23 +11,23 @@ NativeObjectPtr& library() {
   static NativeObjectPtr object;
   return object;
 }
-static bool& logs() {
+static bool& loggingEnabled() {
   static bool enabled = false;
   return enabled;
 }
-bool Logger::Enabled() { return logs(); }
-void Logger::SetEnabled(bool enabled) { callNative(library(), "enableLog", {logs() = enabled}); }
+bool Logger::Enabled() { return loggingEnabled(); }
+void Logger::SetEnabled(bool enabled) { callNative(library(), "enableLog", {loggingEnabled() = enabled}); }
 void Logger::SetMemoryLogEnabled(bool enabled) { callNative(library(), "enableMemoryLog", {enabled}); }
 
 Handle::Handle(NativeObjectPtr object, const char* destroy)
-    : object_(std::move(object)), hash_(callNative<int32_t>(object_, "hashCode")), destroy_(destroy) {}
+    : object_(std::move(object)), hash_(callNative<int32_t>(object_, "hashCode")), destroyMethod_(destroy) {}
 
 Handle& Handle::operator=(Handle&& other) noexcept {
   if (this == &other) return *this;
   end();
   object_ = std::exchange(other.object_, nullptr);
   hash_ = other.hash_;
-  destroy_ = other.destroy_;
+  destroyMethod_ = other.destroyMethod_;
   return *this;
 }
 

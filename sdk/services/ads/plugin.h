@@ -51,11 +51,11 @@ class Handle {
 
  private:
   void end() {
-    if (object_ && destroy_) Call(destroy_);
+    if (object_ && destroyMethod_) Call(destroyMethod_);
   }
   NativeObjectPtr object_;
   int32_t hash_ = 0;
-  const char* destroy_ = nullptr;
+  const char* destroyMethod_ = nullptr;
 };
 
 // Registers a receiver for messages by its object's number. Objects of different kinds may share a number; within one
@@ -65,22 +65,22 @@ class MessageReceiver {
  public:
   explicit MessageReceiver(T& listener, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
     listens_ = static_cast<bool>(handle);
-    if (listens_ && !all().emplace(key_, &listener).second)
+    if (listens_ && !allListeners().emplace(key_, &listener).second)
       throw base::BadArgument("There is already an ad with the number " + std::to_string(handle.Hash()) + ".");
   }
   ~MessageReceiver() { End(); }
   void End() {
-    if (std::exchange(listens_, false)) all().erase(key_);
+    if (std::exchange(listens_, false)) allListeners().erase(key_);
   }
   MessageReceiver(const MessageReceiver&) = delete;
   static T* Find(int32_t hash, int kind = 0) {
-    const auto found = all().find({kind, hash});
-    return found == all().end() ? nullptr : found->second;
+    const auto found = allListeners().find({kind, hash});
+    return found == allListeners().end() ? nullptr : found->second;
   }
 
  private:
   using Key = std::pair<int, int32_t>;
-  static std::map<Key, T*>& all() {
+  static std::map<Key, T*>& allListeners() {
     static std::map<Key, T*> listeners;
     return listeners;
   }

@@ -14,15 +14,15 @@ size_t frameBucket(double milliseconds, size_t buckets) {
 }
 
 void FrameTimes::Begin(base::Date now) {
-  limiter_ = 1;
+  intervalFactor_ = 1;
   reportedAt_ = now;
 }
 
 auto FrameTimes::histogramOf(GamePhase phase, const std::string& userData) -> Histogram& {
-  for (Histogram& histogram : all_) {
+  for (Histogram& histogram : histograms_) {
     if (histogram.phase == phase && histogram.userData == userData) return histogram;
   }
-  return all_.emplace_back(
+  return histograms_.emplace_back(
       Histogram{phase, userData, std::vector<uint16_t>(static_cast<size_t>(settings_->MaxFrameTimeStored))});
 }
 
@@ -40,11 +40,11 @@ void FrameTimes::Add(GamePhase phase, const std::string& userData, double millis
   const bool slow =
       totalMilliseconds_ / static_cast<double>(frames_) >= static_cast<double>(settings_->LowFrameRateInMs);
   const base::TimeSpan wait = slow ? settings_->SendFpsForLowFrameRates : settings_->SendFpsForHighFrameRates;
-  if (static_cast<double>((now - reportedAt_).ticks) < static_cast<double>(wait.ticks) * limiter_) return;
-  for (Histogram& entry : all_) report(entry, log);
+  if (static_cast<double>((now - reportedAt_).ticks) < static_cast<double>(wait.ticks) * intervalFactor_) return;
+  for (Histogram& entry : histograms_) report(entry, log);
   frames_ = 0;
   totalMilliseconds_ = 0;
-  limiter_ *= settings_->FrameRateLimiterMultiplier;
+  intervalFactor_ *= settings_->FrameRateLimiterMultiplier;
   reportedAt_ = now;
 }
 

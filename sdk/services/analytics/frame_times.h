@@ -22,9 +22,9 @@ class FrameTimes {
   static void report(Histogram& histogram, PerformanceLog& log);
 
   const SettingsPtr settings_;
-  std::vector<Histogram> all_;  // hardly ever more than one
+  std::vector<Histogram> histograms_;  // hardly ever more than one
   int64_t frames_ = 0;
-  double totalMilliseconds_ = 0, limiter_ = 1;
+  double totalMilliseconds_ = 0, intervalFactor_ = 1;
   base::Date reportedAt_;
 };
 

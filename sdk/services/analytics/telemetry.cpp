@@ -11,7 +11,7 @@ using TelemetryLog = Log<Telemetry>;
 // ---- running measurements ----
 
 uint32_t Telemetry::begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData) {
-  const bool event = &open == &events_;
+  const bool event = &open == &openEvents_;
   const char* operation = event ? "BeginRecordedEvent" : "BeginCodeFlow";
   const bool allowed =
       checkRunning(operation) &&
@@ -26,10 +26,10 @@ uint32_t Telemetry::begin(OpenWork& open, size_t limit, const std::string& name,
 }
 
 uint32_t Telemetry::BeginRecordedEvent(const std::string& name, const std::string& userData) {
-  return begin(events_, settings_->TelemetryRecordEventLimit, name, userData);
+  return begin(openEvents_, settings_->TelemetryRecordEventLimit, name, userData);
 }
 uint32_t Telemetry::BeginCodeFlow(const std::string& name, const std::string& userData) {
-  return begin(flows_, settings_->TelemetryCodeFlowLimit, name, userData);
+  return begin(openFlows_, settings_->TelemetryCodeFlowLimit, name, userData);
 }
 
 // Without the time in the background. A measurement that started there only loses the time since its start.
@@ -44,11 +44,12 @@ bool Telemetry::checkRunning(const char* operation) const {
 
 bool Telemetry::EndRecordedEvent(uint32_t id) {
   if (!checkRunning("EndRecordedEvent")) return false;
-  const auto found = events_.find(id);
-  if (!Preconditions::True(found != events_.end(), "Analytics Telemetry: EndRecordedEvent('unknown')")) return false;
+  const auto found = openEvents_.find(id);
+  if (!Preconditions::True(found != openEvents_.end(), "Analytics Telemetry: EndRecordedEvent('unknown')"))
+    return false;
   const Open event = found->second;
   TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", "EndRecordedEvent", event.key.name);
-  events_.erase(found);
+  openEvents_.erase(found);
   const base::TimeSpan duration = durationOf(event, base::steadyNow());
   add(event.key, duration.totalSeconds() * 1000);
   raiseHook(event.key, duration);
@@ -75,14 +76,14 @@ void Telemetry::raiseHook(const Key& key, CodeFlowState state, const std::string
 bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
   const char* operation = state == CodeFlowState::Success ? "EndCodeFlowWithSuccess" : "EndCodeFlowWithFailure";
   if (!checkRunning(operation)) return false;
-  const auto found = flows_.find(id);
-  if (found == flows_.end()) {
+  const auto found = openFlows_.find(id);
+  if (found == openFlows_.end()) {
     TelemetryLog::Info("Analytics Telemetry: {0}('unknown') was already removed", operation);
     return false;
   }
   const Key flow = found->second.key;
   TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", operation, flow.name);
-  flows_.erase(found);
+  openFlows_.erase(found);
   add(flow, state, info, true);
   raiseHook(flow, state, info);
   return true;
@@ -93,19 +94,19 @@ Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t ev
   if (!IsActive) co_return;
   failure ? EndCodeFlowWithFailure(flow, failure->empty() ? "unknown" : *failure)
           : EndCodeFlowWithSuccess(flow, "success");
-  if (events_.contains(event)) EndRecordedEvent(event);  // else it was given up long ago
+  if (openEvents_.contains(event)) EndRecordedEvent(event);  // else it was given up long ago
 }
 
 void Telemetry::MeasureSends(LogServiceBase& log) {
   const auto measure = [this](const auto& send) {
     Measure(std::string(send.MethodName), send.LogTask, LogServiceUserData);
   };
-  sends_ += log.BeginLog.on(measure);
-  sends_ += log.BeginLogBatch.on(measure);
+  sendSubscriptions_ += log.BeginLog.on(measure);
+  sendSubscriptions_ += log.BeginLogBatch.on(measure);
 }
 
 void Telemetry::BeginProcessing() {
-  eventsSent_ = flowsSent_ = {TimeUtil::CurrentDateTime(), 1};
+  eventThrottle_ = flowThrottle_ = {TimeUtil::CurrentDateTime(), 1};
   IsActive = true;
 }
 
@@ -113,19 +114,19 @@ void Telemetry::OnHeartBeat() {
   const base::TimeSpan now = base::steadyNow();
   if (now - lastHeartBeat_ < settings_->TelemetryHeartBeatPeriod) return;
   lastHeartBeat_ = now;
-  while (!events_.empty() && durationOf(events_.begin()->second, now) >= settings_->DiscardRecordedEvent) {
-    const Key event = events_.begin()->second.key;
-    events_.erase(events_.begin());
+  while (!openEvents_.empty() && durationOf(openEvents_.begin()->second, now) >= settings_->DiscardRecordedEvent) {
+    const Key event = openEvents_.begin()->second.key;
+    openEvents_.erase(openEvents_.begin());
     TelemetryLog::Warn("Recorded event '{0}' was begun but not ended after {1} seconds. Presumed leaking. Discarding.",
                        event.name, settings_->DiscardRecordedEvent.totalSeconds());
     raiseHook(event, {}, true);
   }
   const auto missing = [&] {
-    return !flows_.empty() && flows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
+    return !openFlows_.empty() && openFlows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
   };
   while (missing()) {
-    const Key flow = flows_.begin()->second.key;
-    flows_.erase(flows_.begin());
+    const Key flow = openFlows_.begin()->second.key;
+    openFlows_.erase(openFlows_.begin());
     TelemetryLog::Warn("Code flow '{0}' was begun but not ended after {1} seconds. State will be marked as missing.",
                        flow.name, settings_->MissingCodeFlow.totalSeconds());
     add(flow, CodeFlowState::Missing, "", !missing());
@@ -138,7 +139,7 @@ void Telemetry::OnAppResumed() {
   const auto paused = std::exchange(pausedAt_, std::nullopt);
   if (!paused) return;
   const base::TimeSpan now = base::steadyNow();
-  for (auto& [id, event] : events_) event.background = event.background + (now - std::max(*paused, event.begun));
+  for (auto& [id, event] : openEvents_) event.background = event.background + (now - std::max(*paused, event.begun));
 }
 
 // ---- sums ----
@@ -179,7 +180,8 @@ void Telemetry::add(const Key& key, double milliseconds) {
   }
   ++samples.buckets[index];
   samples.totals[index] += static_cast<float>(milliseconds);
-  if (!eventsSent_.beginIntervalIfDue(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier))
+  if (!eventThrottle_.beginIntervalIfDue(settings_->SendRecordedEventEvery,
+                                         settings_->SentRecordedEventLimiterMultiplier))
     return;
   // Sending a report is measured, too, so the samples must be complete before that.
   for (auto& [name, current] : samples_) {
@@ -237,7 +239,7 @@ void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info
     return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
   if (!maySend ||
-      !flowsSent_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
+      !flowThrottle_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
     return;
   for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);
 }

@@ -114,13 +114,13 @@ class Telemetry {
   Hooks& hooks_;
   PerformanceLog& log_;
   uint32_t lastId_ = 0;
-  OpenWork events_, flows_;
+  OpenWork openEvents_, openFlows_;
   std::map<Key, Samples> samples_;
   std::map<Key, Outcomes> outcomes_;
-  Throttle eventsSent_, flowsSent_;
+  Throttle eventThrottle_, flowThrottle_;
   base::TimeSpan lastHeartBeat_;
   std::optional<base::TimeSpan> pausedAt_;
-  base::Subscriptions sends_;
+  base::Subscriptions sendSubscriptions_;
   base::Life life_;
 };
 

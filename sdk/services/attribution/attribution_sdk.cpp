@@ -14,9 +14,9 @@ void AttributionStandIn::Track(Event event) {
     const auto config = weak.lock();
     if (config && config->Answered) config->Answered({token, true, "", device});
   };
-  answers_.push_back(mainThread_->StartTimer(base::TimeSpan::exactSeconds(0.05), std::move(answer)));
-  if (answers_.size() > kRemembered) answers_.erase(answers_.begin());
-  if (Tracked.size() < kRemembered) Tracked.push_back(std::move(event));
+  answerTimers_.push_back(mainThread_->StartTimer(base::TimeSpan::exactSeconds(0.05), std::move(answer)));
+  if (answerTimers_.size() > kMaxTrackedEvents) answerTimers_.erase(answerTimers_.begin());
+  if (Tracked.size() < kMaxTrackedEvents) Tracked.push_back(std::move(event));
 }
 
 }  // namespace sdk::attribution

@@ -65,11 +65,11 @@ class AttributionStandIn final : public AttributionSdk {
   Parameters SessionParameters;
 
  private:
-  static constexpr size_t kRemembered = 100;
+  static constexpr size_t kMaxTrackedEvents = 100;
   const std::shared_ptr<ThreadDispatcherBase> mainThread_;
   const std::string deviceId_;
   std::shared_ptr<Config> config_;
-  std::vector<std::shared_ptr<ITimer>> answers_;
+  std::vector<std::shared_ptr<ITimer>> answerTimers_;
 };
 
 }  // namespace sdk::attribution

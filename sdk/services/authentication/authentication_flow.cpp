@@ -75,12 +75,12 @@ void AuthenticationFlow::SetMetadata(base::Value metadata) {
 
 // ---- refreshing while the player is asked ----
 Task<LoginResult> AuthenticationFlow::refreshMeanwhile() {
-  if (!refreshing_ || refreshing_.ended()) refreshing_ = refresh(*account_, {}, true);
-  return refreshing_;
+  if (!refreshTask_ || refreshTask_.ended()) refreshTask_ = refresh(*account_, {}, true);
+  return refreshTask_;
 }
 
 Task<> AuthenticationFlow::waitForRefresh() const {
-  const auto open = refreshing_;
+  const auto open = refreshTask_;
   if (!open) co_return;
   try {
     (void)co_await open;

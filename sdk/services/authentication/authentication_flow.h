@@ -160,7 +160,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Pid lostPlayer_;  // the player before, if the services no longer know them: the game still shows their city
   base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
-  Task<LoginResult> refreshing_;  // set while the player is asked
+  Task<LoginResult> refreshTask_;  // set while the player is asked
   bool impersonating_ = false, disposed_ = false;
 };
 

@@ -24,30 +24,30 @@ Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::str
     return base::finished(CaptchaResult::Error(CaptchaChallengeFlowError::NotSupported));
   };
   if (!view_.Display || !view_.Callbacks) return notSupported();
-  if (open_ && !open_->task().ended()) {
+  if (answerSource_ && !answerSource_->task().ended()) {
     CaptchaLog::Info("nativeTaskCompletionSource hasn't ran to completion, returning existing instance.");
-    return open_->task();
+    return answerSource_->task();
   }
-  open_.emplace();
+  answerSource_.emplace();
   const size_t fragment = std::min(url.find('#'), url.size());
   std::string page = url.substr(0, fragment);
   page += page.find('?') == std::string::npos ? "?" : "&";
   page += "platform=android&engine=kiln&auth-version=3.1.0" + url.substr(fragment);
   const std::string id = view_.Callbacks->RegisterPluginCallback(
-      [source = *open_](const PluginCallbackResult& native) {
+      [source = *answerSource_](const PluginCallbackResult& native) {
         CaptchaLog::Trace("Received native Captcha complete callback");
         if (!source.tryDone(ResultOf(native)))
           CaptchaLog::Warn("Unable to set the result for the native Captcha Task, has it already ran to completion?");
       },
       false);
-  const Task<CaptchaResult> answer = open_->task();
+  const Task<CaptchaResult> answer = answerSource_->task();
   CaptchaLog::Trace(
       "Calling into native methods for displaying the captcha view controller, gameObjectName:{0}, callbackId:{1} "
       "uri:{2}",
       "PluginCallbackBridge", id, page);
   if (view_.Display(id, page)) return answer;
   view_.Callbacks->UnregisterCallback(id);
-  open_.reset();
+  answerSource_.reset();
   return notSupported();
 }
 

@@ -28,7 +28,7 @@ class CaptchaChallengeFlowHandler : public std::enable_shared_from_this<CaptchaC
 
  private:
   const NativeCaptchaView view_;
-  std::optional<base::TaskSource<CaptchaResult>> open_;
+  std::optional<base::TaskSource<CaptchaResult>> answerSource_;
 };
 using CaptchaHandlerFactory = std::function<std::shared_ptr<CaptchaChallengeFlowHandler>()>;
 

@@ -40,7 +40,7 @@ void TransactionSaver::Save(const TransactionData& transaction, const Passthroug
     logSaving(transaction, request);
     return reportOutcome(transaction, request);
   }
-  for (const Trying& entry : saving_) {
+  for (const Trying& entry : pendingSaves_) {
     if (entry.transactionId == transaction.TransactionId())  // a store may report a purchase twice
       return SaverLog::Info("Transaction {0} is already being saved.", entry.transactionId);
   }
@@ -48,17 +48,17 @@ void TransactionSaver::Save(const TransactionData& transaction, const Passthroug
 }
 
 void TransactionSaver::ForceRetryNow() {
-  for (const Trying& entry : saving_) entry.saving.ForceRetryNow();
+  for (const Trying& entry : pendingSaves_) entry.saving.ForceRetryNow();
 }
 
 Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) {
   const Retry<Result<>> saving(
       {SaverLog::Instance(), "InternalSave"},
       [this, life = life_.ref(), transaction, request] {
-        return life ? attempt(transaction, request) : base::cancelled<Result<>>();
+        return life ? saveOnce(transaction, request) : base::cancelled<Result<>>();
       },
       settings_->Transaction, settings_->ThreadDispatcher);
-  const auto trying = saving_.insert(saving_.end(), Trying{transaction.TransactionId(), saving});
+  const auto trying = pendingSaves_.insert(pendingSaves_.end(), Trying{transaction.TransactionId(), saving});
   std::string failure;
   try {
     const Task<Result<>> running = saving.Run();
@@ -72,7 +72,7 @@ Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) 
   } catch (const base::Error&) {
     failure = base::format("Validate Transaction Retry Task has faulted. transactionData={0}", transaction.ToString());
   }
-  saving_.erase(trying);
+  pendingSaves_.erase(trying);
   if (failure.empty()) co_return;
   SaverLog::Info("{0}", failure);
   transaction.State = TransactionState::Failed;
@@ -80,7 +80,7 @@ Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) 
   reportOutcome(transaction, request);
 }
 
-Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthrough request) {
+Task<Result<>> TransactionSaver::saveOnce(TransactionData transaction, Passthrough request) {
   logSaving(transaction, request);
   count("purchase", "validation_started", transaction, request);
   const std::string ids = idsOf(transaction, request);

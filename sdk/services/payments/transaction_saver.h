@@ -16,8 +16,8 @@ class TransactionSaver {
                    InAppPurchaseSettingsPtr settings, CountPurchase count);
 
   void Save(const TransactionData& transaction, const Passthrough& request);
-  int32_t Saving() const { return static_cast<int32_t>(saving_.size()); }  // number of unchecked purchases
-  void ForceRetryNow();                                                    // when the service may be available again
+  int32_t Saving() const { return static_cast<int32_t>(pendingSaves_.size()); }  // number of unchecked purchases
+  void ForceRetryNow();             // when the service may be available again
   bool ValidatedElsewhere = false;  // for browser shops, which sell through the service itself
 
  private:
@@ -26,7 +26,7 @@ class TransactionSaver {
     Retry<Result<>> saving;
   };
   Task<> save(TransactionData transaction, Passthrough request);
-  Task<Result<>> attempt(TransactionData transaction, Passthrough request);
+  Task<Result<>> saveOnce(TransactionData transaction, Passthrough request);
   Result<> applyValidation(CreateTransactionResult validation, TransactionData transaction, const Passthrough& request);
   void reportOutcome(const TransactionData& transaction, const Passthrough& request);
   void count(const char* kingdom, const char* phylum, const TransactionData& transaction, const Passthrough& request,
@@ -36,7 +36,7 @@ class TransactionSaver {
   const std::shared_ptr<InAppPurchaseService> service_;
   const InAppPurchaseSettingsPtr settings_;
   const CountPurchase count_;
-  std::list<Trying> saving_;
+  std::list<Trying> pendingSaves_;
   base::Life life_;
 };
 

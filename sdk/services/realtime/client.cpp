@@ -178,7 +178,7 @@ bool TesselClient::IsDisconnected() const {
 }
 
 Task<bool> TesselClient::WaitForSessionEstablished() {
-  return usable("WaitForSessionEstablished") ? session_.task() : Task<bool>();
+  return usable("WaitForSessionEstablished") ? sessionSource_.task() : Task<bool>();
 }
 
 // ---- connection -----------------------------------------------------------------------------------------------------
@@ -365,7 +365,7 @@ void TesselClient::onSessionEstablished(int64_t appId, Pid player) {
   authenticated_ = true;
   reestablishing_ = false;
   reestablishments_ = refusals_ = 0;
-  session_.tryDone(true);
+  sessionSource_.tryDone(true);
   SessionEstablished.raise({appId, player});
 }
 

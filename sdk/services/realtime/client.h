@@ -130,7 +130,7 @@ class TesselClient final : public TesselClientBase {
   bool authenticated_ = false, reestablishing_ = false, disposed_ = false;
   int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0;
   base::TimeSpan lastReceived_, lastPing_, nextReconnection_, previousDelay_;
-  TaskSource<bool> session_;
+  TaskSource<bool> sessionSource_;
 };
 
 }  // namespace sdk

@@ -10,7 +10,7 @@ TransportCommon::TransportCommon(std::shared_ptr<ThreadDispatcherBase> threadDis
 }
 
 TransportCommon::~TransportCommon() {
-  if (current_) current_->close();
+  if (connection_) connection_->close();
 }
 
 bool TransportCommon::usable(std::string_view kind, std::string_view operation) const {
@@ -37,7 +37,7 @@ bool TransportCommon::Connect() {
                  State::Connecting, state_);
       return false;
     }
-    current_ = connection = makeConnection();
+    connection_ = connection = makeConnection();
     connectingSince_ = base::steadyNow();
     setState(State::Connecting);
   }
@@ -55,7 +55,7 @@ bool TransportCommon::Connect() {
 void TransportCommon::onOpened(const Connection& from) {
   {
     const std::lock_guard guard(lock_);
-    if (current_.get() != &from || state_ != State::Connecting)
+    if (connection_.get() != &from || state_ != State::Connecting)
       return log_.Debug("Aborting connection due to invalid state transition");
     log_.Debug("Connected to {0} in {1}ms", address(), (base::steadyNow() - connectingSince_).totalMilliseconds());
     setState(State::Connected);
@@ -66,7 +66,7 @@ void TransportCommon::onOpened(const Connection& from) {
 void TransportCommon::onReceived(const Connection& from, std::string message) {
   {
     const std::lock_guard guard(lock_);
-    if (current_.get() != &from || state_ != State::Connected) return;
+    if (connection_.get() != &from || state_ != State::Connected) return;
     events_.push_back({std::nullopt, std::move(message)});
   }
   raiseLater();
@@ -76,10 +76,10 @@ void TransportCommon::onEnded(const Connection& from) {
   std::shared_ptr<Connection> last;
   {
     const std::lock_guard guard(lock_);
-    if (current_.get() != &from) return;
+    if (connection_.get() != &from) return;
     if (state_ == State::Connected && from.isOpen()) setState(State::Disconnecting);
     setState(State::Disconnected);
-    last = std::move(current_);
+    last = std::move(connection_);
   }
   last->close();
   dispatcher_->Invoke([last] {});  // released on the dispatcher: a connection must not be destroyed on its own thread
@@ -91,7 +91,7 @@ void TransportCommon::Disconnect() {
   std::shared_ptr<Connection> last;
   {
     const std::lock_guard guard(lock_);
-    last = current_;
+    last = connection_;
     if (!last) return log_.Info("Attempted to disconnect while already disconnected");
     if (state_ == State::Connected && last->isOpen())
       log_.Debug("Gracefully disconnecting from {0}", address());
@@ -106,7 +106,7 @@ void TransportCommon::Send(const std::string& message) {
   std::shared_ptr<Connection> connection;
   {
     const std::lock_guard guard(lock_);
-    if (state_ == State::Connected && current_->isOpen()) connection = current_;
+    if (state_ == State::Connected && connection_->isOpen()) connection = connection_;
   }
   if (!connection) return log_.Warn("Attempting to send a message while disconnected.");
   try {

@@ -80,7 +80,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   const std::string name_;
   mutable std::mutex lock_;
   tessel::State state_ = tessel::State::Disconnected;
-  std::shared_ptr<Connection> current_;
+  std::shared_ptr<Connection> connection_;
   base::TimeSpan connectingSince_;
   std::deque<PendingEvent> events_;  // not raised yet
   bool raising_ = false;

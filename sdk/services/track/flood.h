@@ -15,30 +15,31 @@ class FloodWindow {
     if (length.ticks <= 0 || limit < 1) return 0;
     const base::Date now = TimeUtil::CurrentDateTime();
     forget(now, length);
-    const int32_t accepted = std::min(amount, limit - total_);
+    const int32_t accepted = std::min(amount, limit - acceptedTotal_);
     if (accepted > 0) {
       // Amounts within a short time share one entry.
-      if (!taken_.empty() && now - taken_.back().at < kMergeSpan) {
-        taken_.back().count += accepted;
+      if (!acceptedCounts_.empty() && now - acceptedCounts_.back().at < kMergeSpan) {
+        acceptedCounts_.back().count += accepted;
       } else {
-        taken_.push_back({accepted, now});
+        acceptedCounts_.push_back({accepted, now});
       }
-      total_ += accepted;
+      acceptedTotal_ += accepted;
     }
     return amount - std::max(accepted, 0);
   }
   bool IsClosed(int32_t limit, base::TimeSpan length) {
     if (length.ticks <= 0 || limit < 1) return false;
     forget(TimeUtil::CurrentDateTime(), length);
-    return total_ >= limit;
+    return acceptedTotal_ >= limit;
   }
 
  private:
   void forget(base::Date now, base::TimeSpan length) {
     // Entries from the future are dropped, too, or a clock that was set back would keep the window closed.
-    while (!taken_.empty() && (now - taken_.front().at > length || now < taken_.front().at)) {
-      total_ -= taken_.front().count;
-      taken_.pop_front();
+    while (!acceptedCounts_.empty() &&
+           (now - acceptedCounts_.front().at > length || now < acceptedCounts_.front().at)) {
+      acceptedTotal_ -= acceptedCounts_.front().count;
+      acceptedCounts_.pop_front();
     }
   }
 
@@ -47,8 +48,8 @@ class FloodWindow {
     int32_t count;
     base::Date at;
   };
-  std::deque<Taken> taken_;
-  int32_t total_ = 0;
+  std::deque<Taken> acceptedCounts_;
+  int32_t acceptedTotal_ = 0;
 };
 
 }  // namespace sdk::track

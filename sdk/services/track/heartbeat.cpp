@@ -5,7 +5,7 @@ namespace {
 
 constexpr int32_t kFailuresToPause = 10;
 
-std::shared_ptr<PeriodicJobSchedulerSettings> every(int32_t seconds) {
+std::shared_ptr<PeriodicJobSchedulerSettings> intervalSettings(int32_t seconds) {
   return std::make_shared<PeriodicJobSchedulerSettings>(
       PeriodicJobSchedulerSettings{base::TimeSpan{std::max(seconds, 1) * base::TimeSpan::kSecond}});
 }
@@ -17,7 +17,7 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
     : service_(service),
       client_(std::move(client)),
       settings_(std::move(settings)),
-      scheduler_(std::move(ticks), every(settings_->HeartbeatIntervalSecs)) {
+      scheduler_(std::move(ticks), intervalSettings(settings_->HeartbeatIntervalSecs)) {
   subscriptions_ += scheduler_.OnUpdate.on([this](PeriodicJobScheduler&) { beat(); });
   subscriptions_ += hooks.AppLoadIdInitialized.on([this](int64_t id) { coldAppLoadId_ = id; });
   subscriptions_ +=

@@ -32,7 +32,7 @@ const Response* findResponse(const std::map<Key, Response>& responses, const Key
 base::BadFormat unreadable(const std::string& endpoint, const char* part, const std::string& reason) {
   return base::BadFormat("Unable to parse " + endpoint + part + " response json. " + reason);
 }
-void needs(const base::Value& response, const char* endpoint, const char* part) {
+void requireMap(const base::Value& response, const char* endpoint, const char* part) {
   if (!response.isMap()) throw unreadable(endpoint, part, "Null content");
 }
 // Reads all elements of a list; an error names the list.
@@ -46,14 +46,14 @@ void each(const base::Value& list, const char* endpoint, const char* part, const
 }
 
 RecordResponse recordIn(const base::Value& record, const char* endpoint) {
-  needs(record, endpoint, " batch record");
+  requireMap(record, endpoint, " batch record");
   return {Util::GetIntOrThrow(record, "index"), Util::GetString(record, "qtrackEvent"),
           Util::GetInt(record, "httpCode"), Util::GetInt(record, "errorCode"), Util::GetString(record, "errorMsg")};
 }
 
 BatchResponse batchIn(const base::Value& batch, bool ofCalls) {
   const char* endpoint = endpointName(ofCalls);
-  needs(batch, ofCalls ? endpoint : "logBatch/logEvents", " batch");
+  requireMap(batch, ofCalls ? endpoint : "logBatch/logEvents", " batch");
   BatchResponse read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
                      Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
   if (read.HttpCode != kStatusOk) return read;
@@ -77,7 +77,7 @@ const BatchResponse* ServerResponse::BatchResponseByBUuid(const std::string& uui
 
 ServerResponse ServerResponse::ParseOrThrow(const base::Value& response, bool ofCalls) {
   const char* endpoint = endpointName(ofCalls);
-  needs(response, endpoint, "");
+  requireMap(response, endpoint, "");
   ServerResponse read{Util::GetIntOrThrow(response, "batches")};
   const base::Value* list = response.find<base::Kind::List>("batchResults");
   if (!list) return read;

@@ -157,7 +157,7 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
     job.IsCanceled = true;
     job.CancelReason = base::nameOf(cause);
   };
-  if (batches_.AddAndGetExcess(1, limits_.MaxBatchesSentBeforeFlood, limits_.FloodTime) > 0) {
+  if (batchesSent_.AddAndGetExcess(1, limits_.MaxBatchesSentBeforeFlood, limits_.FloodTime) > 0) {
     for (auto& job : jobs) {
       if (!job.IsCanceled) cancel(job, DropCause::BatchesSentMaxFloodControl);
     }
@@ -177,7 +177,7 @@ bool Service::canSend() const { return needs_.IsOnline() && needs_.Client->HasUs
 
 // Whether the recent events have used up 1/share of the flood limits.
 bool Service::isFlooded(int32_t share) {
-  return batches_.IsClosed(limits_.MaxBatchesSentBeforeFlood / share, limits_.FloodTime) ||
+  return batchesSent_.IsClosed(limits_.MaxBatchesSentBeforeFlood / share, limits_.FloodTime) ||
          callsSent_.IsClosed(limits_.MaxCallsSentBeforeFlood / share, limits_.FloodTime) ||
          callsQueued_.IsClosed(limits_.MaxCallsQueuedBeforeFlood / share, limits_.FloodTime);
 }
@@ -197,14 +197,15 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   lane.stored->CloseFileOf(events);
   ++lane.batchesBeingSent;
   const auto sendTask = sender_.Send(events);
-  sendTask.onEnd([this, &lane, events, onDone, sendTask, loginBefore = login(), alive = std::weak_ptr(alive_)] {
+  sendTask.onEnd([this, &lane, events, onDone, sendTask, loginBefore = loginToken(), alive = std::weak_ptr(alive_)] {
     if (alive.expired()) {  // sent again at the next start; the server recognises them
       ServiceLog::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(sendTask.errors());
     }
     const bool refused =
         sendTask.succeeded() && !sendTask.value().IsSuccessful() && !sendTask.value().ErrorInfo()->Error.IsRetryable;
-    if (!refused || (!sessionHasEnded_ && loginBefore == login())) return handleSent(lane, events, sendTask, onDone);
+    if (!refused || (!sessionHasEnded_ && loginBefore == loginToken()))
+      return handleSent(lane, events, sendTask, onDone);
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
     onDone(BatchRetryType::UncountedRetry);
@@ -212,7 +213,7 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   });
 }
 
-std::string Service::login() const {
+std::string Service::loginToken() const {
   const ServiceSessionPtr session = needs_.Client->Session();
   return session && session->HasToken() ? session->Token() : "";
 }
@@ -283,7 +284,7 @@ void Service::saveDropped() {
 }
 
 void Service::SendImmediately() {
-  if (disposed_ || !agreed_) return;
+  if (disposed_ || !hasConsent_) return;
   for (const bool high : {true, false}) lanes_[high]->batcher->SendBatchImmediately();
 }
 bool Service::IsIdle() const {
@@ -291,7 +292,7 @@ bool Service::IsIdle() const {
                      [](const auto& lane) { return lane->batcher->QueuedJobs() == 0 && lane->batchesBeingSent == 0; });
 }
 void Service::SetAgreed(bool agreed) {
-  agreed_ = agreed;
+  hasConsent_ = agreed;
   pauseOrResumeQueues();
 }
 void Service::Pause() {
@@ -304,7 +305,7 @@ void Service::Resume() {
 }
 // Pauses the queues: batches that cannot be sent would count as a flood.
 void Service::pauseOrResumeQueues() {
-  const bool waits = paused_ || !agreed_ || sessionHasEnded_;
+  const bool waits = paused_ || !hasConsent_ || sessionHasEnded_;
   for (const auto& lane : lanes_) waits ? lane->batcher->Pause() : lane->batcher->Resume();
 }
 

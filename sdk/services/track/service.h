@@ -78,7 +78,7 @@ class Service final : public Tracker {
   void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone);
   void handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
                   const Batcher<EventPtr>::Done& onDone);
-  std::string login() const;
+  std::string loginToken() const;
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
   void reportDropped();
   void saveDropped();
@@ -96,13 +96,13 @@ class Service final : public Tracker {
   Hooks& hooks_;
   Sender sender_;
   std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
-  FloodWindow batches_, callsSent_, callsQueued_;
+  FloodWindow batchesSent_, callsSent_, callsQueued_;
   std::array<int64_t, 8> dropped_{};  // number by cause; kept across runs until reported
   bool droppedChanged_ = false;       // since the last save
   bool mustReportDropped_ = false;    // a send has succeeded since the last report
   base::Subscriptions subscriptions_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  bool disposed_ = false, agreed_ = false, paused_ = false;
+  bool disposed_ = false, hasConsent_ = false, paused_ = false;
   bool sessionHasEnded_ = false;  // the server has ended the session, and there is no new login yet
 };
 

@@ -86,42 +86,42 @@ StoredEvents::StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, con
                            const BatcherSettings& queue)
     : storage_(std::make_unique<FileJobStorage<EventPtr>>(std::move(mainThread), "trackCalls", folder, "TrackCalls",
                                                           fileLimits(queue), std::make_shared<StoredForm>())),
-      files_(static_cast<FileJobStorage<EventPtr>*>(storage_.get())) {}
+      fileStorage_(static_cast<FileJobStorage<EventPtr>*>(storage_.get())) {}
 
 StoredEvents::StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue)
     : storage_(std::make_unique<PreferencesJobStorage<EventPtr>>(
           std::shared_ptr<PreferencesBase>(std::shared_ptr<void>(), &preferences), fileLimits(queue),
           prefix + "PreferencesTrackStorage-", std::make_shared<StoredForm>())),
-      files_(nullptr) {}
+      fileStorage_(nullptr) {}
 
 void StoredEvents::Keep(const EventPtr& event) {
   if (IsDisposed()) return;
-  File& file = batches_[open_];
-  event->File = open_;
+  File& file = filesById_[openFileId_];
+  event->File = openFileId_;
   ++file.events;
   storage_->Store(event);
-  if (++file.lines >= (files_ ? kLinesInFile : kLinesAmongPreferences)) close();
+  if (++file.lines >= (fileStorage_ ? kLinesInFile : kLinesAmongPreferences)) close();
 }
 
 void StoredEvents::Forget(const EventPtr& event) {
-  const auto found = batches_.find(std::exchange(event->File, 0));
-  if (found == batches_.end() || --found->second.events > 0 || found->second.batch < 0) return;
+  const auto found = filesById_.find(std::exchange(event->File, 0));
+  if (found == filesById_.end() || --found->second.events > 0 || found->second.batch < 0) return;
   if (!IsDisposed()) storage_->EndBatch(found->second.batch);
-  batches_.erase(found);
+  filesById_.erase(found);
 }
 
 void StoredEvents::CloseFileOf(const std::vector<EventPtr>& events) {
-  if (std::any_of(events.begin(), events.end(), [this](const EventPtr& event) { return event->File == open_; }))
+  if (std::any_of(events.begin(), events.end(), [this](const EventPtr& event) { return event->File == openFileId_; }))
     close();
 }
 
 void StoredEvents::close() {
-  if (IsDisposed() || batches_.size() >= kMaxFiles) return;  // the current file grows until another one is deleted
-  File& file = batches_[open_++];
+  if (IsDisposed() || filesById_.size() >= kMaxFiles) return;  // the current file grows until another one is deleted
+  File& file = filesById_[openFileId_++];
   file.batch = storage_->BeginBatch();
   if (file.events > 0) return;
   storage_->EndBatch(file.batch);
-  batches_.erase(open_ - 1);
+  filesById_.erase(openFileId_ - 1);
 }
 
 }  // namespace sdk::track

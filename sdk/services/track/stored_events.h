@@ -26,9 +26,9 @@ class StoredEvents {
   StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue);
 
   // Events of an earlier run are raised through `Loaded`: the first part automatically, each further one by `LoadMore`.
-  void Load() { files_ ? files_->Init(true) : storage_->Init(); }
+  void Load() { fileStorage_ ? fileStorage_->Init(true) : storage_->Init(); }
   void LoadMore() {
-    if (files_) files_->LoadMore();
+    if (fileStorage_) fileStorage_->LoadMore();
   }
   base::Event<const EventPtr&>& Loaded() { return storage_->OnJobLoaded; }
 
@@ -50,9 +50,9 @@ class StoredEvents {
   void close();
 
   const std::unique_ptr<IBatchedJobStorage<EventPtr>> storage_;
-  FileJobStorage<EventPtr>* const files_;  // the same object, or null if it uses the preferences
-  std::map<int64_t, File> batches_;
-  int64_t open_ = 1;
+  FileJobStorage<EventPtr>* const fileStorage_;  // the same object, or null if it uses the preferences
+  std::map<int64_t, File> filesById_;
+  int64_t openFileId_ = 1;
 };
 
 }  // namespace sdk::track

@@ -54,7 +54,7 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
                                      std::shared_ptr<BatcherSettings> logSettings,
                                      std::shared_ptr<BatcherSettings> performanceSettings, Storage fileLogStorage,
                                      Storage fileQueueStorage, std::shared_ptr<PreferencesBase> prefs)
-    : waiting_(std::make_shared<EntriesForNextStart>()) {
+    : entriesForNextStart_(std::make_shared<EntriesForNextStart>()) {
   if (!Preconditions::NotNull(service, "service") || !Preconditions::NotNull(heartBeat, "heartBeat")) {
     disposed_ = true;
     return;
@@ -71,16 +71,17 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
       std::move(performanceSettings));
   prefs_ = std::move(prefs);
   loadModifiers();
-  events_ += logBatcher_->OnJobDropped.on([this](const JobDroppedEventArgs<LogEntry>& args) { reportDrop(args); });
+  subscriptions_ +=
+      logBatcher_->OnJobDropped.on([this](const JobDroppedEventArgs<LogEntry>& args) { reportDrop(args); });
   for (const Storage& storage : {logStorage_, queueStorage_}) {
     if (!storage) continue;
-    events_ +=
+    subscriptions_ +=
         storage->OnInsufficientJobStorage.on([this](const LogEntry* job) { OnInsufficientFileStorage.raise(job); });
-    events_ += storage->OnJobLoaded.on([this](const LogEntry& job) { Log(job.Level, job.Entry); });
+    subscriptions_ += storage->OnJobLoaded.on([this](const LogEntry& job) { Log(job.Level, job.Entry); });
     storage->Init();
   }
-  events_ += service_->BeginLog.on([this](const LogEventArgs<Result<>>& args) { BeginLog.raise(args); });
-  events_ +=
+  subscriptions_ += service_->BeginLog.on([this](const LogEventArgs<Result<>>& args) { BeginLog.raise(args); });
+  subscriptions_ +=
       service_->BeginLogBatch.on([this](const LogEventArgs<LogBatchResult>& args) { BeginLogBatch.raise(args); });
 }
 
@@ -149,40 +150,40 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
   // The number of stored batches is limited, and an empty one could displace one that is still needed.
   if (std::exchange(*batchHasEntries_, false)) {
     sends->batches.push_back(logStorage_->BeginBatch());
-    waiting_->assignBatch(sends->batches.back());
+    entriesForNextStart_->assignBatch(sends->batches.back());
   }
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
   if (!sends->more) sends_ = nullptr;
   const auto logTask = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  logTask.onEnd(
-      [logTask, storage = logStorage_, batchHasEntries = batchHasEntries_, waiting = waiting_, sends, jobs, onDone] {
-        // Entries are stored again before the old copy is deleted, as the program may be killed in between.
-        const base::Hold forget([&] { sends->end(storage, *waiting); });
-        const auto storeAgain = [&](size_t i) {
-          if (!storage || storage->IsDisposed()) return;
-          storage->Store(jobs[i]);
-          *batchHasEntries = true;
-        };
-        if (!logTask.succeeded()) {
-          (void)logTask.errors();
-          return onDone(BatchRetryType::None);
-        }
-        const LogBatchResult& result = logTask.value();
-        if (!result.IsSuccessful()) {
-          onDone(BatchRetryType::CountedRetry);
-          for (size_t i = 0; i < jobs.size(); ++i) storeAgain(i);
-          return;
-        }
-        // Refused entries are sent again after the next start.
-        for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
-          if (result.EntryResults[i].IsSuccessful()) continue;
-          storeAgain(i);
-          waiting->add(jobs[i]);
-        }
-        onDone(BatchRetryType::None);
-      });
+  logTask.onEnd([logTask, storage = logStorage_, batchHasEntries = batchHasEntries_, waiting = entriesForNextStart_,
+                 sends, jobs, onDone] {
+    // Entries are stored again before the old copy is deleted, as the program may be killed in between.
+    const base::Hold forget([&] { sends->end(storage, *waiting); });
+    const auto storeAgain = [&](size_t i) {
+      if (!storage || storage->IsDisposed()) return;
+      storage->Store(jobs[i]);
+      *batchHasEntries = true;
+    };
+    if (!logTask.succeeded()) {
+      (void)logTask.errors();
+      return onDone(BatchRetryType::None);
+    }
+    const LogBatchResult& result = logTask.value();
+    if (!result.IsSuccessful()) {
+      onDone(BatchRetryType::CountedRetry);
+      for (size_t i = 0; i < jobs.size(); ++i) storeAgain(i);
+      return;
+    }
+    // Refused entries are sent again after the next start.
+    for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
+      if (result.EntryResults[i].IsSuccessful()) continue;
+      storeAgain(i);
+      waiting->add(jobs[i]);
+    }
+    onDone(BatchRetryType::None);
+  });
 }
 
 void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& jobs,
@@ -208,7 +209,8 @@ void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& job
 }
 
 void BatchedLogService::reportDrop(const JobDroppedEventArgs<LogEntry>& args) {
-  if (args.Cause == JobDroppedCause::MaxRetriesReached) waiting_->add(args.Job);  // its batch is stored again
+  if (args.Cause == JobDroppedCause::MaxRetriesReached)
+    entriesForNextStart_->add(args.Job);  // its batch is stored again
   if (OnCallDropped.empty()) return;
   LogEntryDroppedEventArgs dropped{args.Job, LogEntryDroppedCause::Canceled, {}};
   if (args.Cause == JobDroppedCause::QueueSizeExceeded) {
@@ -267,7 +269,7 @@ void BatchedLogService::HoldMetrics(bool hold) {
 
 void BatchedLogService::Dispose() {
   if (disposed_.exchange(true)) return;
-  events_.end();
+  subscriptions_.end();
   service_->Dispose();
   logBatcher_->Dispose();
   if (logStorage_) logStorage_->Dispose();

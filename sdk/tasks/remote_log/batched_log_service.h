@@ -67,13 +67,13 @@ class BatchedLogService : public ILogService {
   Storage logStorage_, queueStorage_;
   const std::shared_ptr<bool> batchHasEntries_ =
       std::make_shared<bool>(false);  // whether the current batch has anything stored
-  const std::shared_ptr<EntriesForNextStart> waiting_;
+  const std::shared_ptr<EntriesForNextStart> entriesForNextStart_;
   std::shared_ptr<PreferencesBase> prefs_;
   LogEntry::Fields modifiers_;
   std::unique_ptr<Batcher<LogEntry>> logBatcher_;
   std::unique_ptr<Batcher<PerformanceMetricPtr>> metricBatcher_;
   std::shared_ptr<Sends> sends_;  // the group that the next send joins
-  base::Subscriptions events_;
+  base::Subscriptions subscriptions_;
   std::atomic<bool> disposed_{false};  // atomic, as it is read by logging threads
 };
 

@@ -16,9 +16,9 @@ std::vector<std::exception_ptr> innerOf(const std::exception_ptr& error) {
 }
 
 // Collects the single errors inside an aggregate error, at any depth.
-void flatten(const std::exception_ptr& error, std::vector<std::exception_ptr>& single) {
+void collectErrors(const std::exception_ptr& error, std::vector<std::exception_ptr>& single) {
   if (!base::errorAs<base::Errors>(error)) return single.push_back(error);
-  for (const auto& inner : innerOf(error)) flatten(inner, single);
+  for (const auto& inner : innerOf(error)) collectErrors(inner, single);
 }
 
 std::string shortTrace(const std::string& trace) {
@@ -74,7 +74,7 @@ void LogServiceAppender::WriteMessage(const LogMessage& line) {
   if (!service_ || (sampler_ && !sampler_->IsSampled(Config::PlayerId()))) return;
   if (!line.Exception) return send(line, nullptr);
   std::vector<std::exception_ptr> errors;
-  flatten(line.Exception, errors);
+  collectErrors(line.Exception, errors);
   for (const auto& error : errors) send(line, error);
 }
 

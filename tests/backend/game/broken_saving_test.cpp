@@ -20,13 +20,13 @@ constexpr Operation kOperations[] = {
     {"rebase", [](kit::World& world) { world.phone.processor().LoadLastSyncedBlobAndRebaseAsync().errors(); }},
 };
 
-enum class Disk { Refuses, EndsTheGame, WritesHalfAndReportsSuccess };
+enum class DiskFault { Refuses, EndsTheGame, WritesHalfAndReportsSuccess };
 
-class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, Disk>> {};
+class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, DiskFault>> {};
 
 TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   const auto& [operation, disk] = GetParam();
-  const bool dies = disk == Disk::EndsTheGame;
+  const bool dies = disk == DiskFault::EndsTheGame;
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   kit::Device &phone = world.phone, &tablet = world.tablet;
@@ -49,7 +49,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
     phone.files = files;
     phone.start();
     files->callsUntilFailure = step, files->diesWithFailure = dies,
-    files->reportsSuccess = disk == Disk::WritesHalfAndReportsSuccess;
+    files->reportsSuccess = disk == DiskFault::WritesHalfAndReportsSuccess;
     operation.run(world);
     broke = files->callsUntilFailure < 0;
     if (dies) {
@@ -77,15 +77,15 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   }
 }
 
-constexpr const char* kDisks[] = {"Refused", "Dies", "Half"};
+constexpr const char* kDiskFaultNames[] = {"Refused", "Dies", "Half"};
 
 INSTANTIATE_TEST_SUITE_P(Every, BrokenSaving,
                          testing::Combine(testing::ValuesIn(kOperations),
-                                          testing::Values(Disk::Refuses, Disk::EndsTheGame,
-                                                          Disk::WritesHalfAndReportsSuccess)),
+                                          testing::Values(DiskFault::Refuses, DiskFault::EndsTheGame,
+                                                          DiskFault::WritesHalfAndReportsSuccess)),
                          [](const auto& info) {
                            return std::string(std::get<0>(info.param).name) +
-                                  kDisks[static_cast<int>(std::get<1>(info.param))];
+                                  kDiskFaultNames[static_cast<int>(std::get<1>(info.param))];
                          });
 
 }  // namespace

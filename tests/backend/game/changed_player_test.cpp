@@ -8,9 +8,9 @@
 namespace backend {
 namespace {
 
-enum class Break { Refuses, EndsTheGame, Full, NoAnswer };
+enum class Interruption { Refuses, EndsTheGame, Full, NoAnswer };
 
-class ChangedPlayer : public testing::TestWithParam<Break> {
+class ChangedPlayer : public testing::TestWithParam<Interruption> {
  protected:
   struct Person {
     sdk::Pid id;
@@ -18,7 +18,7 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
   };
   ChangedPlayer() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }  // the errors are intended
   void logIn(const Person& person) { phone.player.SetValue(world.link.player = person.id); }
-  void play(Person& person, int32_t times) {
+  void markAndSync(Person& person, int32_t times) {
     for (; times-- > 0; ++person.marks) {
       world.clock->advance(1.0);
       world.addMarker(phone);
@@ -33,7 +33,7 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
     phone.start();
     phone.processor().PullAsync().value();
   }
-  game::HardSyncResultType changeTo(const Person& person) {
+  game::HardSyncResultType changePlayerTo(const Person& person) {
     return phone.processor().HardSynchronizeAsync([&] { return logIn(person), base::finished(); }).value().ResultType;
   }
   int32_t storedMarks(const Person& person) {
@@ -50,12 +50,12 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
 TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
   using Fault = kit::Link::Fault;
   world.createPlayer(phone);
-  play(ada, 3);
-  ASSERT_EQ(changeTo(ben), game::HardSyncResultType::NoRemoteBlob);
+  markAndSync(ada, 3);
+  ASSERT_EQ(changePlayerTo(ben), game::HardSyncResultType::NoRemoteBlob);
   phone.processor().StartOver();
   phone.processor().InitializeLastProcessedChecksum();
   world.createPlayer(phone);
-  play(ben, 40);  // sent more often: the server would take this save for a newer one of Ada's
+  markAndSync(ben, 40);  // sent more often: the server would take this save for a newer one of Ada's
 
   bool broke = true;
   for (int step = 0; broke; ++step) {
@@ -65,7 +65,7 @@ TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
         SCOPED_TRACE(std::to_string(step) + (from == &ben ? ", Ben to Ada" : ", Ada to Ben") +
                      (hasArrived ? ", arrived" : ""));
         start(*from);
-        play(*from, 1);
+        markAndSync(*from, 1);
         const auto files = std::make_shared<kit::FaultyFiles>();
         phone.kill();
         phone.files = files;
@@ -73,18 +73,18 @@ TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
         world.addMarker(phone);
         ++from->marks;
         int calls = 0;
-        if (GetParam() == Break::NoAnswer)
+        if (GetParam() == Interruption::NoAnswer)
           world.link.nextFault = [&] { return calls++ == step ? Fault::ResponseLost : Fault::None; };
-        else if (GetParam() == Break::Full)
+        else if (GetParam() == Interruption::Full)
           files->isFull = true;
         else
-          files->callsUntilFailure = step, files->diesWithFailure = GetParam() == Break::EndsTheGame;
-        changeTo(*to);
-        broke = GetParam() == Break::NoAnswer ? calls > step : files->callsUntilFailure < 0 && !files->isFull;
+          files->callsUntilFailure = step, files->diesWithFailure = GetParam() == Interruption::EndsTheGame;
+        changePlayerTo(*to);
+        broke = GetParam() == Interruption::NoAnswer ? calls > step : files->callsUntilFailure < 0 && !files->isFull;
 
         Person& next = hasArrived && phone.player.Value() == to->id ? *to : *from;
         start(next);
-        play(next, 1);
+        markAndSync(next, 1);
         ASSERT_EQ(world.markersOf(phone), next.marks);
         for (const Person* person : {from, to}) ASSERT_EQ(storedMarks(*person), person->marks);
       }
@@ -92,11 +92,12 @@ TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
   }
 }
 
-constexpr const char* kBreaks[] = {"FileRefused", "Killed", "FullDisk", "ResponseLost"};
+constexpr const char* kInterruptionNames[] = {"FileRefused", "Killed", "FullDisk", "ResponseLost"};
 
 INSTANTIATE_TEST_SUITE_P(After, ChangedPlayer,
-                         testing::Values(Break::Refuses, Break::EndsTheGame, Break::Full, Break::NoAnswer),
-                         [](const auto& info) { return kBreaks[static_cast<int>(info.param)]; });
+                         testing::Values(Interruption::Refuses, Interruption::EndsTheGame, Interruption::Full,
+                                         Interruption::NoAnswer),
+                         [](const auto& info) { return kInterruptionNames[static_cast<int>(info.param)]; });
 
 }  // namespace
 }  // namespace backend

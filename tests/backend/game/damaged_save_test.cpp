@@ -13,7 +13,7 @@ using Files = std::map<std::string, std::string>;
 
 struct Damage {
   const char* name;
-  base::OptText (*of)(std::string file, const std::string& other);
+  base::OptText (*apply)(std::string file, const std::string& other);
 };
 constexpr Damage kDamages[] = {
     {"cut", [](std::string file, const std::string&) { return base::OptText(file.substr(0, file.size() / 2)); }},
@@ -30,7 +30,7 @@ Files filesOf(const kit::Device& device) {
 }
 
 // Three actions that the server has, and three that it doesn't.
-Files play(kit::World& world) {
+Files playUntilKilled(kit::World& world) {
   kit::Device& phone = world.phone;
   phone.kill();
   phone.copiesToDisk = true;
@@ -52,9 +52,9 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   kit::World other({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   other.clock->advance(3600.0);
-  const Files otherFiles = play(other);
+  const Files otherFiles = playUntilKilled(other);
   kit::World world({.seedCitizens = false});
-  const Files killed = play(world);
+  const Files killed = playUntilKilled(world);
   kit::Device& phone = world.phone;
   phone.kill();
   const Files ended = filesOf(phone);
@@ -66,7 +66,7 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
         for (const std::string& old : base::listFiles(phone.folder.path())) base::removeFile(phone.folder.file(old));
         for (const auto& [fileName, content] : orderly ? ended : killed)
           base::writeFile(phone.folder.file(fileName), content);
-        const auto spoiled = damage.of(bytes, otherFiles.at(name));
+        const auto spoiled = damage.apply(bytes, otherFiles.at(name));
         spoiled ? base::writeFile(phone.folder.file(name), *spoiled) : void(base::removeFile(phone.folder.file(name)));
 
         phone.start();
@@ -92,7 +92,7 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
 TEST(UnreadableSave, IsReadAgain) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  play(world);
+  playUntilKilled(world);
   kit::Device& phone = world.phone;
   const auto files = std::make_shared<kit::FaultyFiles>();
   phone.files = files;

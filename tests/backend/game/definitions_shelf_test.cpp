@@ -18,7 +18,7 @@ using game::GeneratedSerializer;
 constexpr const char* kHome = "BuildingHomeBasic_0";
 
 // The shipped content with another price for homes, and a third price for some players.
-std::string content(const base::TempFolder& folder, const char* name, int32_t cost) {
+std::string writeDefinitions(const base::TempFolder& folder, const char* name, int32_t cost) {
   game::RegisterRecords();
   auto file = GeneratedSerializer::Deserialize<game::ProtoDatabaseFile>(base::readFile(kit::shippedDefinitions()));
   dynamic_cast<game::ProtoBuilding&>(*file.Data[kHome]).ConstructionData.Cost = cost;
@@ -37,8 +37,8 @@ std::string content(const base::TempFolder& folder, const char* name, int32_t co
 TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   kit::World world({.seedCitizens = false});
   const sdk::Pid player = world.player;
-  DefinitionsShelf(world.folder.path(), content(world.folder, "v0", 70), "v0");
-  DefinitionsShelf shelf(world.folder.path(), content(world.folder, "v1", 60), "v1");
+  DefinitionsShelf(world.folder.path(), writeDefinitions(world.folder, "v0", 70), "v0");
+  DefinitionsShelf shelf(world.folder.path(), writeDefinitions(world.folder, "v1", 60), "v1");
   GameServer server(world.players, shelf, {.seedCitizens = false});
   kit::Link link(server, player);
   game::ProtoDatabase onDevice;
@@ -66,7 +66,7 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 180);
 
   server.setVariants(player, std::nullopt);  // the sale is over, and there is new content
-  DefinitionsShelf newer(world.folder.path(), content(world.folder, "v2", 500), "v2");
+  DefinitionsShelf newer(world.folder.path(), writeDefinitions(world.folder, "v2", 500), "v2");
   GameServer restarted(world.players, newer, {.seedCitizens = false});
   const auto& batch = device.processor().Batcher.BatchList.Batches.at(0);
   const game::BatchResult result = restarted.batch(player, {batch, {}, device.processor().LastSyncedCas(), 1001});
@@ -76,8 +76,8 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
 
 TEST(DefinitionsShelf, KeepsFewOldOnesInMemory) {
   const base::TempFolder folder;
-  for (const char* label : {"v1", "v2"}) DefinitionsShelf(folder.path(), content(folder, label, 60), label);
-  DefinitionsShelf shelf(folder.path(), content(folder, "v3", 60), "v3");
+  for (const char* label : {"v1", "v2"}) DefinitionsShelf(folder.path(), writeDefinitions(folder, label, 60), label);
+  DefinitionsShelf shelf(folder.path(), writeDefinitions(folder, "v3", 60), "v3");
   const std::weak_ptr<const game::ProtoDatabase> first = shelf.get("v1", {});
   EXPECT_FALSE(first.expired());
   shelf.get("v2", {});
@@ -86,7 +86,7 @@ TEST(DefinitionsShelf, KeepsFewOldOnesInMemory) {
 
 TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
   const base::TempFolder folder;
-  const std::string file = content(folder, "v1", 60);
+  const std::string file = writeDefinitions(folder, "v1", 60);
   // A folder that can't be written only costs the memory of old content.
   for (const std::string& path : {folder.path(), file}) {
     DefinitionsShelf shelf(path, file, "v1");

@@ -28,16 +28,16 @@ class GameServers : public testing::Test, protected kit::World {
     phone.processor().PullAsync().value();  // the server has no save, so this one may be sent
   }
   static PushResultType push(kit::Device& device) { return device.processor().PushAsync().value().ResultType; }
-  void expectSame(kit::Device& device) { EXPECT_EQ(device.blob().ComputeChecksum(), storedChecksum()); }
+  void expectServerAgrees(kit::Device& device) { EXPECT_EQ(device.blob().ComputeChecksum(), storedChecksum()); }
 };
 
 TEST_F(GameServers, AgreeWithTheDeviceToTheBit) {
   EXPECT_EQ(push(phone), PushResultType::PushedAllChanges);
-  expectSame(phone);
+  expectServerAgrees(phone);
   EXPECT_EQ(phone.run<game::SetBlobFlag>("intro", 1)->ResultType, Success);
   EXPECT_EQ(push(phone), PushResultType::PushedAllChanges);
   EXPECT_EQ(phone.processor().PullAsync().value().ResultType, PullResultType::AlreadyInSync);
-  expectSame(phone);
+  expectServerAgrees(phone);
 }
 
 TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
@@ -52,7 +52,7 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   phone.run<game::SetBlobFlag>("second", 1);  // must not join the batch that the server already has
   EXPECT_EQ(push(phone), PushResultType::PushedAllChanges);
   EXPECT_EQ(players.readSave(player).Cas, cas + 1);
-  expectSame(phone);
+  expectServerAgrees(phone);
 }
 
 TEST_F(GameServers, UndoARefusedActionThoughTheResponseWasLost) {
@@ -103,7 +103,7 @@ TEST_F(GameServers, ReceiveAllPartsOfALargeBatchFromBeforeALesson) {
   phone.processor().SuspendAsync().value();
   link.maxActions = 1;
   EXPECT_EQ(push(phone), PushResultType::Suspended);
-  expectSame(phone);
+  expectServerAgrees(phone);
 }
 
 TEST_F(GameServers, BringTwoDevicesTogether) {
@@ -114,8 +114,8 @@ TEST_F(GameServers, BringTwoDevicesTogether) {
   push(phone);
   tablet.processor().SynchronizeAsync().value();
   phone.processor().PullAsync().value();
-  expectSame(phone);
-  expectSame(tablet);
+  expectServerAgrees(phone);
+  expectServerAgrees(tablet);
   EXPECT_TRUE(phone.blob().Flags.ContainsKey("tablet"));
   EXPECT_TRUE(tablet.blob().Flags.ContainsKey("phone"));
 }
@@ -157,7 +157,7 @@ TEST_F(GameServers, NeverWipeACityForASecondNewPlayer) {
   createPlayer(tablet);  // started offline
   tablet.run<game::SetBlobFlag>("tablet", 1);
   tablet.processor().SynchronizeAsync().value();
-  expectSame(tablet);
+  expectServerAgrees(tablet);
   EXPECT_TRUE(tablet.blob().Flags.ContainsKey("intro"));
   EXPECT_TRUE(tablet.blob().Flags.ContainsKey("tablet"));
 }

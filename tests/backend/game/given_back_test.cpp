@@ -16,10 +16,10 @@ struct SaveFromTheDevice : testing::Test {
   SaveFromTheDevice() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
     world.createPlayer(world.phone);
-    mark(3);
+    addMarkers(3);
     sync(world.phone);
   }
-  void mark(int count) {
+  void addMarkers(int count) {
     while (count--) world.addMarker(world.phone);
   }
   static game::PushResultType sync(kit::Device& device) {
@@ -50,12 +50,12 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
   for (const bool restarted : {false, true}) {
     for (const auto& [name, lose] : losses) {
       SCOPED_TRACE(std::string(name) + (restarted ? ", then a new start" : ""));
-      mark(2);
+      addMarkers(2);
       sync(world.phone);
-      mark(1);  // not sent yet
+      addMarkers(1);  // not sent yet
       lose();
       if (restarted) world.phone.kill(), world.phone.start();
-      mark(1);
+      addMarkers(1);
       if (std::string_view(name) == "damaged") world.phone.processor().PullAsync().value();
       expectAgreed(markers += 4);
     }
@@ -66,7 +66,7 @@ TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
   using Fault = kit::Link::Fault;
   world.players.removeSave(world.player);
   world.phone.processor().PullAsync().value();
-  mark(1);
+  addMarkers(1);
   bool first = true;
   world.link.nextFault = [&] { return std::exchange(first, false) ? Fault::ResponseLost : Fault::None; };
   EXPECT_EQ(sync(world.phone), game::PushResultType::Exception);
@@ -77,7 +77,7 @@ TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
 TEST_F(SaveFromTheDevice, HoldsNothingThatTheServerHasRefused) {
   using enum kit::Link::Fault;
   const int32_t gold = world.phone.blob().GetInventoryAmount("gold");
-  mark(1);
+  addMarkers(1);
   world.phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                              std::vector<game::CurrencyPair>{{"gold", 5}}, world.now());
   world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : calls == 2 ? None : Offline; };
@@ -104,7 +104,7 @@ TEST_F(SaveFromTheDevice, KeepsTheOrderIfARefusalIsLostBeforeALesson) {
   world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : None; };
   world.phone.processor().PushAsync().value();
   place("BuildingEmpty");
-  mark(1);
+  addMarkers(1);
   world.phone.processor().SuspendAsync().value();
   for (int i = 0; i < 3; ++i) sync(world.phone);
   world.phone.processor().ResumeAsync(game::ResumeType::SaveChanges).value();
@@ -121,7 +121,7 @@ TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
   const std::string old = base::readFile(saveFile());
   int32_t markers = 3;
   for (const Fault fault : {Fault::None, Fault::ResponseLost}) {
-    mark(2);
+    addMarkers(2);
     std::map<std::string, std::string> waiting;
     for (const std::string& name : base::listFiles(world.phone.folder.path()))
       waiting[name] = base::readFile(world.phone.folder.file(name));
@@ -130,7 +130,7 @@ TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
     world.phone.processor().PullAsync().value();
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, old);
     world.phone.kill(), world.phone.start();
-    mark(1);
+    addMarkers(1);
     expectAgreed(markers += 3);
     world.phone.kill();
     for (const auto& [name, bytes] : waiting) base::writeFile(world.phone.folder.file(name), bytes);
@@ -177,7 +177,7 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
 
 TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
   const game::SaveGivenBack save{world.players.readSave(world.player).User, sdk::Cas{1}};
-  mark(1);
+  addMarkers(1);
   const int64_t cas = world.players.readSave(world.player).Cas;
   const auto& batch = world.phone.processor().Batcher.BatchList.Batches.at(0);
   EXPECT_EQ(world.server.batch(world.player, {batch, {}, sdk::Cas{cas + 1}, 1001}).ResultType,

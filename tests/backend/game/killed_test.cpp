@@ -16,8 +16,8 @@ namespace backend {
 namespace {
 
 // What a player has seen in one run of the game.
-struct Seen {
-  int32_t atStart = -1, begun = 0, accepted = 0;
+struct RunReport {
+  int32_t actionsAtStart = -1, begunActions = 0, acceptedActions = 0;
 };
 
 class KilledGameAndServer : public testing::Test {
@@ -45,23 +45,25 @@ class KilledGameAndServer : public testing::Test {
     }
   }
 
-  Seen liveAndDie(uint64_t seed) {
+  RunReport runUntilKilled(uint64_t seed) {
     int ends[2];
     EXPECT_EQ(::pipe(ends), 0);
     const pid_t child = ::fork();
     if (child == 0) live(ends[1], seed);
     ::close(ends[1]);
-    Seen report;
+    RunReport report;
     const auto read = [&] {
       char message[5];
       if (::read(ends[0], message, sizeof message) != sizeof message) return false;
       int32_t number;
       std::memcpy(&number, message + 1, sizeof number);
-      (message[0] == 's' ? report.atStart : message[0] == 'b' ? report.begun : report.accepted) = number;
+      (message[0] == 's'   ? report.actionsAtStart
+       : message[0] == 'b' ? report.begunActions
+                           : report.acceptedActions) = number;
       return true;
     };
     const bool early = seed % 4 == 0;  // also kills it while it starts
-    while (!early && report.atStart < 0 && read()) {
+    while (!early && report.actionsAtStart < 0 && read()) {
     }
     ::usleep(static_cast<useconds_t>(base::Random(seed).between(0, 20'000)));
     ::kill(child, SIGKILL);
@@ -83,16 +85,16 @@ TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   world.phone.copiesToDisk = true;
   const char* setting = std::getenv("CITY_KILLS");
   const uint64_t kills = setting ? std::strtoull(setting, nullptr, 10) : 150;
-  int32_t accepted = 0, possible = 0;  // the last action of a run may count without a report
+  int32_t acceptedActions = 0, possible = 0;  // the last action of a run may count without a report
   for (uint64_t seed = 1; seed <= kills; ++seed) {
     SCOPED_TRACE("life " + std::to_string(seed));
-    const Seen report = liveAndDie(seed);
-    if (report.atStart >= 0) {
-      ASSERT_GE(report.atStart, accepted) << "accepted actions were lost";
-      ASSERT_LE(report.atStart, possible) << "an action was applied twice";
-      accepted = possible = report.atStart;
+    const RunReport report = runUntilKilled(seed);
+    if (report.actionsAtStart >= 0) {
+      ASSERT_GE(report.actionsAtStart, acceptedActions) << "accepted actions were lost";
+      ASSERT_LE(report.actionsAtStart, possible) << "an action was applied twice";
+      acceptedActions = possible = report.actionsAtStart;
     }
-    accepted += report.accepted, possible += report.begun;
+    acceptedActions += report.acceptedActions, possible += report.begunActions;
     world.clock->advance(60.0);
     if (HasFailure()) return;
     SUCCEED();
@@ -100,7 +102,7 @@ TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   world.phone.start();
   world.phone.processor().SynchronizeAsync().value();
   world.phone.processor().PullAsync().value();
-  EXPECT_GE(world.markersOf(world.phone), accepted);
+  EXPECT_GE(world.markersOf(world.phone), acceptedActions);
   EXPECT_LE(world.markersOf(world.phone), possible);
   EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
 }

@@ -61,7 +61,7 @@ struct Town : kit::World {
 
   // ---- what the player does; plots count from 0 ----
   using Tiles = std::vector<std::pair<int, std::shared_ptr<TileData>>>;
-  void put(kit::Device& device, const Tiles& tiles) {
+  void placeTiles(kit::Device& device, const Tiles& tiles) {
     std::vector<ModifyCityAction> changes;
     for (const auto& [plot, tile] : tiles) {
       const TileCoordinates coordinates(plots[plot]);
@@ -69,14 +69,16 @@ struct Town : kit::World {
     }
     EXPECT_TRUE(device.run<ModifyCity>("0", std::move(changes))->IsSuccess());
   }
-  std::shared_ptr<TileData> building(const char* id) { return std::make_shared<TileData>(id, ++seed); }
-  std::shared_ptr<TileData> lawn() { return building(TileData::kEmptyPlotId); }
-  void build(kit::Device& device, int plot, const char* id) { put(device, {{plot, building(id)}}); }
-  void move(kit::Device& device, int from, int to) { put(device, {{from, lawn()}, {to, at(device, from).Clone()}}); }
-  void house(kit::Device& device, int plot, int32_t people) {
+  std::shared_ptr<TileData> newBuilding(const char* id) { return std::make_shared<TileData>(id, ++seed); }
+  std::shared_ptr<TileData> newEmptyPlot() { return newBuilding(TileData::kEmptyPlotId); }
+  void build(kit::Device& device, int plot, const char* id) { placeTiles(device, {{plot, newBuilding(id)}}); }
+  void move(kit::Device& device, int from, int to) {
+    placeTiles(device, {{from, newEmptyPlot()}, {to, at(device, from).Clone()}});
+  }
+  void setPopulation(kit::Device& device, int plot, int32_t people) {
     const auto home = at(device, plot).Clone();
     home->Population = people;
-    put(device, {{plot, home}});
+    placeTiles(device, {{plot, home}});
   }
   void merge(kit::Device& device, const char* id, const std::vector<int>& targets) {
     std::vector<int32_t> tiles;
@@ -100,23 +102,23 @@ struct Town : kit::World {
     });
     syncBoth();
   }
-  void errand(kit::Device& device) {
+  void sendOnErrand(kit::Device& device) {
     EXPECT_TRUE(device.run<ExecuteCitizenAction>("BakerTastes", 1, plots[0], now())->IsSuccess());
   }
   void finishErrand() {
-    errand(phone);
+    sendOnErrand(phone);
     clock->advance(20.0);
     const int32_t number = phone.blob().CitizenActions[0]->ActionNumber;
     EXPECT_TRUE(phone.run<CollectCitizenAction>(number, now())->IsSuccess());
   }
-  void greet(size_t times) {  // the same visitor, on plot 0
+  void addGreetings(size_t times) {  // the same visitor, on plot 0
     syncBoth();
     server.edit(player, [&](PlayerBlob& blob) {
       blob.Cities["0"]->VisitData.Set(plots[0], std::make_shared<std::vector<TileVisit>>(times, TileVisit(7, "like")));
     });
   }
   void seeGreeting(kit::Device& device) { device.run<AcknowledgeVisit>("0", TileCoordinates(plots[0]), int64_t{7}); }
-  size_t greetings() { return phone.blob().Cities["0"]->VisitData[plots[0]]->size(); }
+  size_t greetingCount() { return phone.blob().Cities["0"]->VisitData[plots[0]]->size(); }
   // On the roof of a plot. `isReward`: they did not fit into the purse.
   void putCoinsOnRoof(kit::Device& device, int plot, int32_t coins, bool isReward) {
     const TileCoordinates roof(plots[plot]);
@@ -137,7 +139,7 @@ struct Town : kit::World {
   void collectWhatFits() {
     collectRoof(phone, 0);
     putCoinsOnRoof(phone, 0, 750, true);
-    EXPECT_EQ(has("Coin"), 2500);
+    EXPECT_EQ(amountOf("Coin"), 2500);
   }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
     for (int i = 0; i < 200; ++i) {
@@ -160,7 +162,7 @@ struct Town : kit::World {
     const TileCoordinates park(plots[0]);
     for (int i = 0; i < count; ++i) device.run<CollectCritter>("0", park.x, park.y, "critter_duck", true);
   }
-  void choose(kit::Device& device, int32_t number, const char* name, const char* language, const char* colours) {
+  void makeChoices(kit::Device& device, int32_t number, const char* name, const char* language, const char* colours) {
     const TileCoordinates home(plots[0]);
     device.run<SetBlobFlag>("card", number);
     device.run<SetLastSeenRank>(5, number);
@@ -169,7 +171,7 @@ struct Town : kit::World {
     device.run<PaintBuilding>("0", home.x, home.y, colours);
     device.run<IncrementSessionCount>(now());
   }
-  int32_t collect(kit::Device& device) {
+  int32_t collectDailyTasks(kit::Device& device) {
     int32_t completedTasks = 0;
     for (int32_t i = 0; i < 3; ++i) completedTasks += device.run<CompleteDailyTask>(i, now())->IsSuccess();
     return completedTasks;
@@ -177,15 +179,15 @@ struct Town : kit::World {
 
   // ---- the result ----
   const TileData& at(kit::Device& device, int plot) { return *device.blob().Cities["0"]->TileDict[plots[plot]]; }
-  std::string ids(int from, int to) {
+  std::string buildingIds(int from, int to) {
     std::string text;
     for (int plot = from; plot < to; ++plot) text += at(phone, plot).Id.value_or("") + " ";
     return text;
   }
-  int32_t has(const char* item) { return phone.blob().Inventory[item]; }
+  int32_t amountOf(const char* item) { return phone.blob().Inventory[item]; }
   int32_t coinsWithRoof(int plot) {
     const auto* roof = phone.blob().Cities["0"]->TapToCollect.find(plots[plot]);
-    return has("Coin") + (roof ? (*roof)->Payload.valueOr("Coin", 0) : 0);
+    return amountOf("Coin") + (roof ? (*roof)->Payload.valueOr("Coin", 0) : 0);
   }
 
   std::vector<int32_t> plots;
@@ -195,10 +197,10 @@ struct Town : kit::World {
 const std::string kNothing = std::string(TileData::kEmptyPlotId) + " ";
 
 struct Case {
-  const char* what;
+  const char* caseName;
   std::function<void(Town&)> before, phone, tablet, after;
 };
-void PrintTo(const Case& test, std::ostream* out) { *out << test.what; }
+void PrintTo(const Case& test, std::ostream* out) { *out << test.caseName; }
 
 class LateAction : public testing::TestWithParam<Case> {};
 
@@ -236,26 +238,26 @@ const Case kCases[] = {
      [](Town& t) { t.build(t.phone, 0, kHome), t.build(t.phone, 1, kHome); },
      [](Town& t) { t.build(t.tablet, 0, kShop); },
      [](Town& t) {
-       EXPECT_EQ(t.ids(0, 2), std::string(kShop) + " " + kHome + " ");
-       EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "buildings that were not built cost nothing";
+       EXPECT_EQ(t.buildingIds(0, 2), std::string(kShop) + " " + kHome + " ");
+       EXPECT_EQ(t.amountOf("Coin"), 1300 - 80 - 50) << "buildings that were not built cost nothing";
      }},
     {"MovedHouse",
      [](Town& t) {
-       const auto site = t.building(kBetterHome);
+       const auto site = t.newBuilding(kBetterHome);
        site->ConstructionTime = t.now().plusSeconds(90);
-       t.put(t.phone, {{0, t.building(kBetterHome)}, {1, site}});
-       t.house(t.phone, 1, 4);
+       t.placeTiles(t.phone, {{0, t.newBuilding(kBetterHome)}, {1, site}});
+       t.setPopulation(t.phone, 1, 4);
      },
      [](Town& t) { t.move(t.phone, 0, 2), t.move(t.phone, 1, 3); },
      [](Town& t) {
        t.build(t.tablet, 2, kShop);
        const auto finished = t.at(t.tablet, 1).Clone();
        finished->ConstructionTime = {}, finished->Rotation = 3, finished->Population = 11;
-       t.put(t.tablet, {{1, finished}});
+       t.placeTiles(t.tablet, {{1, finished}});
        t.tablet.run<PaintBuilding>("0", TileCoordinates(t.plots[1]).x, TileCoordinates(t.plots[1]).y, "red");
      },
      [](Town& t) {
-       EXPECT_EQ(t.ids(0, 4), std::string(kBetterHome) + " " + kNothing + kShop + " " + kBetterHome + " ");
+       EXPECT_EQ(t.buildingIds(0, 4), std::string(kBetterHome) + " " + kNothing + kShop + " " + kBetterHome + " ");
        EXPECT_EQ(t.at(t.phone, 3).PaletteId, "red");
        EXPECT_EQ(t.at(t.phone, 3).Population, 11) << "people have moved in meanwhile";
        EXPECT_EQ(t.at(t.phone, 3).Rotation, 3);
@@ -266,7 +268,7 @@ const Case kCases[] = {
      [](Town& t) {
        t.merge(t.tablet, kHome, {0, 1});
      },
-     [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kNothing); }},
+     [](Town& t) { EXPECT_EQ(t.buildingIds(0, 3), kBetterHome + (" " + kNothing) + kNothing); }},
     onBoth(
         "SameMerge",
         [](Town& t) {
@@ -275,14 +277,14 @@ const Case kCases[] = {
         [](Town& t, kit::Device& device) {
           t.merge(device, kHome, {0, 1});
         },
-        [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }),
+        [](Town& t) { EXPECT_EQ(t.buildingIds(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }),
     {"LandmarkPlacedTwice",
      [](Town& t) {
        t.syncBoth();
        t.server.edit(t.player, [](PlayerBlob& blob) { blob.Storage.Set(kLandmark, 1); });
      },
      [](Town& t) { t.build(t.phone, 0, kLandmark); }, [](Town& t) { t.build(t.tablet, 4, kLandmark); },
-     [](Town& t) { EXPECT_EQ(t.ids(0, 1) + t.ids(4, 5), kNothing + kLandmark + " "); }},
+     [](Town& t) { EXPECT_EQ(t.buildingIds(0, 1) + t.buildingIds(4, 5), kNothing + kLandmark + " "); }},
     {"AnimalsOfAMovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
      [](Town& t) { t.move(t.tablet, 0, 4); },
      [](Town& t) {
@@ -301,7 +303,7 @@ const Case kCases[] = {
           const TileCoordinates park(t.plots[0]);
           EXPECT_TRUE(device.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
         },
-        [](Town& t) { EXPECT_EQ(t.ids(0, 1), "BuildingPark_1 "); }),
+        [](Town& t) { EXPECT_EQ(t.buildingIds(0, 1), "BuildingPark_1 "); }),
     {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
      [](Town& t) {
        t.collectDucks(t.tablet, 8);
@@ -322,8 +324,8 @@ const Case kCases[] = {
      },
      [](Town& t) {
        EXPECT_EQ(t.phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1);
-       EXPECT_EQ(t.has("EPGreen"), 70);
-       EXPECT_EQ(t.has("Coin"), 2300 - 120);
+       EXPECT_EQ(t.amountOf("EPGreen"), 70);
+       EXPECT_EQ(t.amountOf("Coin"), 2300 - 120);
      }},
     {"PageOfPaidHours",
      [](Town& t) {
@@ -336,9 +338,9 @@ const Case kCases[] = {
        EXPECT_TRUE(t.phone.run<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.now())->IsSuccess());
      },
      &Town::openTheTablet, [](Town& t) { EXPECT_EQ(t.phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
-    {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.errand(t.tablet); },
+    {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.sendOnErrand(t.tablet); },
      [](Town& t) {
-       EXPECT_EQ(t.has("Coin"), 300 + 5);
+       EXPECT_EQ(t.amountOf("Coin"), 300 + 5);
        EXPECT_EQ(t.phone.blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
      }},
     {"RoofOfAFullPurse", &Town::fillRoofAndPurse, &Town::collectWhatFits,
@@ -398,7 +400,7 @@ const Case kCases[] = {
      [](Town& t) {
        t.tablet.run<RefreshDailyTasks>(t.now());
        t.finishTasks(t.tablet);
-       EXPECT_GT(t.collect(t.tablet), 0);
+       EXPECT_GT(t.collectDailyTasks(t.tablet), 0);
      },
      [](Town& t) {
        const auto& tasks = t.phone.blob().DailyTasks;
@@ -407,15 +409,15 @@ const Case kCases[] = {
     {"PrizeOfYesterday", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
        t.finishTasks(t.phone);
-       t.earn(t.phone, "Coin", -t.has("Coin"));
-       EXPECT_GT(t.collect(t.phone), 0);
-       EXPECT_GE(t.has("Coin"), 1000);
+       t.earn(t.phone, "Coin", -t.amountOf("Coin"));
+       EXPECT_GT(t.collectDailyTasks(t.phone), 0);
+       EXPECT_GE(t.amountOf("Coin"), 1000);
      },
      [](Town& t) {
        t.clock->advance(kDay);
        t.tablet.run<RefreshDailyTasks>(t.now());
      },
-     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has already shown these coins"; }},
+     [](Town& t) { EXPECT_GE(t.amountOf("Coin"), 1000) << "the phone has already shown these coins"; }},
     {"ChestOfYesterday",
      [](Town& t) {
        t.phone.run<RefreshDailyTasks>(t.now());
@@ -430,12 +432,12 @@ const Case kCases[] = {
        t.clock->advance(kDay);
        t.tablet.run<RefreshDailyTasks>(t.now());
      },
-     [](Town& t) { EXPECT_EQ(t.has("Coin"), 300 + CompleteDailyTask::kBonusCoins); }},
+     [](Town& t) { EXPECT_EQ(t.amountOf("Coin"), 300 + CompleteDailyTask::kBonusCoins); }},
     {"PrizeOfAnotherSeason", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
        t.finishTasks(t.phone);
-       t.earn(t.phone, "Coin", -t.has("Coin"));
-       EXPECT_GT(t.collect(t.phone), 0);
+       t.earn(t.phone, "Coin", -t.amountOf("Coin"));
+       EXPECT_GT(t.collectDailyTasks(t.phone), 0);
      },
      [](Town& t) {
        t.clock->advance(100 * kDay);
@@ -445,7 +447,7 @@ const Case kCases[] = {
        t.tablet.processor().PullAsync().value();
        t.tablet.run<RefreshDailyTasks>(t.now());
      },
-     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000); }},
+     [](Town& t) { EXPECT_GE(t.amountOf("Coin"), 1000); }},
     {"Hours",
      [](Town& t) {
        t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.now());
@@ -461,7 +463,7 @@ const Case kCases[] = {
        t.syncBoth();
        t.tablet.run<CollectBank>("0", t.now());
      },
-     [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 5 * 3600 + 120); }},
+     [](Town& t) { EXPECT_EQ(t.amountOf("EPWhite"), 5 * 3600 + 120); }},
     {"MinutesOfAnAbsence",
      [](Town& t) {
        t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}, {"Coin", 60}}, t.now());
@@ -475,9 +477,9 @@ const Case kCases[] = {
      },
      &Town::openTheTablet,
      [](Town& t) {
-       EXPECT_EQ(t.has("EPWhite"), 2 * 600 + 120);
+       EXPECT_EQ(t.amountOf("EPWhite"), 2 * 600 + 120);
        EXPECT_EQ(t.coinsWithRoof(0), 300 + 2 * 10 + 2);
-       EXPECT_EQ(t.has("Marker"), 1) << "no city earns that while the player is away";
+       EXPECT_EQ(t.amountOf("Marker"), 1) << "no city earns that while the player is away";
      }},
     {"MinutesOfAnOldAbsence",
      [](Town& t) {
@@ -493,7 +495,7 @@ const Case kCases[] = {
          t.openTheTablet();
        }
      },
-     [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 51 * 600 + 120); }},
+     [](Town& t) { EXPECT_EQ(t.amountOf("EPWhite"), 51 * 600 + 120); }},
     {"Income", nullptr,
      [](Town& t) {
        t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 100}}, t.now());
@@ -511,16 +513,16 @@ const Case kCases[] = {
        t.phone.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now());
      },
      [](Town& t) { t.tablet.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now()); },
-     [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
-    {"Greeting", [](Town& t) { t.greet(2); }, [](Town& t) { t.seeGreeting(t.phone); },
-     [](Town& t) { t.seeGreeting(t.tablet); }, [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
-    {"GreetingBeforeTheNext", [](Town& t) { t.greet(1); }, [](Town& t) { t.seeGreeting(t.phone); },
+     [](Town& t) { EXPECT_EQ(t.amountOf("EPPink"), 70); }},
+    {"Greeting", [](Town& t) { t.addGreetings(2); }, [](Town& t) { t.seeGreeting(t.phone); },
+     [](Town& t) { t.seeGreeting(t.tablet); }, [](Town& t) { EXPECT_EQ(t.greetingCount(), 1u); }},
+    {"GreetingBeforeTheNext", [](Town& t) { t.addGreetings(1); }, [](Town& t) { t.seeGreeting(t.phone); },
      [](Town& t) {
        t.server.edit(t.player, [&](PlayerBlob& blob) {
          blob.Cities["0"]->VisitData.Set(t.plots[0], std::make_shared<std::vector<TileVisit>>(2, TileVisit(7, "like")));
        });
      },
-     [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
+     [](Town& t) { EXPECT_EQ(t.greetingCount(), 1u); }},
     {"Fair", nullptr,
      [](Town& t) {
        t.phone.run<SetMinigameResult>(
@@ -562,7 +564,7 @@ const Case kCases[] = {
           t.server.edit(t.player, [](PlayerBlob& blob) { blob.GrantedChests.Add("PouchOfGoldChest"); });
         },
         [](Town& t, kit::Device& device) { device.run<ChestClaim>("PouchOfGoldChest", t.now()); },
-        [](Town& t) { EXPECT_EQ(t.has("gold"), 50 + 100); }),
+        [](Town& t) { EXPECT_EQ(t.amountOf("gold"), 50 + 100); }),
     onBoth(
         "Delivery", nullptr,
         [](Town& t, kit::Device& device) {
@@ -584,10 +586,11 @@ const Case kCases[] = {
         },
         [](Town& t, kit::Device& device) { device.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now()); },
         [](Town& t) { EXPECT_EQ(t.phone.blob().DailyTasks[0]->Progress.Value(), 1); }),
-    {"Choices", [](Town& t) { t.build(t.phone, 0, kHome); }, [](Town& t) { t.choose(t.phone, 1, "Ann", "en", "red"); },
+    {"Choices", [](Town& t) { t.build(t.phone, 0, kHome); },
+     [](Town& t) { t.makeChoices(t.phone, 1, "Ann", "en", "red"); },
      [](Town& t) {
        t.clock->advance(kDay);
-       t.choose(t.tablet, 2, "Bea", "fr", "blue");
+       t.makeChoices(t.tablet, 2, "Bea", "fr", "blue");
      },
      [](Town& t) {
        const PlayerBlob& blob = t.phone.blob();
@@ -622,7 +625,7 @@ const Case kCases[] = {
 };
 
 INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
-                         [](const auto& info) { return info.param.what; });
+                         [](const auto& info) { return info.param.caseName; });
 
 TEST(LateActions, AreTestedForEachActionThatCouldUndoSomething) {
   std::set<std::string, std::less<>> untested;
@@ -653,7 +656,7 @@ TEST(ChangedClock, PaysThePrizesOfADayOnce) {
   kit::Device& phone = town.phone;
   phone.run<RefreshDailyTasks>(town.now());
   town.finishTasks(phone);
-  const int32_t paid = town.collect(phone);
+  const int32_t paid = town.collectDailyTasks(phone);
   EXPECT_GT(paid, 0);
   town.syncBoth();
   town.moveClock({-3 * base::TimeSpan::kDay});
@@ -682,7 +685,7 @@ TEST(LateEarnings, CountIfBothDevicesWereUsed) {
   EarningTown town;
   town.earn(town.tablet, "EPWhite", 10);
   town.syncBoth();
-  const int32_t before = town.has("EPWhite");
+  const int32_t before = town.amountOf("EPWhite");
   constexpr int kTimes = 150;
   for (int i = 0; i < kTimes; ++i) {
     town.clock->advance(EarningTown::kHour);
@@ -693,7 +696,7 @@ TEST(LateEarnings, CountIfBothDevicesWereUsed) {
     town.earn(town.phone, "EPWhite", 10);
   }
   town.syncBoth();
-  EXPECT_NEAR(town.has("EPWhite") - before, kTimes * (EarningTown::kHour + 20), 5);
+  EXPECT_NEAR(town.amountOf("EPWhite") - before, kTimes * (EarningTown::kHour + 20), 5);
 }
 
 // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
@@ -706,19 +709,19 @@ TEST(ChangedClock, PaysNoYearTwice) {
   town.moveClock({365 * base::TimeSpan::kDay});
   town.collectBank();
   phone.processor().SynchronizeAsync().value();
-  int32_t paid = town.has("EPWhite");
+  int32_t paid = town.amountOf("EPWhite");
   EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
   town.moveClock({-365 * base::TimeSpan::kDay});
   town.syncBoth();
   town.collectBank();
-  EXPECT_NEAR(town.has("EPWhite"), paid, 5);
+  EXPECT_NEAR(town.amountOf("EPWhite"), paid, 5);
   town.clock->advance(kHour);
   town.earn(tablet, "EPWhite", 100);
   town.syncBoth();
-  EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
+  EXPECT_NEAR(town.amountOf("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
   town.clock->advance(36 * kHour);
   town.collectBank();
-  EXPECT_NEAR(town.has("EPWhite"), paid, 5);
+  EXPECT_NEAR(town.amountOf("EPWhite"), paid, 5);
 }
 
 // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
@@ -730,19 +733,19 @@ TEST(ChangedClock, PaysNoMonthTwice) {
   tablet.run<CollectBank>("0", town.now());
   town.clock->advance(kHour);
   town.collectBank();
-  const int32_t paid = town.has("EPWhite");
+  const int32_t paid = town.amountOf("EPWhite");
   phone.processor().SynchronizeAsync().value();
   town.moveClock({-30 * base::TimeSpan::kDay});
   phone.processor().PullAsync().value();
   town.clock->advance(kHour);
   town.collectBank();
-  EXPECT_NEAR(town.has("EPWhite"), paid, 5) << "a month ago this hour was paid";
+  EXPECT_NEAR(town.amountOf("EPWhite"), paid, 5) << "a month ago this hour was paid";
   phone.processor().SynchronizeAsync().value();
   town.moveClock({30 * base::TimeSpan::kDay});
   town.syncBoth();
   town.clock->advance(kHour);
   town.collectBank();
-  EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
+  EXPECT_NEAR(town.amountOf("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
 }
 
 // An hour ahead, a hero has been sent on an errand and has come back, when the phone learns the time.
@@ -757,7 +760,7 @@ TEST(ChangedClock, PaysAnErrandOnce) {
   town.link.serverTime = base::utcNow().plus(-kAhead);
   town.phone.processor().PullAsync().value();
   town.syncBoth();
-  EXPECT_EQ(town.has("Coin"), 300 + 5);
+  EXPECT_EQ(town.amountOf("Coin"), 300 + 5);
   EXPECT_EQ(town.phone.blob().CitizenActions.Count(), 0);
 }
 
@@ -771,14 +774,14 @@ TEST(ChangedClock, LosesNoPrize) {
       Town town;
       kit::Device &phone = town.phone, &tablet = town.tablet;
       const auto collects = [&] {
-        EXPECT_GT(town.collect(phone), 0);
-        EXPECT_GE(town.has("Coin"), 1000);
+        EXPECT_GT(town.collectDailyTasks(phone), 0);
+        EXPECT_GE(town.amountOf("Coin"), 1000);
       };
       town.syncBoth();
       town.moveClock({days * base::TimeSpan::kDay});
       phone.run<RefreshDailyTasks>(town.now());
       town.finishTasks(phone);
-      town.earn(phone, "Coin", -town.has("Coin"));
+      town.earn(phone, "Coin", -town.amountOf("Coin"));
       wasSent ? town.syncBoth() : collects();
       town.moveClock({-days * base::TimeSpan::kDay});
       if (wasSent) phone.processor().PullAsync().value();
@@ -786,7 +789,7 @@ TEST(ChangedClock, LosesNoPrize) {
       tablet.processor().SynchronizeAsync().value();
       if (wasSent) collects();
       town.syncBoth();
-      EXPECT_GE(town.has("Coin"), 1000);
+      EXPECT_GE(town.amountOf("Coin"), 1000);
     }
   }
 }

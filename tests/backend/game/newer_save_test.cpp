@@ -9,7 +9,7 @@
 namespace backend {
 namespace {
 
-std::string newer(const base::OptText& save) {
+std::string withNewerVersion(const base::OptText& save) {
   const std::string written = base::replaceAll(*save, "\"Ver\":", "\"Balloons\":7,\"Ver\":99");
   EXPECT_NE(written, *save);
   return written;
@@ -34,7 +34,7 @@ struct FromANewerGame : testing::Test {
 
 TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
   StoredSave save = world.players.readSave(world.player);
-  save.User = newer(save.User);
+  save.User = withNewerVersion(save.User);
   world.players.writeSave(world.player, save);
   game::ClientTransactionProcessor& processor = world.phone.processor();
   EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
@@ -47,7 +47,8 @@ TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
 TEST_F(FromANewerGame, TheSaveOnTheDeviceStays) {
   kit::Device& phone = world.phone;
   phone.kill();
-  base::writeFile(phone.folder.file("PlayerBlob.json"), newer(base::readFile(phone.folder.file("PlayerBlob.json"))));
+  base::writeFile(phone.folder.file("PlayerBlob.json"),
+                  withNewerVersion(base::readFile(phone.folder.file("PlayerBlob.json"))));
   base::removeFile(phone.folder.file("Seal.bin"));  // it has the sums of the files
   const auto before = filesOf(phone.folder);
   EXPECT_THROW(phone.start(), game::NewerSave);

@@ -22,7 +22,7 @@ class Session : public kit::World {
       createPlayer(*device);
     }
     link.nextFault = [this] {
-      return quiet || random.between(0, 4) ? Fault::None : Fault(random.between(0, kit::Link::kFaults));
+      return isLineFaultless || random.between(0, 4) ? Fault::None : Fault(random.between(0, kit::Link::kFaults));
     };
   }
 
@@ -40,13 +40,13 @@ class Session : public kit::World {
       const int choice = random.between(0, 100);
       if (choice < 3) {
         addMarker(device);
-        ++marks;
+        ++markerCount;
         continue;
       }
       const auto disk = std::static_pointer_cast<kit::FaultyFiles>(device.files);
       if (random.between(0, 20) == 0)
         disk->callsUntilFailure = random.between(0, 12), disk->diesWithFailure = random.between(0, 2);
-      act(device, choice);
+      performChoice(device, choice);
       if (testing::Test::HasFatalFailure()) return;
       disk->callsUntilFailure = -1;
       if (choice == 4) {
@@ -57,7 +57,7 @@ class Session : public kit::World {
     }
   }
 
-  void act(kit::Device& device, int choice) {
+  void performChoice(kit::Device& device, int choice) {
     if (choice < 8)
       device.processor().SynchronizeAsync();
     else if (choice < 10)
@@ -67,11 +67,11 @@ class Session : public kit::World {
     else if (choice < 12)
       device.processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
     else
-      commit(device);
+      commitRandomAction(device);
   }
 
   // It may be refused, but never fail.
-  void commit(kit::Device& device) {
+  void commitRandomAction(kit::Device& device) {
     const auto action = kit::anyAction(random, device.blob(), *shelf.get({}, {}), now());
     const auto committing = device.processor().CommitAsync(action);
     ASSERT_EQ(committing.outcome(), base::Outcome::Done);
@@ -96,8 +96,8 @@ class Session : public kit::World {
   }
 
   base::Random random;
-  bool quiet = true;
-  int32_t marks = 0;
+  bool isLineFaultless = true;
+  int32_t markerCount = 0;
 };
 
 // A new action gets its line in random_player.cpp, or none of these tests would know it.
@@ -123,12 +123,12 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
     Session session(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
     session.syncBoth();
-    session.quiet = false;
+    session.isLineFaultless = false;
     session.play(500);
-    session.quiet = true, session.syncBoth();
+    session.isLineFaultless = true, session.syncBoth();
     for (kit::Device* device : {&session.phone, &session.tablet}) {
       EXPECT_EQ(device->blob().ComputeChecksum(), session.storedChecksum());
-      EXPECT_EQ(session.markersOf(*device), session.marks);
+      EXPECT_EQ(session.markersOf(*device), session.markerCount);
       EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
     }
   });

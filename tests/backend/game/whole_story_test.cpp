@@ -43,38 +43,39 @@ class Mayor : public kit::World {
     createPlayer(phone);
     for (const char* card : {"coins_wanted", "helmet_round"}) phone.run<SetBlobFlag>(card, 1);  // not shown here
     phone.processor().SynchronizeAsync().value();  // the first citizens move in, and count
-    follow();
+    watchQuests();
     const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");
     const CityDimensions size = plan->GetDimensions();
     for (int32_t x = size.MinX; x <= size.MaxX; ++x) {
-      for (int32_t z = size.MinZ; z <= size.MaxZ; ++z) land_[""].insert(TileCoordinates::Index(x, z));
+      for (int32_t z = size.MinZ; z <= size.MaxZ; ++z) tilesByPart_[""].insert(TileCoordinates::Index(x, z));
     }
     for (const ProtoSubdivision& part : plan->Subdivisions) {
       for (const ProtoTileCoordinate tile : part.Tiles) {
-        land_[""].erase(tile.GetIndex());
-        land_[part.SubdivisionId].insert(tile.GetIndex());
+        tilesByPart_[""].erase(tile.GetIndex());
+        tilesByPart_[part.SubdivisionId].insert(tile.GetIndex());
       }
     }
   }
 
   // A few random things, and then the city earns for an hour.
-  void act() {
+  void playHour() {
     clock->advance(3600);
-    earn();
-    void (Mayor::*const deeds[])() = {&Mayor::build,    &Mayor::build, &Mayor::merge, &Mayor::merge,
-                                      &Mayor::layRoad,  &Mayor::clear, &Mayor::place, &Mayor::beginProject,
-                                      &Mayor::openLand, &Mayor::play,  &Mayor::visit, &Mayor::store};
-    for (int i = 0; i < 8; ++i) (this->*deeds[below(std::size(deeds))])();
-    if (quest() && quest()->goalType == QuestGoalType::CITY_SCORE) look();
-    if (++actCount_ % 100 == 0) rest([this] { phone.processor().SynchronizeAsync().value(); });
-    if (actCount_ % 37 == 0) rest([this] { phone.kill(), phone.start(); });
+    earnForHour();
+    void (Mayor::*const deeds[])() = {&Mayor::buildHouse, &Mayor::buildHouse,     &Mayor::mergeTwins,
+                                      &Mayor::mergeTwins, &Mayor::layRoad,        &Mayor::clearTiles,
+                                      &Mayor::placeGift,  &Mayor::beginProject,   &Mayor::openLand,
+                                      &Mayor::playAtFair, &Mayor::visitNeighbour, &Mayor::storeGifts};
+    for (int i = 0; i < 8; ++i) (this->*deeds[randomBelow(std::size(deeds))])();
+    if (quest() && quest()->goalType == QuestGoalType::CITY_SCORE) recheckQuest();
+    if (++actCount_ % 100 == 0) interruptBy([this] { phone.processor().SynchronizeAsync().value(); });
+    if (actCount_ % 37 == 0) interruptBy([this] { phone.kill(), phone.start(); });
   }
 
   const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
   PlayerBlob& blob() { return phone.blob(); }
   const IProtoDatabase& db = *shelf.get({}, {});
-  double hours = 0;
-  std::vector<std::string> done;
+  double playedHours = 0;
+  std::vector<std::string> completedQuests;
 
   int32_t coins() { return blob().Inventory["Coin"]; }
   int32_t score() { return DailyTaskHelper::CalculateCityScore(db, blob()); }
@@ -82,11 +83,11 @@ class Mayor : public kit::World {
   struct Traffic {
     double cars = 0, coins = 0;  // per hour
   };
-  Traffic traffic() {
+  Traffic computeTraffic() {
     double cars = 0, gives = 0;
     int32_t places = 0;
     for (const auto& [index, tile] : city().TileDict) {
-      const ProtoBuilding* kind = building(*tile);
+      const ProtoBuilding* kind = buildingOn(*tile);
       if (!kind) continue;
       cars += kind->Home ? kind->CarsPerHour : 0;
       if (!kind->OutingData.OutingTarget) continue;
@@ -95,33 +96,33 @@ class Mayor : public kit::World {
     }
     return places ? Traffic{cars, cars * (1 + gives / places)} : Traffic{};
   }
-  int32_t earnsAnHour() { return static_cast<int32_t>(traffic().coins); }
+  int32_t earnsAnHour() { return static_cast<int32_t>(computeTraffic().coins); }
 
  private:
-  void follow() {
-    completed_ =
-        blob().CompletedQuest.Changed.on([this] { done.push_back(blob().CompletedQuest.Value().value_or("")); });
+  void watchQuests() {
+    questSubscription_ = blob().CompletedQuest.Changed.on(
+        [this] { completedQuests.push_back(blob().CompletedQuest.Value().value_or("")); });
   }
   // Whatever the device does in the middle of a quest, the progress is kept.
-  void rest(const std::function<void()>& device) {
+  void interruptBy(const std::function<void()>& device) {
     const ProtoQuest* before = quest();
     const int32_t progress = blob().QuestProgress.Value();
-    completed_.end();
+    questSubscription_.end();
     device();
-    follow();
+    watchQuests();
     EXPECT_EQ(quest(), before);
     EXPECT_EQ(blob().QuestProgress.Value(), progress);
   }
 
   CityData& city() { return **blob().Cities.TryGetValue(kCity); }
-  const ProtoBuilding* building(const TileData& tile) const {
+  const ProtoBuilding* buildingOn(const TileData& tile) const {
     return tile.Offset == TileReference::O ? db.GetDataByTypeAndId<ProtoBuilding>(tile.Id.value_or("")) : nullptr;
   }
-  int32_t below(size_t count) { return random_.between(0, static_cast<int32_t>(count)); }
+  int32_t randomBelow(size_t count) { return random_.between(0, static_cast<int32_t>(count)); }
 
-  std::vector<int32_t> where(const std::function<bool(const TileData&)>& fits) {
+  std::vector<int32_t> findTiles(const std::function<bool(const TileData&)>& fits) {
     std::vector<int32_t> found;
-    for (const auto& [id, tiles] : land_) {
+    for (const auto& [id, tiles] : tilesByPart_) {
       if (!id.empty() && !city().UnlockedSubdivisions.Contains(id)) continue;
       for (const int32_t index : tiles) {
         const auto* tile = city().TileDict.TryGetValue(index);
@@ -130,45 +131,47 @@ class Mayor : public kit::World {
     }
     return found;
   }
-  std::vector<int32_t> all(const std::string& id) {
-    return where([&](const TileData& tile) { return tile.Offset == TileReference::O && tile.Id == id; });
+  std::vector<int32_t> tilesOf(const std::string& id) {
+    return findTiles([&](const TileData& tile) { return tile.Offset == TileReference::O && tile.Id == id; });
   }
-  int32_t room(ZoneType zone) {
-    const auto zoneTiles = where([&](const TileData& tile) {
-      const ProtoBuilding* kind = building(tile);
+  int32_t roomInZone(ZoneType zone) {
+    const auto zoneTiles = findTiles([&](const TileData& tile) {
+      const ProtoBuilding* kind = buildingOn(tile);
       return kind && kind->ZoneData && kind->ZoneData->Type == zone;
     });
     return BuffHelper::Apply(db, blob(), BuffType::ZONE_CAP, 0, zone) - static_cast<int32_t>(zoneTiles.size());
   }
 
-  bool put(int32_t index, const std::string& id) {
+  bool placeBuilding(int32_t index, const std::string& id) {
     const auto tile = std::make_shared<TileData>(id, index);
     if (ModifyCity::GetCost(db, blob(), city().TileDict.TryGetValue(index)->get(), tile.get()) > coins()) return false;
     const TileCoordinates coordinates(index);
     return phone.run<ModifyCity>(kCity, std::vector{ModifyCityAction{coordinates.x, coordinates.y, tile}})->IsSuccess();
   }
-  void putAnywhere(const std::string& id) {
-    const auto free = all(TileData::kEmptyPlotId);
-    if (!free.empty()) put(free[static_cast<size_t>(below(free.size()))], id);
+  void placeAnywhere(const std::string& id) {
+    const auto free = tilesOf(TileData::kEmptyPlotId);
+    if (!free.empty()) placeBuilding(free[static_cast<size_t>(randomBelow(free.size()))], id);
   }
 
   // ---- what a mayor can do ----
-  void build() {
-    const ZoneType zone = kZones[below(std::size(kZones))];
-    if (room(zone) > 0) putAnywhere(ProtoBuilding::GetCake2(db, zone, 0)->id);
+  void buildHouse() {
+    const ZoneType zone = kZones[randomBelow(std::size(kZones))];
+    if (roomInZone(zone) > 0) placeAnywhere(ProtoBuilding::GetCake2(db, zone, 0)->id);
   }
-  void layRoad() { putAnywhere("BuildingRoad_0"); }
+  void layRoad() { placeAnywhere("BuildingRoad_0"); }
   // Surplus streets, and now and then a house.
-  void clear() {
-    const auto roads = all("BuildingRoad_0"), free = all(TileData::kEmptyPlotId);
-    if (free.size() < 8 && !roads.empty()) put(roads[static_cast<size_t>(below(roads.size()))], TileData::kEmptyPlotId);
-    const auto cottages = all("BuildingHomeBasic_0");
-    if (below(10) == 0 && cottages.size() > 2) put(cottages[0], TileData::kEmptyPlotId);
+  void clearTiles() {
+    const auto roads = tilesOf("BuildingRoad_0"), free = tilesOf(TileData::kEmptyPlotId);
+    if (free.size() < 8 && !roads.empty())
+      placeBuilding(roads[static_cast<size_t>(randomBelow(roads.size()))], TileData::kEmptyPlotId);
+    const auto cottages = tilesOf("BuildingHomeBasic_0");
+    if (randomBelow(10) == 0 && cottages.size() > 2) placeBuilding(cottages[0], TileData::kEmptyPlotId);
   }
-  void merge() {
+  void mergeTwins() {
     const int32_t mergeCap = BuffHelper::Apply(db, blob(), BuffType::MERGE_CAP, 0);
     std::map<std::string, std::vector<int32_t>> alike;
-    for (const int32_t index : where([&](const TileData& tile) { return building(tile) && building(tile)->ZoneData; }))
+    for (const int32_t index :
+         findTiles([&](const TileData& tile) { return buildingOn(tile) && buildingOn(tile)->ZoneData; }))
       alike[city().TileDict.TryGetValue(index)->get()->Id.value_or("")].push_back(index);
     for (auto& [id, tiles] : alike) {
       const auto* kind = db.GetDataByTypeAndId<ProtoBuilding>(id);
@@ -176,7 +179,7 @@ class Mayor : public kit::World {
       if (kind->ConstructionData.UpgradeTo.empty() ||
           std::find(std::begin(kZones), std::end(kZones), zone) == std::end(kZones))
         continue;
-      tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(mergeCap, 2 + below(4)))));
+      tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(mergeCap, 2 + randomBelow(4)))));
       const int32_t count = static_cast<int32_t>(tiles.size());
       if (count < 2 || MergeTiles::GetMergeCost(db, blob(), id, count) > coins()) continue;
       phone.run<MergeTiles>(kCity, id, tiles);
@@ -184,31 +187,32 @@ class Mayor : public kit::World {
     }
   }
   // Places gifts and rewards of the books, first the one that the quest is about.
-  void place() {
+  void placeGift() {
     std::vector<std::string> waiting;
     for (const auto& [id, amount] : blob().Storage.Items()) {
-      if (amount > static_cast<int32_t>(all(id).size())) waiting.push_back(id);
+      if (amount > static_cast<int32_t>(tilesOf(id).size())) waiting.push_back(id);
     }
     const auto found = std::ranges::find(waiting, quest() ? quest()->goalTileId : "");
-    if (!waiting.empty()) putAnywhere(found == waiting.end() ? waiting[0] : *found);
+    if (!waiting.empty()) placeAnywhere(found == waiting.end() ? waiting[0] : *found);
   }
   // Now and then puts placed gifts back into the storage; very rarely all houses of a kind.
-  void store() {
+  void storeGifts() {
     const auto gifts = blob().Storage.Items();
     for (const auto& [id, amount] : gifts) {
-      if (const auto tiles = all(id); !tiles.empty() && below(4) == 0) put(tiles[0], TileData::kEmptyPlotId);
+      if (const auto tiles = tilesOf(id); !tiles.empty() && randomBelow(4) == 0)
+        placeBuilding(tiles[0], TileData::kEmptyPlotId);
     }
-    if (below(2000) != 0) return;
-    const ZoneType zone = kZones[below(std::size(kZones))];
-    for (const int32_t index : where([&](const TileData& tile) {
-           return building(tile) && building(tile)->ZoneData && building(tile)->ZoneData->Type == zone;
+    if (randomBelow(2000) != 0) return;
+    const ZoneType zone = kZones[randomBelow(std::size(kZones))];
+    for (const int32_t index : findTiles([&](const TileData& tile) {
+           return buildingOn(tile) && buildingOn(tile)->ZoneData && buildingOn(tile)->ZoneData->Type == zone;
          }))
-      put(index, TileData::kEmptyPlotId);
+      placeBuilding(index, TileData::kEmptyPlotId);
   }
   void beginProject() {
     if (blob().Flags.Items().valueOr("jobs", 0) < 1) return;
     const auto books = db.GetDataByType<ProtoProjectSchedule>();
-    const ProtoProjectSchedule& book = books[static_cast<size_t>(below(books.size()))];
+    const ProtoProjectSchedule& book = books[static_cast<size_t>(randomBelow(books.size()))];
     if (!blob().DiscoveredIds.Contains(book.ItemId)) return;
     phone.run<ViewProject>(book.id);
     const auto step = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
@@ -223,28 +227,28 @@ class Mayor : public kit::World {
         phone.run<UnlockLandSubdivision>(kCity, part.SubdivisionId);
     }
   }
-  void play() {
-    if (!all("BuildingStadiumSoccer").empty()) phone.run<AcknowledgeMinigameResult>(kCity, "Pachinko", now());
+  void playAtFair() {
+    if (!tilesOf("BuildingStadiumSoccer").empty()) phone.run<AcknowledgeMinigameResult>(kCity, "Pachinko", now());
   }
-  void visit() {
+  void visitNeighbour() {
     if (BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1) return;
     phone.run<VisitCity>(int64_t{2}, kCity, now());
     phone.run<AcknowledgeMinigameResult>(kCity, "PachinkoVisit", now());
   }
   // Any change makes the quest check again what the town has reached already.
-  void look() {
-    const auto free = all(TileData::kEmptyPlotId);
-    if (!free.empty()) put(free[0], TileData::kEmptyPlotId);
+  void recheckQuest() {
+    const auto free = tilesOf(TileData::kEmptyPlotId);
+    if (!free.empty()) placeBuilding(free[0], TileData::kEmptyPlotId);
   }
 
-  void earn() {
-    hours += 1;
+  void earnForHour() {
+    playedHours += 1;
     const int32_t perHour = earnsAnHour();
     std::vector<CurrencyPair> earned{{"Coin", 1 + perHour}};
-    double guests = traffic().cars, targets = 0;
+    double guests = computeTraffic().cars, targets = 0;
     std::map<std::string, double> drops;
     for (const auto& [index, tile] : city().TileDict) {
-      const ProtoBuilding* kind = building(*tile);
+      const ProtoBuilding* kind = buildingOn(*tile);
       if (!kind || !kind->OutingData.OutingTarget) continue;
       ++targets;
       for (const ProtoCityLootDrop& drop : kind->OutingData.LootDrops) drops[drop.ItemId] += drop.Amount;
@@ -252,14 +256,14 @@ class Mayor : public kit::World {
     for (const auto& [id, amount] : drops) {
       const auto* item = db.GetDataByTypeAndId<ProtoCityItem>(id);
       if (id == "Coin" || !item->IsUnlocked(db, blob())) continue;
-      double& left = points_[id] += guests * amount / targets;
+      double& left = unpaidItems_[id] += guests * amount / targets;
       const auto whole = static_cast<int32_t>(left);
       left -= whole;
       if (whole > 0) earned.push_back({id, whole});
     }
     // The item waits on a roof, and a tap collects it.
     const auto roofs =
-        where([&](const TileData& tile) { return building(tile) && building(tile)->OutingData.OutingTarget; });
+        findTiles([&](const TileData& tile) { return buildingOn(tile) && buildingOn(tile)->OutingData.OutingTarget; });
     if (!roofs.empty()) {
       const TileCoordinates roof(roofs[0]);
       using Bank = BankTapToCollectCurrency;
@@ -271,10 +275,10 @@ class Mayor : public kit::World {
   }
 
   base::Random random_;
-  base::Subscription completed_;
+  base::Subscription questSubscription_;
   int actCount_ = 0;
-  std::map<std::string, std::set<int32_t>> land_;
-  std::map<std::string, double> points_;
+  std::map<std::string, std::set<int32_t>> tilesByPart_;
+  std::map<std::string, double> unpaidItems_;
 };
 
 TEST(WholeStory, EveryQuestCanBeDoneWhateverThePlayerDoesMeanwhile) {
@@ -288,15 +292,15 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverThePlayerDoesMeanwhile) {
     const bool tells = std::getenv("CITY_STORY") != nullptr;
     size_t before = 0;
     for (int idle = 0; mayor.quest() && idle < 20000; ++idle) {
-      mayor.act();
-      if (mayor.done.size() == before) continue;
-      before = mayor.done.size(), idle = 0;
+      mayor.playHour();
+      if (mayor.completedQuests.size() == before) continue;
+      before = mayor.completedQuests.size(), idle = 0;
       if (tells)
-        std::fprintf(stderr, "%s after %.0f h: score %d, %d/h, %d coins\n", mayor.done.back().c_str(), mayor.hours,
-                     mayor.score(), mayor.earnsAnHour(), mayor.coins());
+        std::fprintf(stderr, "%s after %.0f h: score %d, %d/h, %d coins\n", mayor.completedQuests.back().c_str(),
+                     mayor.playedHours, mayor.score(), mayor.earnsAnHour(), mayor.coins());
     }
     ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be completed";
-    EXPECT_EQ(mayor.done, line) << "each quest once, in order";
+    EXPECT_EQ(mayor.completedQuests, line) << "each quest once, in order";
     mayor.phone.processor().SynchronizeAsync().value();
     EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.storedChecksum());
   });

@@ -17,11 +17,11 @@ namespace {
 
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 
-enum class Reach { SameClock, OwnClock, None };
+enum class ServerReach { SameClock, OwnClock, None };
 
 class ClockedCity : public kit::World {
  public:
-  explicit ClockedCity(Reach reach, int64_t secondsAhead = 0) : World({.seedCitizens = false}) {
+  explicit ClockedCity(ServerReach reach, int64_t secondsAhead = 0) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
     clock->changeDeviceClock({secondsAhead * base::TimeSpan::kSecond});
     base::syncUtc();
@@ -33,55 +33,55 @@ class ClockedCity : public kit::World {
     createPlayer(phone);
     phone.run<game::SetCityCurrencyPerHour>(
         "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, now());
-    spend(), spent_ = 0;
-    ahead_ = earliest_ = latest_ = secondsAhead;
+    spendCoins(), spentCoins_ = 0;
+    secondsAhead_ = earliestShown_ = latestShown_ = secondsAhead;
     link.nextFault = [this, reach] {
-      if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
-        clock->changeDeviceClock({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
+      if (reach == ServerReach::OwnClock && secondsAhead_ != 0) {  // the phone learns the time from the answer
+        clock->changeDeviceClock({-std::exchange(secondsAhead_, 0) * base::TimeSpan::kSecond});
         base::syncUtc();
-        earliest_ = std::min(earliest_, shown());
+        earliestShown_ = std::min(earliestShown_, shownSeconds());
       }
-      return reach == Reach::None ? kit::Link::Fault::Offline : kit::Link::Fault::None;
+      return reach == ServerReach::None ? kit::Link::Fault::Offline : kit::Link::Fault::None;
     };
     sync();
   }
 
   // All in seconds since the city was founded, by the right clock or by the phone's. Payments: the time that they
   // cover.
-  int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
-  int64_t shown() const { return passed() + ahead_; }
-  int64_t shownSpan() const { return latest_ - earliest_; }  // from the earliest to the latest time
-  int64_t paid() { return used->blob().GetInventoryAmount("EPWhite"); }
-  int64_t paidInCoins() { return (phone.blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
+  int64_t passedSeconds() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
+  int64_t shownSeconds() const { return passedSeconds() + secondsAhead_; }
+  int64_t shownSpanSeconds() const { return latestShown_ - earliestShown_; }  // from the earliest to the latest time
+  int64_t paidSeconds() { return usedDevice->blob().GetInventoryAmount("EPWhite"); }
+  int64_t paidCoinSeconds() { return (phone.blob().GetInventoryAmount("Coin") + spentCoins_) * kHour / kCoinsPerHour; }
 
   void setClockAhead(int64_t secondsAhead) {
-    moveClock({(secondsAhead - std::exchange(ahead_, secondsAhead)) * base::TimeSpan::kSecond});
-    earliest_ = std::min(earliest_, shown());
+    moveClock({(secondsAhead - std::exchange(secondsAhead_, secondsAhead)) * base::TimeSpan::kSecond});
+    earliestShown_ = std::min(earliestShown_, shownSeconds());
   }
   void sync() {  // fails without an error if the server is out of reach
-    used->processor().PullAsync().value();
-    used->processor().SynchronizeAsync().value();
+    usedDevice->processor().PullAsync().value();
+    usedDevice->processor().SynchronizeAsync().value();
   }
-  int64_t beAway(int64_t seconds) {
+  int64_t stayAway(int64_t seconds) {
     clock->advance(static_cast<double>(seconds));
-    latest_ = std::max(latest_, shown());
-    const int64_t before = paid();
-    used->run<game::CollectBank>("0", now());
-    return paid() - before;
+    latestShown_ = std::max(latestShown_, shownSeconds());
+    const int64_t before = paidSeconds();
+    usedDevice->run<game::CollectBank>("0", now());
+    return paidSeconds() - before;
   }
-  void spend() {  // all coins
+  void spendCoins() {  // all coins
     const int32_t coins = phone.blob().GetInventoryAmount("Coin");
     phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::CAR_TAP,
                                          std::vector<game::CurrencyPair>{{"Coin", -coins}}, now());
-    spent_ += coins;
+    spentCoins_ += coins;
   }
 
-  kit::Device* used = &phone;
+  kit::Device* usedDevice = &phone;
 
  private:
   static constexpr int32_t kCoinsPerHour = 500;  // fills the purse in five hours
   const base::TimeSpan beganAt_ = base::steadyNow();
-  int64_t ahead_ = 0, earliest_ = 0, latest_ = 0, spent_ = 0;
+  int64_t secondsAhead_ = 0, earliestShown_ = 0, latestShown_ = 0, spentCoins_ = 0;
 };
 
 // Days by which the clock is ahead during an absence of eight hours, and the hours that are paid for it.
@@ -102,10 +102,10 @@ TEST(WrongClock, PaysNoHourTwice) {
   };
   for (const auto& [name, absences] : cases) {
     SCOPED_TRACE(name);
-    ClockedCity city(Reach::SameClock, std::string_view(name).starts_with("founded ahead") ? 2 * kDay : 0);
+    ClockedCity city(ServerReach::SameClock, std::string_view(name).starts_with("founded ahead") ? 2 * kDay : 0);
     for (const auto& [days, hours] : absences) {
       city.setClockAhead(days * kDay), city.sync();
-      EXPECT_NEAR(city.beAway(8 * kHour), hours * kHour, 5) << days << " days ahead";
+      EXPECT_NEAR(city.stayAway(8 * kHour), hours * kHour, 5) << days << " days ahead";
       city.sync();
     }
   }
@@ -113,50 +113,50 @@ TEST(WrongClock, PaysNoHourTwice) {
 
 // Only five hours of that year fit into the purse, so the city still earns coins in each absence of four hours.
 TEST(WrongClock, StopsNoCoins) {
-  ClockedCity city(Reach::SameClock);
+  ClockedCity city(ServerReach::SameClock);
   for (const auto& [days, hours] : {std::pair(365, 5), {0, 4}, {0, 4}, {0, 4}, {-3, 4}, {-3, 4}, {0, 5}, {0, 4}}) {
     city.setClockAhead(days * kDay), city.sync();
-    const int64_t before = city.paidInCoins();
-    city.beAway(4 * kHour);
-    EXPECT_NEAR(city.paidInCoins() - before, hours * kHour, 30) << days << " days ahead";
-    city.spend(), city.sync();
+    const int64_t before = city.paidCoinSeconds();
+    city.stayAway(4 * kHour);
+    EXPECT_NEAR(city.paidCoinSeconds() - before, hours * kHour, 30) << days << " days ahead";
+    city.spendCoins(), city.sync();
   }
 }
 
 // The clock jumps ahead by a year while the game runs, or before the city earns green points.
 TEST(WrongClock, TakesNoHoursThatWereNeverPaid) {
   for (const char* currency : {"EPWhite", "EPGreen"}) {
-    ClockedCity city(Reach::SameClock);
+    ClockedCity city(ServerReach::SameClock);
     city.setClockAhead(365 * kDay), city.sync();
-    std::string_view(currency) == "EPWhite" ? city.spend() : void(city.beAway(kHour));
+    std::string_view(currency) == "EPWhite" ? city.spendCoins() : void(city.stayAway(kHour));
     city.sync(), city.setClockAhead(0), city.sync();
     city.phone.run<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, kHour}}, city.now());
     const int32_t before = city.phone.blob().GetInventoryAmount(currency);
-    city.beAway(8 * kHour);
+    city.stayAway(8 * kHour);
     EXPECT_NEAR(city.phone.blob().GetInventoryAmount(currency) - before, 8 * kHour, 5) << currency;
   }
 }
 
 // The clock was ahead for a day. Then the phone is offline until all that was paid in advance has passed.
 TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
-  ClockedCity city(Reach::SameClock);
-  city.setClockAhead(10 * kDay), city.sync(), city.beAway(8 * kHour), city.sync();
+  ClockedCity city(ServerReach::SameClock);
+  city.setClockAhead(10 * kDay), city.sync(), city.stayAway(8 * kHour), city.sync();
   city.setClockAhead(0), city.sync();
   city.link.nextFault = [] { return kit::Link::Fault::Offline; };
   int64_t offline = 0;
-  for (int i = 0; i < 36; ++i) offline += city.beAway(8 * kHour);
+  for (int i = 0; i < 36; ++i) offline += city.stayAway(8 * kHour);
   EXPECT_NEAR(offline, 2 * kDay, 5);
-  const int64_t paid = city.paid();
+  const int64_t paidSeconds = city.paidSeconds();
   city.link.nextFault = [] { return kit::Link::Fault::None; };
   city.sync(), city.sync();
-  EXPECT_NEAR(city.paid(), paid, 5);
+  EXPECT_NEAR(city.paidSeconds(), paidSeconds, 5);
 }
 
 // Its hours before the update count as paid.
 TEST(WrongClock, PaysNoHourTwiceInASaveFromBeforeTheseRecords) {
   for (const int64_t days : {5, 50}) {
-    ClockedCity city(Reach::SameClock);
-    for (int i = 0; i < 60; ++i) city.beAway(kDay);
+    ClockedCity city(ServerReach::SameClock);
+    for (int i = 0; i < 60; ++i) city.stayAway(kDay);
     city.sync();
     city.server.edit(city.player, [](game::PlayerBlob& blob) {
       blob.DailyTasks.push_back(std::make_shared<game::DailyTaskData>());
@@ -164,19 +164,19 @@ TEST(WrongClock, PaysNoHourTwiceInASaveFromBeforeTheseRecords) {
         if (flag.find("Hours") != std::string::npos || flag.starts_with("Unpaid")) blob.Flags.Remove(flag);
       }
     });
-    city.sync(), city.beAway(8 * kHour), city.sync();
+    city.sync(), city.stayAway(8 * kHour), city.sync();
     city.setClockAhead(-days * kDay), city.sync();
-    for (int i = 0; i < days; ++i) city.beAway(kDay);
+    for (int i = 0; i < days; ++i) city.stayAway(kDay);
     city.setClockAhead(0), city.sync();
-    city.beAway(8 * kHour);
-    EXPECT_LE(city.paid(), city.passed() + 60) << days;
+    city.stayAway(8 * kHour);
+    EXPECT_LE(city.paidSeconds(), city.passedSeconds() + 60) << days;
   }
 }
 
 // By minutes to years, at random.
 TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
   kit::forSeeds(5, [](uint64_t seed) {
-    for (const Reach reach : {Reach::SameClock, Reach::OwnClock, Reach::None}) {
+    for (const ServerReach reach : {ServerReach::SameClock, ServerReach::OwnClock, ServerReach::None}) {
       SCOPED_TRACE(static_cast<int>(reach));
       base::Random random(seed);
       const auto seconds = [&](int from, int to) {  // powers of ten
@@ -191,15 +191,15 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
         const bool meets = choice > 7;
         if (meets) city.sync();
         const int64_t away = seconds(2, 5);
-        city.beAway(away);
-        if (random.between(0, 2)) city.spend();
-        const int64_t limit = city.shownSpan() + 2 * kHour;  // clocks may differ by as much
-        ASSERT_LE(city.paid(), limit);
-        ASSERT_LE(city.paidInCoins(), limit);
-        if (founded != 0 || city.shown() != city.passed()) continue;
-        ASSERT_GE(city.paid(), city.passed() - 60) << "the clock is right";
-        if (meets && reach == Reach::OwnClock) {
-          ASSERT_LE(city.paid(), city.passed() + 2 * kHour) << "the clock is known to be right";
+        city.stayAway(away);
+        if (random.between(0, 2)) city.spendCoins();
+        const int64_t limit = city.shownSpanSeconds() + 2 * kHour;  // clocks may differ by as much
+        ASSERT_LE(city.paidSeconds(), limit);
+        ASSERT_LE(city.paidCoinSeconds(), limit);
+        if (founded != 0 || city.shownSeconds() != city.passedSeconds()) continue;
+        ASSERT_GE(city.paidSeconds(), city.passedSeconds() - 60) << "the clock is right";
+        if (meets && reach == ServerReach::OwnClock) {
+          ASSERT_LE(city.paidSeconds(), city.passedSeconds() + 2 * kHour) << "the clock is known to be right";
         }
       }
     }
@@ -209,23 +209,23 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
 // Both devices have the same clock, and each meets the server only now and then.
 TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
   kit::forSeeds(5, [](uint64_t seed) {
-    for (const Reach reach : {Reach::SameClock, Reach::OwnClock}) {
+    for (const ServerReach reach : {ServerReach::SameClock, ServerReach::OwnClock}) {
       SCOPED_TRACE(static_cast<int>(reach));
       base::Random random(seed);
       const int64_t founded = random.between(0, 2) * random.between(1, 60) * kDay;  // ahead
       ClockedCity city(reach, founded);
-      city.used = &city.tablet, city.sync();
+      city.usedDevice = &city.tablet, city.sync();
       for (int i = 0; i < 100; ++i) {
-        city.used = random.between(0, 2) ? &city.phone : &city.tablet;
+        city.usedDevice = random.between(0, 2) ? &city.phone : &city.tablet;
         const int choice = random.between(0, 10);
         if (choice < 3) city.setClockAhead(random.between(-60, 60) * kDay / random.between(1, 25));
         if (choice == 3 || choice == 4) city.setClockAhead(0);
         if (choice > 6) city.sync();
-        city.beAway(random.between(60, 30 * kHour));
-        const bool isRight = founded == 0 && city.shown() == city.passed();
+        city.stayAway(random.between(60, 30 * kHour));
+        const bool isRight = founded == 0 && city.shownSeconds() == city.passedSeconds();
         if (random.between(0, 3) == 0) city.sync();
-        ASSERT_LE(city.paid(), city.shownSpan() + 2 * kHour);
-        ASSERT_GE(city.paid(), isRight ? city.passed() - 60 : 0);
+        ASSERT_LE(city.paidSeconds(), city.shownSpanSeconds() + 2 * kHour);
+        ASSERT_GE(city.paidSeconds(), isRight ? city.passedSeconds() - 60 : 0);
       }
     }
   });

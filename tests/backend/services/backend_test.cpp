@@ -25,15 +25,15 @@ class Services : public testing::Test {
   kit::Response post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
 
   Backend backend{Options{.faults = true}, allServices()};
-  const std::string events =
+  const std::string eventBatch =
       R"({"batches":[{"batchUuid":"u","records":[{"qtrackEvent":"start","index":0},{"qtrackEvent":"end","index":1}]}]})";
 };
 
 TEST_F(Services, AcceptEventsAndLogs) {
-  EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");
-  EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");  // repeated, so already known
+  EXPECT_EQ(post("track/events", eventBatch).text, R"({"batches":1})");
+  EXPECT_EQ(post("track/events", eventBatch).text, R"({"batches":1})");  // repeated, so already known
   const auto packed =
-      send("POST", "/track/events", base::pack(base::replaceAll(events, "\"u\"", "\"v\""), base::Packing::Gzip),
+      send("POST", "/track/events", base::pack(base::replaceAll(eventBatch, "\"u\"", "\"v\""), base::Packing::Gzip),
            {{"Content-Encoding", "gzip"}});
   EXPECT_EQ(packed.text, R"({"batches":1})");
   ASSERT_EQ(backend.received("tracking").size(), 4u);
@@ -51,9 +51,9 @@ TEST_F(Services, RefuseWhatTheyCannotRead) {
   EXPECT_EQ(send("GET", "track/events", "").status, 405);
   EXPECT_EQ(post("nowhere", "{}").status, 404);
   EXPECT_EQ(send("POST", "track/events", "no gzip", {{"Content-Encoding", "gzip"}}).status, 400);
-  EXPECT_EQ(send("POST", "track/events", events, {{"Host", "evil.test"}}).status, 403);
-  EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://evil.test"}}).status, 403);
-  EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://localhost:4000"}}).status, 403);
+  EXPECT_EQ(send("POST", "track/events", eventBatch, {{"Host", "evil.test"}}).status, 403);
+  EXPECT_EQ(send("POST", "track/events", eventBatch, {{"Origin", "http://evil.test"}}).status, 403);
+  EXPECT_EQ(send("POST", "track/events", eventBatch, {{"Origin", "http://localhost:4000"}}).status, 403);
   const auto large = post("track/events", "[" + std::string(20 << 20, ' ') + "]");
   EXPECT_EQ(large.status, 413) << large.error;  // the answer arrives although the client is still sending
   EXPECT_TRUE(backend.received("tracking").empty());
@@ -69,13 +69,13 @@ TEST_F(Services, FailAsOftenAsATestAsks) {
                {"cut", 200, "-1005,The network connection was lost."}};
   for (const auto& test : cases) {
     EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":")" + test.fault + "\"}").status, 200);
-    const auto spoiled = post("track/events", events);
+    const auto spoiled = post("track/events", eventBatch);
     EXPECT_EQ(spoiled.status, test.status);
     EXPECT_EQ(spoiled.error, test.error);
-    EXPECT_EQ(post("track/events", events).error, "");
+    EXPECT_EQ(post("track/events", eventBatch).error, "");
   }
   backend.fault("tracking", "refuseRecord", 1, 1);
-  const base::Value spoiled = base::parseJson(post("track/events", events).text);
+  const base::Value spoiled = base::parseJson(post("track/events", eventBatch).text);
   EXPECT_EQ(spoiled["batchResults"].asList()[0]["records"].asList()[0]["index"].asInt(), 1);
   EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":"unheard of"})").status, 400);
   EXPECT_THROW(backend.fault("none", "503"), base::NotFound);

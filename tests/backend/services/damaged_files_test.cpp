@@ -30,7 +30,7 @@ class DamagedFiles : public testing::Test {
     std::string token, number, city;
   };
 
-  void start(bool restored = false) {
+  void startBackend(bool restored = false) {
     backend.reset();
     backend = std::make_unique<Backend>(Options{.folder = folder.path(),
                                                 .definitions = kit::shippedDefinitions(),
@@ -53,7 +53,7 @@ class DamagedFiles : public testing::Test {
     const auto answer = game::EndpointResultParser::ParseInitResponse(200, reply);
     return answer.IsDamaged ? "damaged" : answer.InitResult->Blob.value_or("none");
   }
-  Guest settle() {
+  Guest createGuest() {
     const Value account = post("qis/v2/app/1/account/create", Value::map())["data"];
     Guest guest{account["install_credentials"], std::string(account["qis_token"]["token"].asText()),
                 std::string(account["game_account"]["player_id"].asText())};
@@ -67,7 +67,7 @@ class DamagedFiles : public testing::Test {
     guest.city = cityOf(guest);
     return guest;
   }
-  bool comesBack(Guest& guest) {
+  bool regainsCity(Guest& guest) {
     const Value body = Value::map({{"install_credentials", guest.credentials}, {"token", ""}});
     const Value reply = post("qis/v2/app/1/token/refresh", body);
     if (!reply.isMap() || !reply["data"].isMap()) return false;
@@ -80,8 +80,8 @@ class DamagedFiles : public testing::Test {
 };
 
 TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
-  start();
-  Guest ada = settle(), ben = settle();
+  startBackend();
+  Guest ada = createGuest(), ben = createGuest();
   ASSERT_GT(ada.city.size(), 100u);
   ASSERT_NE(ada.city, ben.city);
   using Damage = void (*)(const std::string& path, const std::string& otherPath);
@@ -110,9 +110,9 @@ TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
       for (const std::string& file : base::listFiles(folder.file("definitions"))) {
         if (file.ends_with(".protodb")) damage(folder.file("definitions/" + file) + copy, bens);
       }
-      start();
-      EXPECT_TRUE(comesBack(ada));
-      EXPECT_TRUE(comesBack(ben));
+      startBackend();
+      EXPECT_TRUE(regainsCity(ada));
+      EXPECT_TRUE(regainsCity(ben));
     }
   }
   for (const char* copy : {"", ".twin"}) base::writeFile(adas + copy, "");
@@ -123,8 +123,8 @@ TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
 // If it were treated as missing, a conversation would start over and overwrite the old one.
 TEST_F(DamagedFiles, AreNotAssumedWhenAFileCannotBeReadNow) {
   const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>());
-  start();
-  const Guest ada = settle();
+  startBackend();
+  const Guest ada = createGuest();
   const Value room = Value::map({{"id", "town"}, {"ids", "town"}, {"text", "Hello!"}, {"meta", Value::map()}});
   post("conversation/create", room, ada.token);
   post("conversation/message", room, ada.token);
@@ -134,11 +134,11 @@ TEST_F(DamagedFiles, AreNotAssumedWhenAFileCannotBeReadNow) {
   fs::create_directory(rooms);
   for (const std::string& name : base::listFiles(rooms + ".old"))
     fs::create_symlink("/proc/self/mem", rooms + "/" + name);  // fails at every read
-  EXPECT_THROW(start(), base::IoError);
+  EXPECT_THROW(startBackend(), base::IoError);
   fs::remove_all(rooms);
   fs::rename(rooms + ".old", rooms);
-  start();
-  const Guest ben = settle();
+  startBackend();
+  const Guest ben = createGuest();
   post("conversation/join", room, ben.token);
   EXPECT_EQ(post("conversation/get", room, ben.token)["messages"].size(), 1u);
 }
@@ -163,8 +163,8 @@ TEST_F(DamagedFiles, MayBeReadableAgainLater) {
 
 // A call that fails as a whole is sent again, so the others would get the same visit twice.
 TEST_F(DamagedFiles, OfOneHostDoNotKeepAVisitorFromTheOthers) {
-  start();
-  const Guest ada = settle(), ben = settle(), visitor = settle();
+  startBackend();
+  const Guest ada = createGuest(), ben = createGuest(), visitor = createGuest();
   const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(base::offsetNow()));
   const auto visitBoth = [&] {
     const Value payload = Value::map(
@@ -186,17 +186,17 @@ TEST_F(DamagedFiles, OfOneHostDoNotKeepAVisitorFromTheOthers) {
 // Otherwise the services inside a game would stay closed for ever.
 TEST_F(DamagedFiles, BeginANewListOfAccountsWhereDevicesMayComeBack) {
   for (const char* content : {"", "no list", "deleted"}) {
-    start(true);
-    Guest ada = settle();
+    startBackend(true);
+    Guest ada = createGuest();
     backend.reset();
     for (const char* copy : {"", ".twin"}) {
       const std::string file = folder.file("accounts.bin") + copy;
       std::string_view(content) == "deleted" ? void(fs::remove(file)) : base::writeFile(file, content);
     }
-    EXPECT_THROW(start(), base::IoError);
-    start(true);
-    EXPECT_FALSE(comesBack(ada));
-    EXPECT_GT(settle().number, ada.number) << "her player number must not be given to a new player";
+    EXPECT_THROW(startBackend(), base::IoError);
+    startBackend(true);
+    EXPECT_FALSE(regainsCity(ada));
+    EXPECT_GT(createGuest().number, ada.number) << "her player number must not be given to a new player";
   }
 }
 

@@ -39,15 +39,15 @@ class GameServerFaults : public testing::Test {
     const kit::Response answer = kit::fetch(std::move(call));
     return answer.status == 200 ? base::parseJson(answer.text) : Value();
   }
-  game::InitResult init() {
+  game::InitResult fetchInitResult() {
     return *game::EndpointResultParser::ParseInitResponse(200, post("/init", Value::map({{"clientId", 200}})))
                 .InitResult;
   }
-  std::shared_ptr<game::BatchResult> begin(const base::Guid& guid = base::Guid::random()) {
-    return act(std::make_shared<game::NewPlayer>(true), guid);
+  std::shared_ptr<game::BatchResult> beginCity(const base::Guid& guid = base::Guid::random()) {
+    return runAction(std::make_shared<game::NewPlayer>(true), guid);
   }
-  std::shared_ptr<game::BatchResult> act(std::shared_ptr<game::Transaction> action,
-                                         const base::Guid& guid = base::Guid::random()) {
+  std::shared_ptr<game::BatchResult> runAction(std::shared_ptr<game::Transaction> action,
+                                               const base::Guid& guid = base::Guid::random()) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = guid;
     args.Batch->Transactions = {std::move(action)};
@@ -62,38 +62,38 @@ class GameServerFaults : public testing::Test {
 };
 
 TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
-  EXPECT_EQ(init().Blob, std::nullopt);
+  EXPECT_EQ(fetchInitResult().Blob, std::nullopt);
   backend.fault("game", "late");
-  EXPECT_EQ(begin(), nullptr);
-  EXPECT_EQ(init().Blob, std::nullopt) << "the delayed batch has not arrived yet";
+  EXPECT_EQ(beginCity(), nullptr);
+  EXPECT_EQ(fetchInitResult().Blob, std::nullopt) << "the delayed batch has not arrived yet";
   backend.fault("game", "lostAnswer");
   const base::Guid guid = base::Guid::random();
-  EXPECT_EQ(begin(guid), nullptr);
-  EXPECT_TRUE(begin(guid)->TransactionResults.at(0)->IsSuccess()) << "the first attempt was applied";
+  EXPECT_EQ(beginCity(guid), nullptr);
+  EXPECT_TRUE(beginCity(guid)->TransactionResults.at(0)->IsSuccess()) << "the first attempt was applied";
   backend.fault("game", "verdict", 1, 1);
-  EXPECT_EQ(begin(guid)->ResultType, BatchResultType::Timeout);
+  EXPECT_EQ(beginCity(guid)->ResultType, BatchResultType::Timeout);
   backend.fault("game", "noResults");
-  EXPECT_EQ(begin(guid), nullptr);
+  EXPECT_EQ(beginCity(guid), nullptr);
 
-  const std::string wholeBlob = *init().Blob;
+  const std::string wholeBlob = *fetchInitResult().Blob;
   backend.fault("game", "damagedBlob");
-  EXPECT_LT(init().Blob->size(), wholeBlob.size());
+  EXPECT_LT(fetchInitResult().Blob->size(), wholeBlob.size());
   backend.fault("game", "newerBlob");
-  EXPECT_EQ(init().Blob, "{\"Ver\":999}");
+  EXPECT_EQ(fetchInitResult().Blob, "{\"Ver\":999}");
   backend.fault("game", "ttl", 1, 7);
-  EXPECT_EQ(init().TTL, 7);
-  EXPECT_EQ(init().Blob, wholeBlob);
+  EXPECT_EQ(fetchInitResult().TTL, 7);
+  EXPECT_EQ(fetchInitResult().Blob, wholeBlob);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
-  EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+  EXPECT_NE(fetchInitResult().Blob->find("\"GDPRFlag\":2"), std::string::npos);
 }
 
 TEST_F(GameServerFaults, LetDevelopersIntoTheCityOfAPlayer) {
   const auto enter = [&](int64_t playerId) {
     const auto cheat = std::make_shared<game::CheatImpersonate>();
     cheat->PlayerId = playerId;
-    return act(cheat)->TransactionResults.at(0);
+    return runAction(cheat)->TransactionResults.at(0);
   };
-  begin();
+  beginCity();
   EXPECT_EQ(enter(20000000009)->Message, "There is no such player.");
   const Value account = base::parseJson(enter(20000000001)->Message.value());
   backend.loop().call([&] {

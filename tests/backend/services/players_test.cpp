@@ -38,7 +38,8 @@ class PlayersServices : public testing::Test {
     status = answer.status;
     return status == 200 ? base::parseJson(answer.text) : Value();
   }
-  Value identity(const std::string& method, const std::string& path, const Value& body, const std::string& token = "") {
+  Value callIdentity(const std::string& method, const std::string& path, const Value& body,
+                     const std::string& token = "") {
     return send(method, "qis/v2/app/1/" + path, body, token);
   }
   static Value mail(const std::string& address, const std::string& code = "") {
@@ -48,21 +49,21 @@ class PlayersServices : public testing::Test {
   static std::string player(const Value& answer) {
     return std::string(answer["data"]["game_account"]["player_id"].asText());
   }
-  static std::string_view category(const Value& answer) { return answer["error_data"]["category"].asText(); }
+  static std::string_view errorCategoryOf(const Value& answer) { return answer["error_data"]["category"].asText(); }
 
   std::string codeFor(const std::string& address) {
     testing::internal::CaptureStdout();
-    identity("POST", "auth_code/request", mail(address));
+    callIdentity("POST", "auth_code/request", mail(address));
     const std::string console = testing::internal::GetCapturedStdout();
     const size_t begin = console.rfind(" is ") + 4;
     return console.substr(begin, console.find('.', begin) - begin);
   }
-  Value prove(const Value& created, const std::string& address) {
+  Value proveAddress(const Value& created, const std::string& address) {
     const Value install = created["data"]["install_credentials"];
-    return identity("POST", "token/refresh",
-                    Value::map({{"install_credentials", install},
-                                {"token", token(created)},
-                                {"security_challenge_login", mail(address, codeFor(address))["login"]}}));
+    return callIdentity("POST", "token/refresh",
+                        Value::map({{"install_credentials", install},
+                                    {"token", token(created)},
+                                    {"security_challenge_login", mail(address, codeFor(address))["login"]}}));
   }
 
   // Sends a request from a client that disconnects before the answer arrives.
@@ -88,30 +89,31 @@ class PlayersServices : public testing::Test {
 };
 
 TEST_F(PlayersServices, KnowAnInstallationAgainAfterARestart) {
-  const Value created = identity("POST", "account/create", Value::map({{"locale", "en_US"}}));
+  const Value created = callIdentity("POST", "account/create", Value::map({{"locale", "en_US"}}));
   EXPECT_GE(player(created), "20000000001");
   restart();
   const Value credentials = created["data"]["install_credentials"];
   const auto refresh = [&](const Value& secret) {
     const Value install = Value::map({{"id", credentials["id"]}, {"secret", secret}});
-    return identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
+    return callIdentity("POST", "token/refresh",
+                        Value::map({{"install_credentials", install}, {"token", token(created)}}));
   };
   EXPECT_EQ(player(refresh(credentials["secret"])), player(created));
-  EXPECT_EQ(category(refresh("guessed")), "qis.auth.invalidAccountCredentials");
+  EXPECT_EQ(errorCategoryOf(refresh("guessed")), "qis.auth.invalidAccountCredentials");
   refresh(Value(1));  // unreadable, not unknown: for that, a device would delete its account
   EXPECT_EQ(status, 400);
   EXPECT_EQ(base::readFile(folder.file("accounts.bin")).find(credentials["secret"].asText()), std::string::npos);
-  EXPECT_NE(player(identity("POST", "account/create", Value::map())), player(created));
+  EXPECT_NE(player(callIdentity("POST", "account/create", Value::map())), player(created));
 }
 
 TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
-  const Value created = identity("POST", "account/create", Value::map());
+  const Value created = callIdentity("POST", "account/create", Value::map());
   const Value install = created["data"]["install_credentials"];
   const auto replace = [&] {
-    identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
+    callIdentity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
   };
   const auto tokenStatus = [&] {
-    identity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
+    callIdentity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
     return status;
   };
   replace();
@@ -124,14 +126,16 @@ TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
 
 TEST_F(PlayersServices, OpenAnAccountOnlyWithItsCode) {
   const auto newCode = [&] { return codeFor("a@b"); };
-  const auto enter = [&](const std::string& code) { return identity("POST", "account/recover", mail("a@b", code)); };
-  const Value first = prove(identity("POST", "account/create", mail("a@b")), "a@b");
-  EXPECT_EQ(category(identity("POST", "account/create", mail("a@b"))), "qis.qua.exists");
-  EXPECT_EQ(category(enter("123456")), "qis.auth.codeInvalid");
+  const auto enter = [&](const std::string& code) {
+    return callIdentity("POST", "account/recover", mail("a@b", code));
+  };
+  const Value first = proveAddress(callIdentity("POST", "account/create", mail("a@b")), "a@b");
+  EXPECT_EQ(errorCategoryOf(callIdentity("POST", "account/create", mail("a@b"))), "qis.qua.exists");
+  EXPECT_EQ(errorCategoryOf(enter("123456")), "qis.auth.codeInvalid");
   const std::string replaced = newCode(), code = newCode();
-  EXPECT_EQ(category(enter(replaced)), "qis.auth.codeInvalid") << "only the last one is valid";
+  EXPECT_EQ(errorCategoryOf(enter(replaced)), "qis.auth.codeInvalid") << "only the last one is valid";
   EXPECT_EQ(player(enter(code)), player(first));
-  EXPECT_EQ(category(enter(code)), "qis.auth.codeInvalid") << "it works only once";
+  EXPECT_EQ(errorCategoryOf(enter(code)), "qis.auth.codeInvalid") << "it works only once";
   for (const int wrong : {4, 5}) {
     const std::string guessed = newCode();
     for (int i = 0; i < wrong; ++i) enter("guess");
@@ -140,89 +144,91 @@ TEST_F(PlayersServices, OpenAnAccountOnlyWithItsCode) {
   EXPECT_EQ(player(enter(newCode())), player(first)) << "a new one can be had at once";
   const std::string old = newCode();
   clock->advance(601);
-  EXPECT_EQ(category(enter(old)), "qis.auth.codeInvalid");
+  EXPECT_EQ(errorCategoryOf(enter(old)), "qis.auth.codeInvalid");
   EXPECT_EQ(player(enter(newCode())), player(first));
   const Value unknown = Value::map({{"login", Value::map({{"type", "X"}, {"id", "a@b"}, {"secret", ""}})}});
   for (const char* path : {"auth_code/request", "account/create", "account/recover"})
-    EXPECT_EQ(category(identity("POST", path, unknown)), "qis.auth.invalidExtToken") << path;
+    EXPECT_EQ(errorCategoryOf(callIdentity("POST", path, unknown)), "qis.auth.invalidExtToken") << path;
   const Value social = Value::map({{"login", Value::map({{"type", "FB"}, {"id", "7"}, {"secret", "any"}})}});
-  EXPECT_EQ(category(identity("POST", "account/create", social)), "qis.auth.invalidExtToken");
+  EXPECT_EQ(errorCategoryOf(callIdentity("POST", "account/create", social)), "qis.auth.invalidExtToken");
 
-  const Value second = identity("POST", "account/create", Value::map());
+  const Value second = callIdentity("POST", "account/create", Value::map());
   Value attach = mail("a@b");
   attach.asMap().set("install_credentials", second["data"]["install_credentials"]);
-  Value conflict = identity("PUT", "account/attach", attach, token(second));
-  EXPECT_EQ(category(conflict), "qis.account.extLoginAttachedToDifferentAccount");
+  Value conflict = callIdentity("PUT", "account/attach", attach, token(second));
+  EXPECT_EQ(errorCategoryOf(conflict), "qis.account.extLoginAttachedToDifferentAccount");
   EXPECT_TRUE(conflict["error_data"]["detail"].isNull()) << "only the owner may see which player the login belongs to";
   attach.asMap().set("login", mail("a@b", newCode())["login"]);
-  conflict = identity("PUT", "account/attach", attach, token(second));
+  conflict = callIdentity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(conflict["error_data"]["detail"]["game_account_id"].asText(), player(first));
   attach.asMap().set("login", mail("a@b", newCode())["login"]);
-  EXPECT_EQ(category(identity("POST", "user_account/email/confirm_update", attach, token(second))),
+  EXPECT_EQ(errorCategoryOf(callIdentity("POST", "user_account/email/confirm_update", attach, token(second))),
             "qis.account.extLoginAttachedToDifferentAccount")
       << "otherwise the first player could not log in again";
   const Value address = Value::map({{"logins", Value::list({Value::map({{"type", "EMAIL"}, {"id", "a@b"}})})}});
   const auto learnsOwner = [&](const Value& account) {
-    const Value answer = identity("POST", "accounts", address, token(account));
+    const Value answer = callIdentity("POST", "accounts", address, token(account));
     return !answer["data"].asList().at(0).isNull();
   };
   EXPECT_TRUE(learnsOwner(first));
   EXPECT_FALSE(learnsOwner(second)) << "a stranger must not learn whose address it is";
 
   clock->advance(86401);
-  identity("PUT", "account/attach", attach, token(second));
+  callIdentity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(status, 403) << "the token has expired";
 }
 
 TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
-  EXPECT_EQ(category(identity("POST", "account/create", mail(std::string(300, 'm') + "@example.org"))),
+  EXPECT_EQ(errorCategoryOf(callIdentity("POST", "account/create", mail(std::string(300, 'm') + "@example.org"))),
             "qis.request.denied");
-  const Value stranger = identity("POST", "account/create", mail("mina@example.org"));
-  const Value mina = identity("POST", "account/create", Value::map());
+  const Value stranger = callIdentity("POST", "account/create", mail("mina@example.org"));
+  const Value mina = callIdentity("POST", "account/create", Value::map());
   codeFor("mina@example.org");
   const Value claim = Value::map({{"install_credentials", stranger["data"]["install_credentials"]},
                                   {"token", token(stranger)},
                                   {"security_challenge_login", mail("mina@example.org", "a guess")["login"]}});
-  EXPECT_EQ(category(identity("POST", "token/refresh", claim)), "qis.auth.codeInvalid");
-  EXPECT_EQ(category(identity("PUT", "account/info", mail("mina@example.org"))), "qis.account.accountNotFound");
+  EXPECT_EQ(errorCategoryOf(callIdentity("POST", "token/refresh", claim)), "qis.auth.codeInvalid");
+  EXPECT_EQ(errorCategoryOf(callIdentity("PUT", "account/info", mail("mina@example.org"))),
+            "qis.account.accountNotFound");
   Value attach = mail("mina@example.org", codeFor("mina@example.org"));
   attach.asMap().set("install_credentials", mina["data"]["install_credentials"]);
-  EXPECT_EQ(player(identity("PUT", "account/attach", attach, token(mina))), player(mina));
+  EXPECT_EQ(player(callIdentity("PUT", "account/attach", attach, token(mina))), player(mina));
   for (int attempt = 0; attempt < 2; ++attempt) {
-    EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
+    EXPECT_EQ(player(callIdentity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
               player(mina));
     attach.asMap().set("login", mail("mina@example.org")["login"]);
-    identity("PUT", "account/attach", attach, token(mina));  // enters the address once more, but not the code
+    callIdentity("PUT", "account/attach", attach, token(mina));  // enters the address once more, but not the code
   }
   const Value signOn = Value::map({{"type", "SSO"}, {"secret", stranger["data"]["sso_token"]["token"]}});
-  EXPECT_EQ(category(identity("POST", "account/recover", Value::map({{"login", signOn}}))),
+  EXPECT_EQ(errorCategoryOf(callIdentity("POST", "account/recover", Value::map({{"login", signOn}}))),
             "qis.account.accountNotFound")
       << "a stranger's sign-on token must not open her account";
-  const Value answer = identity("PUT", "account/info", mail("mina@example.org"));
+  const Value answer = callIdentity("PUT", "account/info", mail("mina@example.org"));
   EXPECT_EQ(base::writeJson(answer["data"]).find(player(mina)), std::string::npos)
       << "her player is only named after a proof";
 
   attach.asMap().set("login", mail("new@example.org", codeFor("new@example.org"))["login"]);
-  EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))),
+  EXPECT_EQ(errorCategoryOf(callIdentity("PUT", "account/attach", attach, token(mina))),
             "qis.account.sameProviderExtLoginAlreadyAttached")
       << "her first address would no longer lead to her city";
 
   attach.asMap().set("login", Value::map({{"type", "CAPTCHA"}, {"id", "a neighbour"}, {"secret", "no answer"}}));
-  EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))), "qis.auth.invalidExtToken");
+  EXPECT_EQ(errorCategoryOf(callIdentity("PUT", "account/attach", attach, token(mina))), "qis.auth.invalidExtToken");
 }
 
 TEST_F(PlayersServices, LockANameAfterWrongPasswords) {
   const auto login = [](const std::string& secret) {
     return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", secret}})}});
   };
-  const Value alice = identity("POST", "account/create", login("alice/summer2026"));
+  const Value alice = callIdentity("POST", "account/create", login("alice/summer2026"));
   for (int i = 0; i < 9; ++i)
-    EXPECT_EQ(category(identity("POST", "account/recover", login("alice/wrong password " + std::to_string(i)))),
-              "qis.account.accountNotFound");
+    EXPECT_EQ(
+        errorCategoryOf(callIdentity("POST", "account/recover", login("alice/wrong password " + std::to_string(i)))),
+        "qis.account.accountNotFound");
   for (const char* path : {"account/recover", "account/create"})
-    EXPECT_EQ(category(identity("POST", path, login("alice/summer2026"))), "qis.request.denied");
+    EXPECT_EQ(errorCategoryOf(callIdentity("POST", path, login("alice/summer2026"))), "qis.request.denied");
   clock->advance(61);
-  EXPECT_EQ(player(identity("POST", "account/recover", login("alice/summer2026"))), player(alice));
+  EXPECT_EQ(player(callIdentity("POST", "account/recover", login("alice/summer2026"))), player(alice));
 }
 
 // Games learn the neighbours' names from one of the newest notices.
@@ -232,7 +238,7 @@ TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
   names["filters"].asMap().set("range", Value::map({{"limit", 75}}));
   for (int start = 0; start < 2; ++start) {
     restart();
-    const Value ben = identity("POST", "account/create", Value::map());
+    const Value ben = callIdentity("POST", "account/create", Value::map());
     std::set<std::string> receivedNames;
     const Value room = send("POST", "conversation/join", names, token(ben));
     for (const auto& [id, message] : room["messages"].asMap())
@@ -249,7 +255,7 @@ TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
 TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   options.seedCitizens = true;
   restart();
-  const std::string ben = player(identity("POST", "account/create", Value::map()));
+  const std::string ben = player(callIdentity("POST", "account/create", Value::map()));
   std::string last;
   const auto within = [&](bool speaks) {
     backend->loop().call([&] {
@@ -269,9 +275,9 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
 }
 
 TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
-  const Value ada = identity("POST", "account/create", Value::map()),
-              ben = identity("POST", "account/create", Value::map()),
-              carl = identity("POST", "account/create", Value::map());
+  const Value ada = callIdentity("POST", "account/create", Value::map()),
+              ben = callIdentity("POST", "account/create", Value::map()),
+              carl = callIdentity("POST", "account/create", Value::map());
   const Value talk = Value::map({{"id", "talk"}, {"accessType", "private"}, {"text", "Hello!"}, {"messageID", 1}});
   talk.asMap().set("subscribers", Value::list({player(ben)}));
   send("POST", "conversation/create", talk, token(ada));
@@ -280,7 +286,7 @@ TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
   restart();
   const auto read = [&](const Value& account) {
     const Value install = Value::map({{"install_credentials", account["data"]["install_credentials"]}, {"token", ""}});
-    const std::string session = token(identity("POST", "token/refresh", install));
+    const std::string session = token(callIdentity("POST", "token/refresh", install));
     return send("POST", "conversation/get", Value::map({{"ids", Value::list({"talk"})}}), session)["talk"];
   };
   EXPECT_EQ(read(ben)["unread"][player(ben)].asInt(), 1) << "neither what was read before nor his own words";
@@ -288,8 +294,8 @@ TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
 }
 
 TEST_F(PlayersServices, KeepNothingOfAPlayerWhoLeftTheChat) {
-  const Value ada = identity("POST", "account/create", Value::map()),
-              ben = identity("POST", "account/create", Value::map());
+  const Value ada = callIdentity("POST", "account/create", Value::map()),
+              ben = callIdentity("POST", "account/create", Value::map());
   for (const Value& strange : {Value("Ada"), Value("007"), Value("-1")}) {  // games could not read the conversation
     send("POST", "conversation/create", Value::map({{"id", "odd"}, {"subscribers", Value::list({strange})}}),
          token(ada));
@@ -315,7 +321,8 @@ TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
   const auto letterTo = [](const Value& recipients) {
     return Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", recipients}});
   };
-  identity("POST", "account/create", Value::map());  // user ids depend on a salt that is only stored with an account
+  callIdentity("POST", "account/create",
+               Value::map());  // user ids depend on a salt that is only stored with an account
   const Value friends = Value::list();
   for (int i = 0; i < 30; ++i) friends.asList().push_back(ask(std::to_string(i) + "/password", "me", {})["id"]);
   sendAndHangUp("network/apprequests", "Network-Token: Ada/password\r\n", base::writeJson(letterTo(friends)));
@@ -339,8 +346,8 @@ TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
 TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   options.definitions = kit::shippedDefinitions();  // only the game server forgets the city
   restart();
-  const Value ada = identity("POST", "account/create", Value::map()),
-              ben = identity("POST", "account/create", Value::map());
+  const Value ada = callIdentity("POST", "account/create", Value::map()),
+              ben = callIdentity("POST", "account/create", Value::map());
   const auto room = [](int i) { return Value::map({{"id", "room" + std::to_string(i)}, {"text", "Hello!"}}); };
   const auto board = [](int i) { return "leaderboards/v2/app/1/leaderboard/" + std::to_string(i); };
   for (int i = 0; i < 10; ++i) {
@@ -381,7 +388,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   kit::waitUntil([&] { return left() == 0 && askForPage(ada)["http_code"].asInt() == 410; });
   const auto expectNothingNew = [&] {  // though the game is still running on a device
     const Value key = Value::map({{"install_credentials", ada["data"]["install_credentials"]}, {"token", "x"}});
-    const Value newSession = identity("POST", "token/refresh", key);
+    const Value newSession = callIdentity("POST", "token/refresh", key);
     for (const Value& account : {ada, newSession}) {
       send("PUT", "playerprofile/v1/app/1/player/" + player(ada), Value::map({{"profile_name", "Adaville"}}),
            token(account));
@@ -396,7 +403,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   expectNothingNew();
   restart();
   expectNothingNew();
-  const Value carl = identity("POST", "account/create", Value::map());
+  const Value carl = callIdentity("POST", "account/create", Value::map());
   for (int i = 0; i < 10; ++i) {
     const Value conversation = send("POST", "conversation/join", room(i), token(carl));
     EXPECT_EQ(conversation["messages"].size(), 0u);
@@ -412,8 +419,8 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   const auto login = [](const std::string& name) {
     return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", name + "/long password"}})}});
   };
-  const Value ada = identity("POST", "account/create", login("Adaville")),
-              ben = identity("POST", "account/create", login("Ben"));
+  const Value ada = callIdentity("POST", "account/create", login("Adaville")),
+              ben = callIdentity("POST", "account/create", login("Ben"));
   const std::string adaId = player(ada);
   const auto network = [&](const char* name, const char* path, const Value& body) {
     base::HttpCall call;
@@ -498,7 +505,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
 
 // What is stored in a room is nested deeper there than in the request.
 TEST_F(PlayersServices, CanReadEveryMessageTheyAccepted) {
-  const Value one = identity("POST", "account/create", Value::map());
+  const Value one = callIdentity("POST", "account/create", Value::map());
   const Value town = Value::map({{"id", "town"}, {"ids", "town"}});
   send("POST", "conversation/join", town, token(one));
   int64_t acceptedCount = 0;
@@ -511,7 +518,7 @@ TEST_F(PlayersServices, CanReadEveryMessageTheyAccepted) {
   }
   EXPECT_GE(acceptedCount, 2);
   restart();
-  const Value two = identity("POST", "account/create", Value::map());
+  const Value two = callIdentity("POST", "account/create", Value::map());
   send("POST", "conversation/join", town, token(two));
   const Value messages = send("POST", "conversation/get", town, token(two))["messages"];
   EXPECT_EQ(messages.size(), acceptedCount);
@@ -520,7 +527,7 @@ TEST_F(PlayersServices, CanReadEveryMessageTheyAccepted) {
 
 // Each of these would take minutes or all of the memory.
 TEST_F(PlayersServices, RefuseSmallCallsThatMeanEndlessWork) {
-  const Value account = identity("POST", "account/create", Value::map());
+  const Value account = callIdentity("POST", "account/create", Value::map());
   const auto listOf = [](size_t count, const Value& entry) {
     Value list = Value::list();
     for (size_t i = 0; i < count; ++i) list.asList().push_back(entry);
@@ -550,8 +557,8 @@ TEST_F(PlayersServices, RefuseSmallCallsThatMeanEndlessWork) {
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
-  const Value one = identity("POST", "account/create", Value::map()),
-              two = identity("POST", "account/create", Value::map());
+  const Value one = callIdentity("POST", "account/create", Value::map()),
+              two = callIdentity("POST", "account/create", Value::map());
   const auto path = [](const std::string& kind, const std::string& name, const Value& owner) {
     return "storage/v1/app/1/" + kind + "/" + name + "/user/" + player(owner);
   };
@@ -601,7 +608,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), list, one)["error_data"]["reason"].asText(), "No data.");
 
   restart();
-  const Value reader = identity("POST", "account/create", Value::map());
+  const Value reader = callIdentity("POST", "account/create", Value::map());
   const Value pairs = Value::map({{"payload", Value::map({{"ids", Value::list({player(one), player(two)})},
                                                           {"blob-names", Value::list({"x", "x"})}})}});
   const Value blobs = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(reader));
@@ -616,7 +623,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
 }
 
 TEST_F(PlayersServices, ReadEscapedLettersInAPath) {
-  const Value account = identity("POST", "account/create", Value::map());
+  const Value account = callIdentity("POST", "account/create", Value::map());
   const auto path = [&](const char* kind) {
     return "guilds/v3/app/1/" + (kind + ("/" + player(account))) + "/currencies";
   };
@@ -627,8 +634,8 @@ TEST_F(PlayersServices, ReadEscapedLettersInAPath) {
 
 // Otherwise a single player silences the chat for everyone who shares it.
 TEST_F(PlayersServices, RefuseToOverwriteTheRecordsOfServices) {
-  const Value ada = identity("POST", "account/create", Value::map()),
-              ben = identity("POST", "account/create", Value::map());
+  const Value ada = callIdentity("POST", "account/create", Value::map()),
+              ben = callIdentity("POST", "account/create", Value::map());
   for (const char* name : {"chat", "profile"}) {
     const std::string path = "storage/v1/app/1/privateBlob/" + std::string(name) + "/user/" + player(ben);
     for (const char* method : {"POST", "PUT"}) {
@@ -646,7 +653,7 @@ TEST_F(PlayersServices, RefuseToOverwriteTheRecordsOfServices) {
 
 // Other lists would only fill the disk.
 TEST_F(PlayersServices, KeepVisitsThatTheHostReads) {
-  const sdk::Pid host(player(identity("POST", "account/create", Value::map())));
+  const sdk::Pid host(player(callIdentity("POST", "account/create", Value::map())));
   const std::string list = kit::makeVisitableCity(*backend, host);
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
@@ -682,7 +689,7 @@ TEST_F(PlayersServices, DoNothingForStrangers) {
 
 // A browser sends a form again when the player reloads the page.
 TEST_F(PlayersServices, ReadEachLetterToSupportOnce) {
-  const Value ada = identity("POST", "account/create", Value::map());
+  const Value ada = callIdentity("POST", "account/create", Value::map());
   const Value opened = send("POST", "support/v1/apps/1/conversations", Value::map(), token(ada));
   std::string page(opened["data"]["page"].asText());
   for (int twice = 0; twice < 2; ++twice) {
@@ -708,7 +715,7 @@ TEST_F(PlayersServices, AcceptThreeAnswersToACaptcha) {
 }
 
 TEST_F(PlayersServices, KeepOneFileForEachContact) {
-  const Value account = identity("POST", "account/create", Value::map());
+  const Value account = callIdentity("POST", "account/create", Value::map());
   for (const char* path : {"pn", "invented", "email/address/a@b.c/backoff"}) {
     const std::string channel = "messaging/v1/app/1/channel/";
     const bool isContact = std::string_view(path).find('/') == std::string_view::npos;

@@ -23,18 +23,18 @@
 
 // While this is set, files are copied to it instead of being flushed. Threads of earlier tests may still flush theirs.
 static std::map<ino_t, std::string>* disk = nullptr;
-static std::mutex guardsDisk;
+static std::mutex diskMutex;
 
 static std::atomic<bool> isFull = false;  // flushing fails, on every thread
 
 extern "C" int fsync(int id) {  // for folders
-  const std::lock_guard lock(guardsDisk);
+  const std::lock_guard lock(diskMutex);
   return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id));
 }
 
 extern "C" int fdatasync(int id) {
   if (isFull) return errno = ENOSPC, -1;
-  const std::lock_guard lock(guardsDisk);
+  const std::lock_guard lock(diskMutex);
   if (!disk) return static_cast<int>(::syscall(SYS_fdatasync, id));
   struct stat facts {};
   if (::fstat(id, &facts) != 0) return -1;
@@ -49,15 +49,15 @@ namespace fs = std::filesystem;
 
 class PowerCut : public testing::TestWithParam<bool> {
  protected:
-  PowerCut() { setDisk(&flushed); }
+  PowerCut() { setDisk(&flushedFiles); }
   ~PowerCut() override { setDisk(nullptr); }
   static void setDisk(std::map<ino_t, std::string>* now) {
-    const std::lock_guard lock(guardsDisk);
+    const std::lock_guard lock(diskMutex);
     disk = now;
   }
 
   template <class Visit>
-  void eachFile(const Visit& visit) {
+  void visitFiles(const Visit& visit) {
     std::vector<std::string> paths;
     for (const auto& entry : fs::recursive_directory_iterator(folder.path())) {
       if (entry.is_regular_file()) paths.push_back(entry.path());
@@ -71,10 +71,10 @@ class PowerCut : public testing::TestWithParam<bool> {
   void cutPower() {
     std::map<std::string, std::optional<std::string>> left;
     setDisk(nullptr);
-    eachFile([&](const std::string& path, ino_t id) {
-      const auto it = flushed.find(id);
+    visitFiles([&](const std::string& path, ino_t id) {
+      const auto it = flushedFiles.find(id);
       const std::string last = base::readFile(path);
-      if (it != flushed.end())
+      if (it != flushedFiles.end())
         left[path] = it->second == last ? last : last.substr(0, last.size() / 2);
       else
         left[path] = GetParam() ? std::nullopt : std::optional(std::string());
@@ -92,7 +92,7 @@ class PowerCut : public testing::TestWithParam<bool> {
     players.emplace(folder.path());
     accounts.emplace(folder.path());
   }
-  std::vector<Accounts::Install> found(int cities) {
+  std::vector<Accounts::Install> createCities(int cities) {
     std::vector<Accounts::Install> installs;
     while (cities-- > 0) {
       installs.push_back(accounts->addInstall(std::nullopt));
@@ -100,7 +100,7 @@ class PowerCut : public testing::TestWithParam<bool> {
     }
     return installs;
   }
-  std::map<ino_t, std::string> flushed;
+  std::map<ino_t, std::string> flushedFiles;
   base::TempFolder folder;
   std::optional<Players> players;
   std::optional<Accounts> accounts;
@@ -108,7 +108,7 @@ class PowerCut : public testing::TestWithParam<bool> {
 
 TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
   start();
-  const std::vector installs = found(40);
+  const std::vector installs = createCities(40);
   accounts->addLogin("FB", "ada", installs[0].player, true);
   accounts->addLogin("EMAIL", "ben@city", installs[1].player, false);
   players->writeBlob(installs[2].player, sdk::BlobType::Append, {.Name = "visits", .Text = "like"});

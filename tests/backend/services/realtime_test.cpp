@@ -25,8 +25,8 @@ class Line {
   }
   Line(const Line&) = delete;
   ~Line() { ::close(socket_); }
-  void say(const std::string& text) const { ::send(socket_, text.data(), text.size(), MSG_NOSIGNAL); }
-  std::string hear() const {  // up to the end of a line; empty if the server has closed the connection
+  void sendText(const std::string& text) const { ::send(socket_, text.data(), text.size(), MSG_NOSIGNAL); }
+  std::string readLine() const {  // up to the end of a line; empty if the server has closed the connection
     std::string text;
     for (char c; ::recv(socket_, &c, 1, 0) == 1;) {
       if (c == '\n') return text;
@@ -52,8 +52,8 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   for (const std::string& player : players) {
     backend.loop().call([&] { backend.tokens().allow("t" + player, player); });
     lines.push_back(std::make_unique<Line>(backend.address().port));
-    lines.back()->say(session(player));
-    ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
+    lines.back()->sendText(session(player));
+    ASSERT_EQ(lines.back()->readLine(), "session gid:7 uid:" + player);
   }
   // It came with the secret, but has not sent its login yet.
   kit::RawClient webSocket(backend.address().port,
@@ -64,26 +64,26 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   for (int i = 0; i < 300; ++i) {
     clock->advance(0.001);
     strangers.push_back(std::make_unique<Line>(backend.address().port));
-    strangers.back()->say(session("7"));
-    ASSERT_TRUE(strangers.back()->hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
+    strangers.back()->sendText(session("7"));
+    ASSERT_TRUE(strangers.back()->readLine().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
   }
-  EXPECT_EQ(strangers.front()->hear(), "") << "connections that never log in are closed first";
+  EXPECT_EQ(strangers.front()->readLine(), "") << "connections that never log in are closed first";
   EXPECT_FALSE(webSocket.isDisconnected());
-  lines[0]->say("5 ping\r\n");
-  EXPECT_EQ(lines[0]->hear(), "pong");
+  lines[0]->sendText("5 ping\r\n");
+  EXPECT_EQ(lines[0]->readLine(), "pong");
   backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });
-  for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello�\"");
+  for (const auto& line : lines) ASSERT_EQ(line->readLine(), "ipub type:news msg:\"hello�\"");
 
   // The same device again: what it may have missed is repeated, even if its old connection answered since. Another
   // device only gets what is new.
   clock->advance(20);
-  lines[0]->say("5 ping\r\n");
-  EXPECT_EQ(lines[0]->hear(), "pong");
+  lines[0]->sendText("5 ping\r\n");
+  EXPECT_EQ(lines[0]->readLine(), "pong");
   const Line replacement(backend.address().port);
-  replacement.say(session(players[0]) + "5 ping\r\n");
-  EXPECT_EQ(replacement.hear(), "session gid:7 uid:" + players[0]);
-  EXPECT_EQ(replacement.hear(), "ipub type:news msg:\"hello�\"");
-  EXPECT_EQ(lines[0]->hear(), "");
+  replacement.sendText(session(players[0]) + "5 ping\r\n");
+  EXPECT_EQ(replacement.readLine(), "session gid:7 uid:" + players[0]);
+  EXPECT_EQ(replacement.readLine(), "ipub type:news msg:\"hello�\"");
+  EXPECT_EQ(lines[0]->readLine(), "");
 
   lines[1].reset();  // a connection that has ended
   kit::waitUntil([&] {
@@ -93,22 +93,22 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   });
   backend.loop().call([&] { realtime.push({players[1]}, "news", "more"); });
   const Line reconnection(backend.address().port);
-  reconnection.say(session(players[1]) + "5 ping\r\n");
+  reconnection.sendText(session(players[1]) + "5 ping\r\n");
   std::string text;
-  for (std::string line = reconnection.hear(); !line.empty() && line != "pong"; line = reconnection.hear())
+  for (std::string line = reconnection.readLine(); !line.empty() && line != "pong"; line = reconnection.readLine())
     text += line + "\n";
   EXPECT_TRUE(text.ends_with("ipub type:news msg:\"more\"\n")) << "it was sent while the device had no connection";
 
   // Another player logs in on that device, and hears nothing of what the first one gets.
   const std::string next = "20000000003";
   backend.loop().call([&] { backend.tokens().allow("t" + next, next); });
-  reconnection.say(session(next));
-  EXPECT_EQ(reconnection.hear(), "session gid:7 uid:" + next);
+  reconnection.sendText(session(next));
+  EXPECT_EQ(reconnection.readLine(), "session gid:7 uid:" + next);
   backend.loop().call([&] {
     realtime.push({players[1]}, "news", "private");
     realtime.push({next}, "news", "own");
   });
-  EXPECT_EQ(reconnection.hear(), "ipub type:news msg:\"own\"");
+  EXPECT_EQ(reconnection.readLine(), "ipub type:news msg:\"own\"");
 }
 
 // Each answer waits, until the server gives the connection up: in the middle of the next answer.

@@ -12,7 +12,7 @@
 namespace base {
 namespace {
 
-IoKind kindOf(const std::function<void()>& action) {
+IoKind errorKindOf(const std::function<void()>& action) {
   try {
     action();
   } catch (const IoError& error) {
@@ -31,9 +31,9 @@ TEST(Files, AFailedReplacementKeepsTheOldContent) {
   makeFolder(folder.file("taken"));
   EXPECT_THROW(replaceFile(folder.file("taken"), "x"), IoError);
   EXPECT_EQ(listFiles(folder.path()), std::vector<std::string>{"save.json"}) << "a failed try must leave nothing";
-  EXPECT_EQ(kindOf([&] { replaceFile(folder.file("none/save.json"), "x"); }), IoKind::NotFound);
-  EXPECT_EQ(kindOf([&] { readFile(folder.file("none")); }), IoKind::NotFound);
-  EXPECT_EQ(kindOf([&] { writeFile("/dev/full", "x"); }), IoKind::NoSpace);
+  EXPECT_EQ(errorKindOf([&] { replaceFile(folder.file("none/save.json"), "x"); }), IoKind::NotFound);
+  EXPECT_EQ(errorKindOf([&] { readFile(folder.file("none")); }), IoKind::NotFound);
+  EXPECT_EQ(errorKindOf([&] { writeFile("/dev/full", "x"); }), IoKind::NoSpace);
 }
 
 TEST(Files, WritingInPlaceCutsOffALongerOldEnd) {

@@ -16,11 +16,11 @@ namespace base {
 namespace {
 
 // With real sockets only the request itself knows when it is done.
-void finish(const HttpRequest& request) {
+void waitUntilDone(const HttpRequest& request) {
   kit::waitUntil([&] { return request.isDone(); });
 }
 
-HttpCall get(std::string url, int timeout = 0) {
+HttpCall makeCall(std::string url, int timeout = 0) {
   HttpCall call;
   call.url = std::move(url);
   call.timeoutSeconds = timeout;
@@ -30,7 +30,7 @@ HttpCall get(std::string url, int timeout = 0) {
 std::string errorOf(const HttpCall& call) {
   HttpRequest request(call);
   request.send();
-  finish(request);
+  waitUntilDone(request);
   return request.error();
 }
 
@@ -43,13 +43,13 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
     return reply;
   });
   for (const std::string method : {"GET", "POST", "PUT", "PATCH", "DELETE"}) {
-    HttpCall call = get(server.url("echo"));
+    HttpCall call = makeCall(server.url("echo"));
     call.method = method;
     call.body = method == "GET" ? "" : "some text";
     call.headers = {{"X-One", "old"}, {"x-one", "new"}};
     HttpRequest request(call);
     request.send();
-    finish(request);
+    waitUntilDone(request);
     EXPECT_EQ(request.status(), 201);
     EXPECT_EQ(request.error(), "");
     EXPECT_EQ(request.bytes(), method + " " + call.body);
@@ -69,21 +69,21 @@ TEST(Http, NamesEachFailureByItsCode) {
                                       .headers = {{"Content-Encoding", "gzip"}}});
   server.on("away", backend::Response{.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
   server.on("round", backend::Response{.status = 302, .headers = {{"Location", "/round"}}});
-  EXPECT_EQ(errorOf(get(server.url("broken"))), "HTTP/1.1 500 Internal Server Error");
-  EXPECT_EQ(errorOf(get(server.url("silent"), 1)), "Request timeout");
-  EXPECT_EQ(errorOf(get("http://no.such.host.invalid/")).substr(0, 6), "-1003,");
-  EXPECT_EQ(errorOf(get(server.url("cut"))).substr(0, 6), "-1005,");
-  EXPECT_EQ(errorOf(get(server.url("half"))).substr(0, 6), "-1016,");
-  EXPECT_EQ(errorOf(get(server.url("away"))).substr(0, 6), "-1000,");
-  EXPECT_EQ(errorOf(get(server.url("round"))).substr(0, 6), "-1007,");
-  EXPECT_EQ(errorOf(get("gopher://127.0.0.1/")).substr(0, 6), "-1000,");
-  HttpCall limitedCall = get(server.url("cut"));
+  EXPECT_EQ(errorOf(makeCall(server.url("broken"))), "HTTP/1.1 500 Internal Server Error");
+  EXPECT_EQ(errorOf(makeCall(server.url("silent"), 1)), "Request timeout");
+  EXPECT_EQ(errorOf(makeCall("http://no.such.host.invalid/")).substr(0, 6), "-1003,");
+  EXPECT_EQ(errorOf(makeCall(server.url("cut"))).substr(0, 6), "-1005,");
+  EXPECT_EQ(errorOf(makeCall(server.url("half"))).substr(0, 6), "-1016,");
+  EXPECT_EQ(errorOf(makeCall(server.url("away"))).substr(0, 6), "-1000,");
+  EXPECT_EQ(errorOf(makeCall(server.url("round"))).substr(0, 6), "-1007,");
+  EXPECT_EQ(errorOf(makeCall("gopher://127.0.0.1/")).substr(0, 6), "-1000,");
+  HttpCall limitedCall = makeCall(server.url("cut"));
   limitedCall.maxBytes = 3;
   EXPECT_EQ(errorOf(limitedCall).substr(0, 6), "-1103,");
   const std::string url = server.url("broken");
   server.setUnreachable(true);
-  EXPECT_EQ(errorOf(get(url)).substr(0, 6), "-1004,");
-  EXPECT_THROW(HttpRequest(get("http://127.0.0.1/\r\nHost: x")), BadArgument);
+  EXPECT_EQ(errorOf(makeCall(url)).substr(0, 6), "-1004,");
+  EXPECT_THROW(HttpRequest(makeCall("http://127.0.0.1/\r\nHost: x")), BadArgument);
 }
 
 TEST(Http, TrustsOnlyServersThatProveTheirName) {
@@ -98,7 +98,7 @@ TEST(Http, TrustsOnlyServersThatProveTheirName) {
                {kit::Certificate::UnknownAuthority, "-1200,"}};
   for (const auto& test : cases) {
     const kit::TlsProxy front(server.loop(), server.port(), test.certificate);
-    EXPECT_EQ(errorOf(get(front.url("secret"))).substr(0, 6), test.error) << static_cast<int>(test.certificate);
+    EXPECT_EQ(errorOf(makeCall(front.url("secret"))).substr(0, 6), test.error) << static_cast<int>(test.certificate);
   }
 }
 
@@ -106,7 +106,7 @@ TEST(Http, FollowsToAnotherHostWithoutTheCredentials) {
   kit::WebServer first, second;
   second.on("there", {200, "ok"});
   first.on("here", backend::Response{.status = 302, .headers = {{"Location", second.url("there")}}});
-  HttpCall call = get(first.url("here"));
+  HttpCall call = makeCall(first.url("here"));
   call.method = "PUT";
   call.body = "some text";
   call.headers = {{"Authorization", "token secret"}};
@@ -123,14 +123,14 @@ TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
                                 peer = from;
                                 peer->send("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\n" + std::string(10, 'x'));
                               }});
-  HttpRequest request(get("http://127.0.0.1:" + std::to_string(server.port()) + "/slow"));
+  HttpRequest request(makeCall("http://127.0.0.1:" + std::to_string(server.port()) + "/slow"));
   request.send();
   for (const float share : {0.25f, 0.5f, 0.75f}) {
     kit::waitUntil([&] { return request.downloadProgress() == share; });
     EXPECT_FALSE(request.isDone());
     loop.call([&] { peer->send(std::string(10, 'x')); });
   }
-  finish(request);
+  waitUntilDone(request);
   EXPECT_EQ(request.downloadProgress(), 1);
   loop.call([&] { peer.reset(); });
 }
@@ -139,7 +139,7 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
   kit::WebServer server;
   server.on("silent", backend::Response{.delivery = {.never = true}});
   for (int i = 0; i < 20; ++i) {
-    HttpRequest request(get(server.url("silent")));
+    HttpRequest request(makeCall(server.url("silent")));
     request.send();
   }
   kit::waitUntil([] { return openHttpRequests() == 0; });
@@ -148,7 +148,7 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
 TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
   kit::WebServer server;
   server.on("silent", backend::Response{.delivery = {.never = true}});
-  HttpRequest request(get(server.url("silent")));
+  HttpRequest request(makeCall(server.url("silent")));
   request.send();
   waitUntilIdle();
   EXPECT_EQ(openHttpRequests(), 1) << "waitUntilIdle has waited half a minute for it, and given up";
@@ -157,14 +157,14 @@ TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
 class HttpStreams : public testing::Test {
  protected:
   HttpStreams() {
-    for (int i = 0; i < 200000; ++i) file += static_cast<char>('a' + i * 7 % 26);
+    for (int i = 0; i < 200000; ++i) fileContent += static_cast<char>('a' + i * 7 % 26);
     server.on("file", [this](const backend::Request& request) {
-      return cutToRange({200, file, "text/plain"}, request);
+      return cutToRange({200, fileContent, "text/plain"}, request);
     });
-    server.on("whole", {200, file, "text/plain"});
+    server.on("whole", {200, fileContent, "text/plain"});
   }
   kit::WebServer server;
-  std::string file;
+  std::string fileContent;
 };
 
 TEST_F(HttpStreams, ReadsAndContinuesAfterASeek) {
@@ -172,25 +172,26 @@ TEST_F(HttpStreams, ReadsAndContinuesAfterASeek) {
   EXPECT_EQ(stream.length(), 200000);
   stream.seek(0);
   EXPECT_EQ(server.count(), 1u) << "an unnecessary request";
-  EXPECT_EQ(readAll(stream), file);
+  EXPECT_EQ(readAll(stream), fileContent);
   stream.seek(150000);
   EXPECT_EQ(stream.position(), 150000);
-  EXPECT_EQ(readAll(stream), file.substr(150000));
+  EXPECT_EQ(readAll(stream), fileContent.substr(150000));
 }
 
 TEST_F(HttpStreams, FallsBackToTheWholeFileWhereRangesAreIgnored) {
   HttpStream stream(server.url("whole"));
   EXPECT_THROW(stream.seek(1000), SeekFailed);
   EXPECT_EQ(stream.position(), 0);
-  EXPECT_EQ(readAll(stream), file);
+  EXPECT_EQ(readAll(stream), fileContent);
 }
 
 TEST_F(HttpStreams, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
-  server.on("cut",
-            [this](const backend::Request&) { return backend::Response{.body = file, .delivery = {.cutAfter = 500}}; });
+  server.on("cut", [this](const backend::Request&) {
+    return backend::Response{.body = fileContent, .delivery = {.cutAfter = 500}};
+  });
   server.on("stalled", [this](const backend::Request& request) {
     const bool head = request.method == "HEAD";
-    return backend::Response{.body = file, .delivery = {.pieceBytes = head ? 0u : 1000u, .pieceSeconds = 60}};
+    return backend::Response{.body = fileContent, .delivery = {.pieceBytes = head ? 0u : 1000u, .pieceSeconds = 60}};
   });
   for (const std::string path : {"cut", "stalled"}) {
     HttpStream stream(server.url(path), {60, 0.2});

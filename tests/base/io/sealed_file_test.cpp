@@ -9,7 +9,7 @@ namespace {
 
 struct Damage {
   const char* name;
-  std::function<std::string(std::string file)> of;
+  std::function<std::string(std::string file)> apply;
 };
 
 const Damage kDamages[] = {
@@ -36,7 +36,7 @@ TEST(SealedFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
       const auto file = [&] { return SealedFile(path, "save of Ada"); };
       file().write("one");
       file().write("two");
-      const std::string spoiled = damage.of(readFile(damagedPath));
+      const std::string spoiled = damage.apply(readFile(damagedPath));
       writeFile(damagedPath, spoiled);
       SealedFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
@@ -58,7 +58,8 @@ TEST(SealedFile, NeverTakesDamageForAMissingFile) {
     SealedFile file(folder.file("save"), "save of Ada");
     EXPECT_FALSE(file.read());
     file.write("one");
-    for (const char* copy : {"save", "save.twin"}) writeFile(folder.file(copy), damage.of(readFile(folder.file(copy))));
+    for (const char* copy : {"save", "save.twin"})
+      writeFile(folder.file(copy), damage.apply(readFile(folder.file(copy))));
     EXPECT_THROW(file.read(), IoError);
   }
 }

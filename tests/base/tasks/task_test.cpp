@@ -24,7 +24,7 @@ class Tasks : public testing::Test {
  protected:
   void SetUp() override { MainThread::adopt(); }
   void TearDown() override { MainThread::queue()->clear(); }
-  void frame() { MainThread::queue()->run(); }
+  void runFrame() { MainThread::queue()->run(); }
   std::vector<std::string> log;
 };
 
@@ -41,7 +41,7 @@ TEST_F(Tasks, AWorkerCompletesATaskAndTheMainThreadResumesLater) {
   result.onEnd([&] { log.push_back("ended"); });
   std::thread([&] { source.tryDone(21); }).join();
   EXPECT_TRUE(log.empty());
-  frame();
+  runFrame();
   EXPECT_EQ(result.value(), 42);
   EXPECT_EQ(log, (std::vector<std::string>{"on main", "locals gone", "ended"}));
   EXPECT_FALSE(source.tryDone(1));
@@ -54,7 +54,7 @@ TEST_F(Tasks, FaultsAndCancellationsPassThroughWaitingFunctions) {
     faulty.tryFault(std::make_exception_ptr(BadFormat("seven")));
     cancelled.tryCancel();
   }).join();
-  frame();
+  runFrame();
   EXPECT_EQ(a.outcome(), Outcome::Faulted);
   EXPECT_EQ(messageOf(a.errors()[0]), "seven");
   EXPECT_THROW(a.value(), BadFormat);
@@ -67,7 +67,7 @@ TEST_F(Tasks, DroppedSourceFreesTheWholeChainThatWaits) {
   const Task<int> outer = doubled(doubled(source->task(), log), log);
   std::thread([&] { source.reset(); }).join();
   EXPECT_TRUE(log.empty());  // not on the foreign thread
-  frame();
+  runFrame();
   EXPECT_EQ(log, (std::vector<std::string>{"locals gone", "locals gone"}));
   EXPECT_EQ(outer.outcome(), Outcome::Pending);
 }
@@ -92,7 +92,7 @@ TEST_F(Tasks, WaitingFunctionsDoNotDisturbEachOther) {
   source.task().onEnd([] { throw BadFormat("a screen"); });
   const Task<int> result = doubled(source.task(), log);
   EXPECT_TRUE(source.tryDone(4));
-  frame();
+  runFrame();
   EXPECT_EQ(result.value(), 8);
   EXPECT_EQ(messages, std::vector<std::string>{"a screen"});
   log.clear();
@@ -100,11 +100,11 @@ TEST_F(Tasks, WaitingFunctionsDoNotDisturbEachOther) {
   Task<int> abandoned;
   { abandoned = TaskSource<int>().task(); }
   (void)doubled(abandoned, log);
-  frame();
+  runFrame();
   EXPECT_EQ(log, std::vector<std::string>{"locals gone"}) << "a task that can never finish must release its locals";
 }
 
-Task<> work(LifeRef life, Task<int> input, AsyncLock& lock, std::vector<std::string>& log) {
+Task<> workUnderLock(LifeRef life, Task<int> input, AsyncLock& lock, std::vector<std::string>& log) {
   auto turn = lock.take();
   const Hold hold = co_await within(life, turn);
   Trace trace{&log, "left"};
@@ -116,22 +116,22 @@ TEST_F(Tasks, TheEndOfTheOwnerFreesWaitsAndTheirLocks) {
   AsyncLock lock;
   TaskSource<int> never, answer;
   auto life = std::make_unique<Life>(), other = std::make_unique<Life>();
-  (void)work(*life, never.task(), lock, log);
-  const Task<> second = work(*other, answer.task(), lock, log);  // waits for the lock
+  (void)workUnderLock(*life, never.task(), lock, log);
+  const Task<> second = workUnderLock(*other, answer.task(), lock, log);  // waits for the lock
   EXPECT_TRUE(lock.taken());
   answer.tryDone(5);
-  frame();
+  runFrame();
   EXPECT_TRUE(log.empty());
   life.reset();
   EXPECT_EQ(log, std::vector<std::string>{"left"});
-  frame();
+  runFrame();
   EXPECT_EQ(log, (std::vector<std::string>{"left", "5", "left"}));
   EXPECT_TRUE(second.succeeded());
   EXPECT_FALSE(lock.taken());
 
   // A wait that begins after its owner's end never continues, even if its task had already ended.
-  const Task<> lateWork = work(life ? life->ref() : LifeRef(), answer.task(), lock, log);
-  frame();
+  const Task<> lateWork = workUnderLock(life ? life->ref() : LifeRef(), answer.task(), lock, log);
+  runFrame();
   EXPECT_EQ(lateWork.outcome(), Outcome::Pending);
   EXPECT_FALSE(lock.taken());
 }
@@ -156,10 +156,10 @@ TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsThoseThatHaveEnded) {
       (void)take(first, out);
       return out;
     }();
-    frame();
+    runFrame();
     EXPECT_TRUE(order.empty());
   }
-  frame();
+  runFrame();
   EXPECT_EQ(order, (std::vector<int>{1, 3}));
   EXPECT_FALSE(lock.taken());
 }

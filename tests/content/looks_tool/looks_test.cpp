@@ -17,7 +17,7 @@
 namespace content {
 namespace {
 
-Shape built(const std::string& pieces, const std::string& parts = "{}") {
+Shape buildLook(const std::string& pieces, const std::string& parts = "{}") {
   LookBook book;
   book.read(R"({"colors": {"red": "#FF0000"}, "parts": )" + parts + R"(, "looks": {"it": )" + pieces + "}}",
             "test.json");
@@ -25,7 +25,7 @@ Shape built(const std::string& pieces, const std::string& parts = "{}") {
 }
 
 std::string complaint(const std::string& pieces, const std::string& parts = "{}") {
-  return kit::errorMessageOf([&] { built(pieces, parts); });
+  return kit::errorMessageOf([&] { buildLook(pieces, parts); });
 }
 
 TEST(Formula, FollowsTheUsualOrderOfOperations) {
@@ -45,7 +45,7 @@ TEST(Solids, FaceOutwards) {
         R"({"ball": 0.5, "round": 0})", R"({"lathe": [[0.5, 0], [0.6, 0.5], [0.1, 1]]})",
         R"({"card": [[0.5, 0.5], [0.5, -0.5], [-0.5, -0.5], [-0.5, 0.5]], "thick": 1})",
         R"({"box": [1, 1, 1], "scale": [-1, 1, 1], "faces": "fblrtu"})"}) {
-    const Shape shape = built(piece);
+    const Shape shape = buildLook(piece);
     ASSERT_FALSE(shape.corners.empty()) << piece;
     for (size_t i = 0; i < shape.corners.size(); i += 3) {
       const glm::vec3 &a = shape.corners[i].at, &b = shape.corners[i + 1].at, &c = shape.corners[i + 2].at;
@@ -59,7 +59,7 @@ TEST(Solids, FaceOutwards) {
 TEST(Looks, SharedPartsTakeValuesAndUnknownOnesAreReported) {
   const std::string post =
       R"({"post": {"h": 1, "paint": "red", "make": [{"box": [0.1, "h", 0.1], "paint": "paint", "copies": 2, "step": [1, 0, 0]}]}})";
-  const Shape shape = built(R"({"use": "post", "h": "1 + 1"})", post);
+  const Shape shape = buildLook(R"({"use": "post", "h": "1 + 1"})", post);
   float top = 0, right = 0;
   for (const Corner& c : shape.corners) top = std::max(top, c.at.y), right = std::max(right, c.at.x);
   EXPECT_FLOAT_EQ(top, 2);
@@ -73,7 +73,7 @@ TEST(Looks, SharedPartsTakeValuesAndUnknownOnesAreReported) {
 }
 
 TEST(Looks, CornersNearOtherWallsAreDarker) {
-  Shape shape = built(R"([{"box": [1, 1, 1], "at": [0, 0, 0]}, {"box": [1, 1, 1], "at": [1.1, 0, 0]}])");
+  Shape shape = buildLook(R"([{"box": [1, 1, 1], "at": [0, 0, 0]}, {"box": [1, 1, 1], "at": [1.1, 0, 0]}])");
   bakeLight(shape);
   float gap = 1, open = 0;
   for (const Corner& c : shape.corners) {

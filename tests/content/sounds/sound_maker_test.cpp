@@ -10,12 +10,12 @@
 namespace content {
 namespace {
 
-engine::Stereo made(const std::string& text) { return makeSound(base::parseJson(text)); }
+engine::Stereo makeFromText(const std::string& text) { return makeSound(base::parseJson(text)); }
 
 TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   const std::string loop =
       R"({"tempo": 120, "loop": true, "room": 0.8, "level": -20, "parts": [{"voice": "bell", "notes": "C6:3 C6:1"}]})";
-  const engine::Stereo bells = made(loop);
+  const engine::Stereo bells = makeFromText(loop);
   EXPECT_EQ(bells.left.size(),
             size_t{2 * engine::kSamplesPerSecond});  // the echo continues at the beginning of the loop
   float peak = 0, first = 0;
@@ -24,11 +24,12 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   EXPECT_LT(peak, .95);
   EXPECT_NEAR(loudness(bells), -20, .3);
   EXPECT_GT(first, 0);
-  EXPECT_EQ(made(loop).left, bells.left);  // the same description gives the same sound
+  EXPECT_EQ(makeFromText(loop).left, bells.left);  // the same description gives the same sound
   EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
 
   for (const auto name : engine::instrumentNames()) {
-    const engine::Stereo sound = made(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");
+    const engine::Stereo sound =
+        makeFromText(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");
     for (const float sample : sound.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
     EXPECT_LT(std::abs(sound.left.back()), .01) << name;
   }
@@ -39,7 +40,7 @@ TEST(Sounds, FanfaresInFAreAFourthHigher) {
   const base::Value fanfare = base::parseJson(R"({"inF": true, )" + parts);
   ASSERT_TRUE(hasVersionInF(fanfare));
   const engine::Stereo higher = makeSound(inFMajor(fanfare)),
-                       expected = made(base::replaceAll("{" + parts, "C5", "F5"));
+                       expected = makeFromText(base::replaceAll("{" + parts, "C5", "F5"));
   ASSERT_EQ(higher.left.size(), expected.left.size());
   for (size_t i = 0; i < higher.left.size(); ++i) ASSERT_NEAR(higher.left[i], expected.left[i], 1e-3) << i;
 }
@@ -56,7 +57,7 @@ TEST(Sounds, FaultsNameThePartAndTheCause) {
       {R"({"parts": []})", "nothing is played"}};
   for (const auto& [text, message] : rows) {
     try {
-      made(text);
+      makeFromText(text);
       ADD_FAILURE() << text;
     } catch (const base::BadFormat& error) {
       EXPECT_EQ(error.message(), message);

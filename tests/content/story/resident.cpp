@@ -48,14 +48,14 @@ constexpr double kFrameSeconds = 0.5;
 constexpr int kFramesAPhoneDraws = 15;  // in `kFrameSeconds`
 constexpr double kCarTapSeconds = 12, kBallGameSeconds = 45, kJourneySeconds = 20, kSyncSeconds = 60,
                  kLastPurchasesSeconds = 60;
-constexpr int64_t kNeighbour = 1;
+constexpr int64_t kNeighbourNumber = 1;
 constexpr int32_t kHousesPerStroke = 4;  // side by side
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 constexpr const char* kStadium = DailyTaskHelper::kStadium;
-constexpr const char* kGame = "Pachinko";
+constexpr const char* kHomeGame = "Pachinko";
 
 // Seconds between two actions.
-double pace() {
+double secondsPerDeed() {
   static const char* setting = std::getenv("CITY_FINGER");
   return setting ? std::atof(setting) : 2.5;
 }
@@ -86,9 +86,9 @@ void Resident::start() {
 
 void Resident::noteQuests() {
   if (trackedQuest_ == currentQuest()) return;
-  trackedTimes_.minutes = (played_ - playedAtQuestStart_) / 60;
+  trackedTimes_.minutes = (playedSeconds_ - playedAtQuestStart_) / 60;
   trackedTimes_.days = (world_.now() - questStartedAt_).totalHours() / 24;
-  trackedTimes_.visits = visit_ - visitAtQuestStart_ + 1;
+  trackedTimes_.visits = visitNumber_ - visitAtQuestStart_ + 1;
   for (; trackedQuest_ && trackedQuest_ != currentQuest(); trackedTimes_ = {}) {
     day_.quests[trackedQuest_->id] = trackedTimes_;
     trackedQuest_ = db.GetDataByTypeAndId<ProtoQuest>(trackedQuest_->nextQuestId);
@@ -103,9 +103,9 @@ void Resident::trackCurrentQuest() {
   trackedTimes_ = {trackedQuest_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? coinsAnHour()
                                               : goal == QuestGoalType::CITY_SCORE   ? board().CityScore.Value()
                                                                                     : blob().QuestProgress.Value()};
-  playedAtQuestStart_ = played_;
+  playedAtQuestStart_ = playedSeconds_;
   questStartedAt_ = world_.now();
-  visitAtQuestStart_ = visit_;
+  visitAtQuestStart_ = visitNumber_;
 }
 
 void Resident::leave(double seconds) {
@@ -116,14 +116,14 @@ void Resident::leave(double seconds) {
   engine::destroy(*host_);
   stage_.frame(kFrameSeconds);
   world_.phone.kill();
-  ++visit_;
+  ++visitNumber_;
   world_.clock->advance(seconds);
   world_.phone.start();
   const int32_t before = blob().Inventory["Coin"];
   start();
   recordIncome("while away", before);
   if (seconds > 600) wildAnimals_ = base::random().between(1, 5);
-  slept_ = slept_ || seconds >= 4 * 3600;
+  hasSlept_ = hasSlept_ || seconds >= 4 * 3600;
 }
 
 void Resident::recordIncome(const char* source, int32_t before) {
@@ -142,34 +142,34 @@ int32_t Resident::happyHomes() {
 }
 
 void Resident::play(double seconds) {
-  sinceStep_ = 0;
-  for (const double deedSeconds = pace(), until = played_ + seconds; played_ < until;) {
-    isLeavingSoon_ = until - played_ < kLastPurchasesSeconds;
+  secondsSinceStep_ = 0;
+  for (const double deedSeconds = secondsPerDeed(), until = playedSeconds_ + seconds; playedSeconds_ < until;) {
+    isLeavingSoon_ = until - playedSeconds_ < kLastPurchasesSeconds;
     int32_t before = coins();
     passTime(deedSeconds);
     recordIncome("traffic", before);
     waitsFor_.clear();
     before = coins();
     const int32_t tasks = tasksDone();
-    const bool did = act();
-    if (tasksDone() > tasks) sinceStep_ = 0;
+    const bool did = doNextDeed();
+    if (tasksDone() > tasks) secondsSinceStep_ = 0;
     recordIncome("deeds", before);
     noteQuests();
-    day_.longestStill = std::max(day_.longestStill, sinceStep_ += deedSeconds);
+    day_.longestStill = std::max(day_.longestStill, secondsSinceStep_ += deedSeconds);
     if (did) {
-      waiting_ = 0;
+      waitedSeconds_ = 0;
       continue;
     }
     day_.waited[waitsFor_] += deedSeconds;
-    day_.longestWait = std::max(day_.longestWait, waiting_ += deedSeconds);
+    day_.longestWait = std::max(day_.longestWait, waitedSeconds_ += deedSeconds);
   }
   day_.coinsLeft = coins();
 }
 
 void Resident::passTime(double seconds) {
-  played_ += seconds, sinceTap_ += seconds;
-  if ((sinceSync_ += seconds) > kSyncSeconds) {
-    sinceSync_ = 0;
+  playedSeconds_ += seconds, secondsSinceTap_ += seconds;
+  if ((secondsSinceSync_ += seconds) > kSyncSeconds) {
+    secondsSinceSync_ = 0;
     world_.phone.processor().SynchronizeAsync();
   }
   spawnAnimals(seconds);
@@ -197,13 +197,13 @@ void Resident::finishSites() {
 }
 
 void Resident::spawnAnimals(double seconds) {
-  if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
+  if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (secondsToAnimal_ -= seconds) <= 0) {
     wildAnimals_ = std::min(wildAnimals_ + 1, db.SettingAsInt("critterWildernessCap"));
-    nextAnimal_ =
+    secondsToAnimal_ =
         base::random().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
   }
-  if (board().MergeCap() < 1 || (nextBalloon_ -= seconds) > 0) return;
-  nextBalloon_ = base::random().between(150, 300);
+  if (board().MergeCap() < 1 || (secondsToBalloon_ -= seconds) > 0) return;
+  secondsToBalloon_ = base::random().between(150, 300);
   for (const ProtoCritter& critter : db.GetDataByType<ProtoCritter>()) {
     if (critter.CritterType != CritterType::Balloon || critter.Rewards.empty()) continue;
     const ProtoCritterReward& reward = critter.Rewards[0];
@@ -214,14 +214,14 @@ void Resident::spawnAnimals(double seconds) {
   }
 }
 
-bool Resident::act() {
+bool Resident::doNextDeed() {
   const auto forward = [this](bool did) {
-    if (did) sinceStep_ = 0;
+    if (did) secondsSinceStep_ = 0;
     return did;
   };
-  return collectFromRoof() || forward(placeGift() || openLand() || collectTask() || claimMilestone() || paint()) ||
+  return collectFromRoof() || forward(placeGift() || openLand() || collectTask() || claimMilestone() || paintHouse()) ||
          tapCar() || sendAnimalToPark() || sendHero() ||
-         forward(beginProject() || playBall(false) || followQuest() || spend() || cheerUp() || playBall(true));
+         forward(beginProject() || playBall(false) || followQuest() || spendCoins() || cheerUp() || playBall(true));
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
@@ -236,8 +236,8 @@ bool Resident::collectFromRoof() {
 
 // Now and then; one after the other when a task of the day asks for it.
 bool Resident::tapCar() {
-  const bool wanted = isAsked(DailyTaskGoalType::COLLECT_FROM_CARS);
-  if ((sinceTap_ < kCarTapSeconds && !wanted) || !board().AreCarTapsEnabled()) return false;
+  const bool wanted = hasTaskFor(DailyTaskGoalType::COLLECT_FROM_CARS);
+  if ((secondsSinceTap_ < kCarTapSeconds && !wanted) || !board().AreCarTapsEnabled()) return false;
   for (const auto& agent : city_->CitySim->Agents()) {
     const auto car = std::dynamic_pointer_cast<Car>(agent);
     if (!car || car->IsHidden()) continue;
@@ -246,7 +246,7 @@ bool Resident::tapCar() {
     const CarTap tap = TapCar(*city_->CitySim, *car).what;
     recordIncome("cars", before);
     if (tap != CarTap::Collected && tap != CarTap::PeopleOut) continue;
-    sinceTap_ = 0;
+    secondsSinceTap_ = 0;
     return countDeed(tap == CarTap::Collected ? "car" : "truck");
   }
   return false;
@@ -289,7 +289,7 @@ bool Resident::placeGift() {
           for (int32_t y = 0; y < building.Depth(); ++y)
             street |= board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
         }
-        if (street || !nearRoad(index) || building.DropOutcome() == HeldBuilding::Drop::Nothing ||
+        if (street || !isNearRoad(index) || building.DropOutcome() == HeldBuilding::Drop::Nothing ||
             building.PlacingCost() <= least)
           continue;
         least = building.PlacingCost();
@@ -320,7 +320,7 @@ bool Resident::openLand() {
 bool Resident::collectTask() {
   if (blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
   const bool isOver = (world_.now() - blob().DailyTaskStartTime.Value()).totalHours() >= 24;
-  if (isOver || (std::exchange(slept_, false) && RefreshDailyTasks::HasOutgrownReward(db, blob()))) {
+  if (isOver || (std::exchange(hasSlept_, false) && RefreshDailyTasks::HasOutgrownReward(db, blob()))) {
     constexpr int kMidnight = -10 * 60;  // the tasks change at 10:00 UTC
     return commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.now().withOffset(kMidnight));
   }
@@ -334,15 +334,15 @@ bool Resident::collectTask() {
   return all && !blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.now());
 }
 
-bool Resident::isAsked(DailyTaskGoalType goal) {
+bool Resident::hasTaskFor(DailyTaskGoalType goal) {
   return std::ranges::any_of(blob().DailyTasks, [&](const auto& task) {
     const auto* kind = db.GetDataByTypeAndId<ProtoDailyTaskGoal>(task->GoalId.value_or(""));
     return kind && kind->goalType == goal && task->Progress.Value() < task->Requirement;
   });
 }
 
-bool Resident::paint() {
-  if (!isAsked(DailyTaskGoalType::PAINT)) return false;
+bool Resident::paintHouse() {
+  if (!hasTaskFor(DailyTaskGoalType::PAINT)) return false;
   for (const int32_t home : board().GetTilesByType(ZoneType::HOME)) {
     const TileCoordinates tile(home);
     return commit<PaintBuilding>("paint", "0", tile.x, tile.y, std::nullopt);
@@ -366,7 +366,7 @@ bool Resident::claimMilestone() {
 
 bool Resident::playBall(bool visits) {
   for (const ProtoMinigame& game : db.GetDataByType<ProtoMinigame>()) {
-    if (visits == (game.id == kGame)) continue;
+    if (visits == (game.id == kHomeGame)) continue;
     const base::OffsetDate* last = blob().LastMinigameTimes.find(game.id);
     if (last && (world_.now() - *last).totalSeconds() < game.CooldownSeconds) continue;
     if (visits ? BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1 : !board().TryFindBuilding(kStadium)) continue;
@@ -375,7 +375,7 @@ bool Resident::playBall(bool visits) {
     const std::vector<MinigameResult> prizes{
         {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(coinsAnHour()) * minutes / 60))},
         {"EPYellow", base::random().between(0, 60)}};
-    return world_.phone.run<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, prizes)->IsSuccess() &&
+    return world_.phone.run<SetMinigameResult>(visits ? kNeighbourNumber : 0, "0", game.id, prizes)->IsSuccess() &&
            commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.now());
   }
   return false;
@@ -413,7 +413,7 @@ bool Resident::buy(const std::optional<Purchase>& purchase) {
     return false;
   }
   board().Banking.raise();
-  purchase->make();
+  purchase->execute();
   return countDeed("bought " + purchase->what);
 }
 
@@ -469,7 +469,7 @@ bool Resident::followQuest() {
 }
 
 // Buys the cheapest first. In the last minute of a visit it puts what is left into the dearest merges that it can pay.
-bool Resident::spend() {
+bool Resident::spendCoins() {
   if (savesCoins_) return false;  // saving for the quest, for ten minutes at most
   std::vector<Purchase> purchases;
   const auto add = [&](std::optional<Purchase> purchase) {
@@ -498,7 +498,7 @@ bool Resident::cheerUp() {
   if (city_->HappinessSystem->IsWorking()) return false;
   std::vector<int32_t> betterPlots;
   for (const int32_t plot : board().empty) {
-    if (isOpen(plot) && nearRoad(plot) && isPleasant(plot)) betterPlots.push_back(plot);
+    if (isOpen(plot) && isNearRoad(plot) && isPleasant(plot)) betterPlots.push_back(plot);
   }
   for (const ZoneType zone : {ZoneType::SHOP, ZoneType::OFFICE}) {
     for (const int32_t tile : board().GetTilesByType(zone)) {
@@ -515,9 +515,9 @@ bool Resident::cheerUp() {
   return false;
 }
 
-int32_t Resident::room(ZoneType zone) { return board().GetZoneLimit(zone) - board().GetZoneCount(zone); }
+int32_t Resident::roomInZone(ZoneType zone) { return board().GetZoneLimit(zone) - board().GetZoneCount(zone); }
 
-bool Resident::nearRoad(int32_t tile) {
+bool Resident::isNearRoad(int32_t tile) {
   return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
                              [&](TileCoordinates step) { return board().IsRoad(TileCoordinates(tile) + step); });
 }
@@ -531,17 +531,17 @@ int32_t Resident::newLandBeside(int32_t plot) {
   int32_t land = 0;
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
     const int32_t next = (TileCoordinates(plot) + step).index;
-    land += isOpen(next) && !nearRoad(next);
+    land += isOpen(next) && !isNearRoad(next);
   }
   return land;
 }
 
 // Plots beside a road, for homes not next to places that people drive to. The way to new land stays free.
-std::vector<int32_t> Resident::plots(ZoneType zone) {
+std::vector<int32_t> Resident::plotsForZone(ZoneType zone) {
   std::vector<int32_t> good, poor;
   const std::optional<int32_t> roadPlot = bestRoadPlot();
   for (const int32_t plot : board().empty) {
-    if (!isOpen(plot) || !nearRoad(plot) || plot == roadPlot) continue;
+    if (!isOpen(plot) || !isNearRoad(plot) || plot == roadPlot) continue;
     const bool close = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
       const TileCoordinates tile = TileCoordinates(plot) + step;
       if (!board().Has(tile.index)) return false;
@@ -561,7 +561,7 @@ std::optional<int32_t> Resident::bestRoadPlot() {
   std::optional<int32_t> best;
   int32_t mostLand = 0;
   for (const int32_t plot : board().empty) {
-    if (!isOpen(plot) || !nearRoad(plot)) continue;
+    if (!isOpen(plot) || !isNearRoad(plot)) continue;
     const int32_t land = newLandBeside(plot);
     if (land > mostLand) best = plot, mostLand = land;
   }
@@ -569,13 +569,14 @@ std::optional<int32_t> Resident::bestRoadPlot() {
 }
 
 std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone) {
-  if (room(zone) < 1) return {};
-  const std::vector<int32_t> places = plots(zone);
+  if (roomInZone(zone) < 1) return {};
+  const std::vector<int32_t> places = plotsForZone(zone);
   if (places.empty()) return roadPurchase();
   const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
   const int32_t price = kind->GetCost(db, blob());
-  const int64_t row = std::clamp<int64_t>(
-      coins() / std::max(price, 1), 1, std::min({kHousesPerStroke, room(zone), static_cast<int32_t>(places.size())}));
+  const int64_t row =
+      std::clamp<int64_t>(coins() / std::max(price, 1), 1,
+                          std::min({kHousesPerStroke, roomInZone(zone), static_cast<int32_t>(places.size())}));
   return Purchase{kind->id, price * static_cast<int32_t>(row),
                   [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
                     BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);

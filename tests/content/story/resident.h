@@ -61,7 +61,7 @@ class Resident {
   struct Purchase {
     std::string what;
     int32_t price = 0;
-    std::function<void()> make;
+    std::function<void()> execute;
   };
 
   void start();
@@ -72,7 +72,7 @@ class Resident {
   void passTime(double seconds);
   void finishSites();
   void spawnAnimals(double seconds);
-  bool act();
+  bool doNextDeed();
 
   bool collectFromRoof();
   bool tapCar();
@@ -82,26 +82,26 @@ class Resident {
   bool openLand();
   bool collectTask();
   int32_t tasksDone();  // steps of today's tasks
-  bool isAsked(game::DailyTaskGoalType goal);
-  bool paint();
+  bool hasTaskFor(game::DailyTaskGoalType goal);
+  bool paintHouse();
   bool claimMilestone();
   bool beginProject();
   bool playBall(bool visits);  // on visits, or at home
   bool followQuest();
-  bool spend();
+  bool spendCoins();
   bool cheerUp();
 
   bool buy(const std::optional<Purchase>& purchase);
   std::optional<Purchase> buildingPurchase(game::ZoneType zone);
   std::optional<Purchase> mergePurchase(std::optional<game::ZoneType> zone, const std::string& wantedId = {});
   std::optional<Purchase> roadPurchase();
-  std::vector<int32_t> plots(game::ZoneType zone);
-  bool nearRoad(int32_t tile);
+  std::vector<int32_t> plotsForZone(game::ZoneType zone);
+  bool isNearRoad(int32_t tile);
   bool isOpen(int32_t tile);
   bool isPleasant(int32_t plot);
   int32_t newLandBeside(int32_t plot);
   std::optional<int32_t> bestRoadPlot();
-  int32_t room(game::ZoneType zone);
+  int32_t roomInZone(game::ZoneType zone);
   template <class T, class... A>
   bool commit(const char* deed, A&&... arguments) {
     if (!world_.phone.run<T>(std::forward<A>(arguments)...)->IsSuccess()) return false;
@@ -114,11 +114,12 @@ class Resident {
   QuestTimes trackedTimes_;
   double playedAtQuestStart_ = 0;
   base::OffsetDate questStartedAt_;
-  int visit_ = 1, visitAtQuestStart_ = 1;
+  int visitNumber_ = 1, visitAtQuestStart_ = 1;
   Day day_;
-  double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, waiting_ = 0, sinceStep_ = 0;
+  double playedSeconds_ = 0, secondsToAnimal_ = 30, secondsToBalloon_ = 150, secondsSinceSync_ = 0,
+         secondsSinceTap_ = 0, waitedSeconds_ = 0, secondsSinceStep_ = 0;
   int wildAnimals_ = 0;
-  bool savesCoins_ = false, slept_ = false, isLeavingSoon_ = false;
+  bool savesCoins_ = false, hasSlept_ = false, isLeavingSoon_ = false;
   std::string waitsFor_;
 };
 

@@ -8,14 +8,14 @@
 namespace content {
 namespace {
 
-Visits visits() {
+Visits readVisits() {
   Visits result;
   if (const char* text = std::getenv("CITY_VISITS"))
     std::sscanf(text, "%lf %dx%lf", &result.first, &result.aDay, &result.each);
   return result;
 }
 
-TEST(Story, CarriesAPlayerThroughFourWeeks) { playWeeks(visits(), 18, 28); }
+TEST(Story, CarriesAPlayerThroughFourWeeks) { playWeeks(readVisits(), 18, 28); }
 
 }  // namespace
 }  // namespace content

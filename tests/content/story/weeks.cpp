@@ -27,7 +27,7 @@ void printAmounts(const char* title, const std::map<std::string, Amount>& amount
 }
 
 // How many of today's tasks pay less than the town earned in ten minutes when the player came.
-int poorTasks(Resident& resident, int32_t coinsAnHour) {
+int countPoorTasks(Resident& resident, int32_t coinsAnHour) {
   return static_cast<int>(std::ranges::count_if(resident.blob().DailyTasks, [&](const auto& task) {
     const auto* reward = resident.db.GetDataByTypeAndId<game::ProtoDailyTaskReward>(task->RewardId.value_or(""));
     int32_t coins = 0;
@@ -44,7 +44,7 @@ void printDay(const Resident::Day& day, Resident& resident, const std::string& t
       title.c_str(), resident.currentQuest() ? resident.currentQuest()->id.c_str() : "story told", day.coinsLeft,
       resident.purse(), resident.coinsAnHour(), resident.board().CityScore.Value(), resident.board().Population.Value(),
       resident.happyHomes());
-  std::fprintf(stderr, "    tasks not worth ten minutes: %d\n", poorTasks(resident, resident.coinsAnHour()));
+  std::fprintf(stderr, "    tasks not worth ten minutes: %d\n", countPoorTasks(resident, resident.coinsAnHour()));
   for (const auto& [quest, times] : day.quests)
     std::fprintf(stderr, "    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
                  quest.c_str(), times.had, times.asked, times.minutes, times.visits, times.days);
@@ -109,7 +109,7 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
     slow += static_cast<int>(std::ranges::count_if(day.payback, [](const auto& merge) { return merge.second > 21; }));
     quiet += !hasNews(day);
     EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
-    poor += poorTasks(resident, coinsAnHour);
+    poor += countPoorTasks(resident, coinsAnHour);
     for (const auto& [quest, times] : day.quests) {
       const bool isLast = resident.db.GetDataByTypeAndId<game::ProtoQuest>(quest)->nextQuestId.empty();
       EXPECT_TRUE(isLast ? times.days < 6 : times.visits <= 4 || times.days < 2 || !usual)

@@ -27,7 +27,7 @@ std::string pathOf(const engine::SceneObject& object) {
 }
 
 // What a widget names can be read, or called without arguments.
-void checkNames(const std::string& file, const UIBinderBase& binder) {
+void checkBoundNames(const std::string& file, const UIBinderBase& binder) {
   const game::ViewModelBase* host =
       binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::HostOf(binder.object());
   if (!host) return;  // a piece that is used inside other screens
@@ -60,7 +60,7 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
       ++count;
       const auto original = engine::load<engine::SceneObject>(path);
       if (!original) continue;
-      original->each<UIBinderBase>([&](UIBinderBase& binder) { checkNames(path, binder); }, engine::Search::All);
+      original->each<UIBinderBase>([&](UIBinderBase& binder) { checkBoundNames(path, binder); }, engine::Search::All);
       original->each<engine::Picture>(
           [&](engine::Picture& picture) {
             const std::string& name = picture.sprite;

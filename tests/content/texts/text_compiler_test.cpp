@@ -14,27 +14,27 @@ namespace {
 using namespace sdk::localization;
 using base::Any;
 
-std::string compiled(
+std::string compilePackage(
     const std::string& source, std::function<bool(std::string_view)> wanted = [](auto) { return true; }) {
   return WritePackage(compileTexts(base::parseJson(source, {.comments = true}), wanted));
 }
 
 // Files by path; all others are missing.
 struct Files : LocaleAssets {
-  std::map<std::string, std::string> delivered, builtIn;
+  std::map<std::string, std::string> deliveredFiles, builtInFiles;
   std::vector<std::string> DeliveredFiles() const override {
     std::vector<std::string> paths;
-    for (const auto& [path, bytes] : delivered) paths.push_back(path);
+    for (const auto& [path, bytes] : deliveredFiles) paths.push_back(path);
     return paths;
   }
   std::optional<std::string> OpenDelivered(const std::string& path) const override {
-    for (const auto& [full, bytes] : delivered)
+    for (const auto& [full, bytes] : deliveredFiles)
       if (full.ends_with(path)) return bytes;
     return std::nullopt;
   }
   std::optional<std::string> LoadBuiltIn(const std::string& path) const override {
-    const auto found = builtIn.find(path);
-    return found == builtIn.end() ? std::nullopt : std::optional(found->second);
+    const auto found = builtInFiles.find(path);
+    return found == builtInFiles.end() ? std::nullopt : std::optional(found->second);
   }
 };
 
@@ -43,75 +43,80 @@ struct Texts : testing::Test {
   LocalizationPackage package{{},
                               [this](const std::string& path) { return FindLocaleResource(files, path); },
                               [this](const std::string& code) { return LocaleFilesOf(files, code); }};
-  Translator& t = package.Translator();
+  Translator& translator = package.Translator();
 
-  void load(const std::string& code, const std::string& source) {
-    files.builtIn["Localization/Startup/" + code + ".bytes"] = compiled(source);
+  void loadLocale(const std::string& code, const std::string& source) {
+    files.builtInFiles["Localization/Startup/" + code + ".bytes"] = compilePackage(source);
     package.LocaleSelector().RegisterLocale(std::make_shared<const Locale>(code));
     LoadPreferredStrings(package, code);
   }
 };
 
 TEST_F(Texts, PlaceholdersAndPluralsAreFilledIn) {
-  load("en_US", R"({"Main": {
+  loadLocale("en_US", R"({"Main": {
     "wins": "{who} wins", "the": "The {who}", "empty": "", "plain": "You have {coins} coins", "x": "{a}{b}",
     "coin": {"text": "coin", "forms": {"plural": "coins"}},
     "found": {"text": "{who} found his hat", "forms": {"who=fem": "{who} found her hat"}},
     "city": {"text": "{who} city", "asks": {"who": "possessive"}}}})");
-  EXPECT_EQ(t.TNamed("Main", "wins", {{"who", Any("anna")}}), "Anna wins");
-  EXPECT_EQ(t.TNamed("Main", "wins", {{"who", Any("émile")}}), "Émile wins");
-  EXPECT_EQ(t.TNamed("Main", "the", {{"who", Any("anna")}, {"else", Any(1)}}), "The anna");
-  EXPECT_EQ(t.TNamed("Main", "plain", {{"coins", Any(1.5)}}), "You have 1.5 coins");
-  EXPECT_EQ(t.TNamed("Main", "x", {{"b", Any("2")}}), "2");
-  EXPECT_EQ(t.T("Main", "plain"), "You have {0} coins");
-  EXPECT_EQ(t.GetOriginalString("Main", "plain"), "You have {coins} coins");
-  EXPECT_EQ(t.T("Main", "nothing") + t.T("Main", "empty") + t.T("None", "key"), "[nothing][empty]key");
+  EXPECT_EQ(translator.TNamed("Main", "wins", {{"who", Any("anna")}}), "Anna wins");
+  EXPECT_EQ(translator.TNamed("Main", "wins", {{"who", Any("émile")}}), "Émile wins");
+  EXPECT_EQ(translator.TNamed("Main", "the", {{"who", Any("anna")}, {"else", Any(1)}}), "The anna");
+  EXPECT_EQ(translator.TNamed("Main", "plain", {{"coins", Any(1.5)}}), "You have 1.5 coins");
+  EXPECT_EQ(translator.TNamed("Main", "x", {{"b", Any("2")}}), "2");
+  EXPECT_EQ(translator.T("Main", "plain"), "You have {0} coins");
+  EXPECT_EQ(translator.GetOriginalString("Main", "plain"), "You have {coins} coins");
+  EXPECT_EQ(translator.T("Main", "nothing") + translator.T("Main", "empty") + translator.T("None", "key"),
+            "[nothing][empty]key");
 
   const auto coins = [&](int count) {
-    return t.TNamed("Main", "the", {{"who", Any(t.TK("Main", "coin", base::Decimal(count)))}});
+    return translator.TNamed("Main", "the", {{"who", Any(translator.TK("Main", "coin", base::Decimal(count)))}});
   };
   EXPECT_EQ(coins(1) + ", " + coins(3), "The coin, The coins");
-  EXPECT_EQ(t.TNamed("Main", "found", {{"who", Any(t.TN("Ida", "FEM"))}}), "Ida found her hat");
-  EXPECT_EQ(t.TNamed("Main", "found", {{"who", Any(t.TN("Bo", "masc"))}}), "Bo found his hat");
-  EXPECT_EQ(t.TNamed("Main", "city", {{"who", Any(t.TN("James"))}}), "James' city");
-  EXPECT_EQ(t.TN("Bo", "f"), nullptr);
+  EXPECT_EQ(translator.TNamed("Main", "found", {{"who", Any(translator.TN("Ida", "FEM"))}}), "Ida found her hat");
+  EXPECT_EQ(translator.TNamed("Main", "found", {{"who", Any(translator.TN("Bo", "masc"))}}), "Bo found his hat");
+  EXPECT_EQ(translator.TNamed("Main", "city", {{"who", Any(translator.TN("James"))}}), "James' city");
+  EXPECT_EQ(translator.TN("Bo", "f"), nullptr);
 }
 
 TEST_F(Texts, GermanDeclinesAndContracts) {
-  load("de_DE", base::readText("content/text/de_DE.json"));
-  const auto word = [&](const char* key, int count = 1) { return Any(t.TK("Dialogs", key, base::Decimal(count))); };
-  EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Station")}}), "Der Bus fährt zum Bahnhof.");
-  EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("PostOffice")}}), "Der Bus fährt zur Post.");
-  EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Harbour")}}), "RideTo");  // no sentence with a gap
-  EXPECT_EQ(t.TNamed("Dialogs", "Build", {{"building", word("Station")}}), "Baue den Bahnhof!");
-  EXPECT_EQ(t.TNamed("Dialogs", "Earned", {{"count", Any(1234)}, {"coin", word("Coin", 1234)}}),
+  loadLocale("de_DE", base::readText("content/text/de_DE.json"));
+  const auto word = [&](const char* key, int count = 1) {
+    return Any(translator.TK("Dialogs", key, base::Decimal(count)));
+  };
+  EXPECT_EQ(translator.TNamed("Dialogs", "RideTo", {{"place", word("Station")}}), "Der Bus fährt zum Bahnhof.");
+  EXPECT_EQ(translator.TNamed("Dialogs", "RideTo", {{"place", word("PostOffice")}}), "Der Bus fährt zur Post.");
+  EXPECT_EQ(translator.TNamed("Dialogs", "RideTo", {{"place", word("Harbour")}}), "RideTo");  // no sentence with a gap
+  EXPECT_EQ(translator.TNamed("Dialogs", "Build", {{"building", word("Station")}}), "Baue den Bahnhof!");
+  EXPECT_EQ(translator.TNamed("Dialogs", "Earned", {{"count", Any(1234)}, {"coin", word("Coin", 1234)}}),
             "Du hast 1234 Münzen verdient.");
-  EXPECT_EQ(t.TNamed("Dialogs", "Earned", {{"count", Any(1.5)}, {"coin", word("Coin", 1)}}),
+  EXPECT_EQ(translator.TNamed("Dialogs", "Earned", {{"count", Any(1.5)}, {"coin", word("Coin", 1)}}),
             "Du hast 1,5 Münze verdient.");
-  EXPECT_EQ(t.TNamed("Dialogs", "CityOf", {{"who", Any(t.TN("Anna"))}}), "Annas Stadt");
+  EXPECT_EQ(translator.TNamed("Dialogs", "CityOf", {{"who", Any(translator.TN("Anna"))}}), "Annas Stadt");
   EXPECT_EQ(package.Formatter().formatDate(base::Date::of(2024, 3, 9), "longDate"), "9. März 2024");
   EXPECT_EQ(package.Formatter().formatNumber(1234567.891, ""), "1.234.567,891");
 }
 
 TEST_F(Texts, TurkishThaiArabicAndRussianKeepTheirRules) {
-  load("tr_TR", R"({"M": {"k": "{who} geldi"}})");
-  EXPECT_EQ(t.TNamed("M", "k", {{"who", Any("istanbul")}}), "İstanbul geldi");
-  load("ar_EG", R"({"M": {"house": {"text": "بيت", "forms": {"two": "بيتان", "plural": "بيوت"}}, "k": "{what}"}})");
+  loadLocale("tr_TR", R"({"M": {"k": "{who} geldi"}})");
+  EXPECT_EQ(translator.TNamed("M", "k", {{"who", Any("istanbul")}}), "İstanbul geldi");
+  loadLocale("ar_EG",
+             R"({"M": {"house": {"text": "بيت", "forms": {"two": "بيتان", "plural": "بيوت"}}, "k": "{what}"}})");
   const auto houses = [&](int count) {
-    return t.TNamed("M", "k", {{"what", Any(t.TK("M", "house", base::Decimal(count)))}});
+    return translator.TNamed("M", "k", {{"what", Any(translator.TK("M", "house", base::Decimal(count)))}});
   };
   EXPECT_EQ(houses(1) + houses(2) + houses(5), "بيتبيتانبيوت");
-  load("ru_RU", R"({"M": {"house": {"text": "дом", "forms": {"few": "дома", "plural": "домов"}}, "k": "{n} {what}"}})");
+  loadLocale("ru_RU",
+             R"({"M": {"house": {"text": "дом", "forms": {"few": "дома", "plural": "домов"}}, "k": "{n} {what}"}})");
   const auto dom = [&](int n) {
-    return t.TNamed("M", "k", {{"n", Any(n)}, {"what", Any(t.TK("M", "house", base::Decimal(n)))}});
+    return translator.TNamed("M", "k", {{"n", Any(n)}, {"what", Any(translator.TK("M", "house", base::Decimal(n)))}});
   };
   EXPECT_EQ(dom(21) + ", " + dom(22) + ", " + dom(25), "21 дом, 22 дома, 25 домов");
-  load("th_TH", R"({"QLocDateTimeFormats": {"date": "{d} {M} {yyyy}"}})");
+  loadLocale("th_TH", R"({"QLocDateTimeFormats": {"date": "{d} {M} {yyyy}"}})");
   EXPECT_EQ(package.Formatter().formatDate(base::Date::of(2024, 1, 2), "date"), "2 มกราคม 2567");
 }
 
 TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
-  load("en_US", base::readText("content/text/en_US.json"));
+  loadLocale("en_US", base::readText("content/text/en_US.json"));
   const LocaleFormatter& f = package.Formatter();
   for (const int seconds : {3700, 3725}) EXPECT_EQ(f.formatRelativeTime(seconds, "+"), "in 1 hour 2 minutes");
   EXPECT_EQ(f.formatRelativeTime(86400 + 3600 + 61, "dh"), "1 day 1 hour");
@@ -126,7 +131,7 @@ TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
 }
 
 TEST_F(Texts, PlacesAreFilledByNameAndAMissingTextIsABlank) {
-  load("en_US", R"({"Main": {"plain": "You have {coins} coins"}})");
+  loadLocale("en_US", R"({"Main": {"plain": "You have {coins} coins"}})");
   QLoc::Use(&package);
   EXPECT_EQ(QLoc::T2("Main", "plain", {Any("coins"), Any(7)}), "You have 7 coins");
   EXPECT_EQ(QLoc::T("Main", "") + QLoc::T("", "plain"), "  ");
@@ -134,7 +139,7 @@ TEST_F(Texts, PlacesAreFilledByNameAndAMissingTextIsABlank) {
   EXPECT_THROW(QLoc::T2("Main", "plain", {Any(1), Any(7)}), base::BadArgument);
 
   // A label that shows a text updates when the locale changes.
-  load("de_DE", R"({"Main": {"plain": "Du hast {coins} Münzen"}})");
+  loadLocale("de_DE", R"({"Main": {"plain": "Du hast {coins} Münzen"}})");
   std::string label;
   const base::Subscription refresh = package.LocaleSelector().LocaleChanged.on([&](const LocalePtr&) {
     label = QLoc::T2("Main", "plain", {Any("coins"), Any(7)});
@@ -147,26 +152,26 @@ TEST_F(Texts, PlacesAreFilledByNameAndAMissingTextIsABlank) {
 }
 
 TEST_F(Texts, DamagedDownloadsLeaveTheBuiltInTexts) {
-  const std::string good = compiled(R"({"Main": {"title": "Delivered", "word": "Hello {who}"}})");
-  files.builtIn["Localization/Startup/en_US.bytes"] =
-      compiled(R"({"Startup": {"hello": "Hello"}, "Main": {"title": "Built in"}})");
-  files.delivered["/data/text/en_US/game.bytes"] = good;
+  const std::string good = compilePackage(R"({"Main": {"title": "Delivered", "word": "Hello {who}"}})");
+  files.builtInFiles["Localization/Startup/en_US.bytes"] =
+      compilePackage(R"({"Startup": {"hello": "Hello"}, "Main": {"title": "Built in"}})");
+  files.deliveredFiles["/data/text/en_US/game.bytes"] = good;
   LoadPreferredStrings(package, "de_DE");
-  EXPECT_EQ(t.T("Main", "title"), "Built in");  // the start-up package wins
+  EXPECT_EQ(translator.T("Main", "title"), "Built in");  // the start-up package wins
 
-  files.delivered["/data/text/en_US/game.bytes"] = good.substr(0, good.size() - 3);
-  EXPECT_EQ(t.ReloadStrings(nullptr).ErrorValue(), LoadError::InvalidFormat);
-  files.builtIn["Localization/Startup/en_US.bytes"] = compiled(R"({"Startup": {"hello": "Hello again"}})");
+  files.deliveredFiles["/data/text/en_US/game.bytes"] = good.substr(0, good.size() - 3);
+  EXPECT_EQ(translator.ReloadStrings(nullptr).ErrorValue(), LoadError::InvalidFormat);
+  files.builtInFiles["Localization/Startup/en_US.bytes"] = compilePackage(R"({"Startup": {"hello": "Hello again"}})");
   LoadPreferredStrings(package, "en_US");
-  EXPECT_EQ(t.T("Startup", "hello"), "Hello again") << "only these can still be read";
+  EXPECT_EQ(translator.T("Startup", "hello"), "Hello again") << "only these can still be read";
 
-  files.builtIn.clear();
-  files.delivered.clear();
-  EXPECT_EQ(t.ReloadStrings(nullptr).ErrorValue(), LoadError::NotFound);
+  files.builtInFiles.clear();
+  files.deliveredFiles.clear();
+  EXPECT_EQ(translator.ReloadStrings(nullptr).ErrorValue(), LoadError::NotFound);
 }
 
 TEST(PackageFile, RefusesEveryCutAndSurvivesRandomDamage) {
-  const std::string good = compiled(base::readText("content/text/de_DE.json"));
+  const std::string good = compilePackage(base::readText("content/text/de_DE.json"));
   const auto read = ReadPackage(good);
   ASSERT_TRUE(read.IsSuccessful());
   EXPECT_EQ(WritePackage(read.SuccessValue()), good);
@@ -200,7 +205,7 @@ TEST(TextCompiler, NamesBundleKeyAndCause) {
       {R"({"A": {"k": 5}})", "A/k: expected a text or a record with \"text\""}};
   for (const auto& [source, message] : rows) {
     try {
-      compiled(source);
+      compilePackage(source);
       ADD_FAILURE() << source;
     } catch (const base::BadFormat& error) {
       EXPECT_EQ(error.message(), message);

@@ -19,7 +19,7 @@
 namespace engine {
 namespace {
 
-GameOptions unseen(const base::TempFolder& player, int frames) {
+GameOptions offscreenOptions(const base::TempFolder& player, int frames) {
   GameOptions options;
   options.offscreen = true;
   options.frames = frames;
@@ -35,7 +35,7 @@ TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
   const base::Hold usesClock = base::useClock(clock);
   double realTime = 0;
   base::Subscription sleeps;
-  runGame(unseen(player, 4), [&](App& app) {
+  runGame(offscreenOptions(player, 4), [&](App& app) {
     sleeps = app.at(Phase::After).on([&] {
       realTime = app.time().realNow;
       clock->advance(app.time().frame == 2 ? 3600 : 0.05);
@@ -46,7 +46,7 @@ TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
 
 TEST(Game, ShowsWhatItsCamerasSee) {
   const base::TempFolder player;
-  GameOptions options = unseen(player, 2);
+  GameOptions options = offscreenOptions(player, 2);
   options.picture = player.file("seen.png");
   runGame(options, [](App&) { makeObject("Eye").add<Camera>().background = {1, 0, 0, 1}; });
   const Image image = readImage(options.picture);
@@ -75,7 +75,7 @@ TEST(Game, IsClosedProperlyWhenTheSystemEndsIt) {
       .call("_QueueLocalNotification", {NativeObject(), std::string(R"({"firedateunixts": "9000000000"})")});
   int frames = 0;
   base::Subscription subscription;
-  GameOptions options = unseen(player, 100);
+  GameOptions options = offscreenOptions(player, 100);
   options.offscreen = false;
   runGame(options, [&](App& app) {
     subscription = app.at(Phase::After).on([&] {

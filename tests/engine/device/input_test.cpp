@@ -13,7 +13,7 @@
 namespace engine {
 namespace {
 
-std::string seen() {
+std::string describeTouches() {
   std::string text;
   for (const Touch& touch : input().touches()) {
     constexpr const char* kPhases[] = {"began", "moved", "still", "ended", "cancelled"};
@@ -33,12 +33,12 @@ TEST(Touches, HaveOnePhaseAFrame) {
   const char* frames[] = {"0began@20 ", "0ended@30 ", "0began@40 ", "0still@40 "};
   for (const char* expected : frames) {
     stage.frame();
-    EXPECT_EQ(seen(), expected);
+    EXPECT_EQ(describeTouches(), expected);
   }
   fingers.down({5, 0}, 1);
   fingers.move({41, 0});
   stage.frame();
-  EXPECT_EQ(seen(), "0moved@41 1began@5 ");
+  EXPECT_EQ(describeTouches(), "0moved@41 1began@5 ");
 }
 
 TEST(Keys, GoDownInOneFrame) {
@@ -121,8 +121,8 @@ TEST(Addresses, OpenOnlyInTheBrowser) {
 
 class Receiver : public Component {
  public:
-  std::vector<std::string> got;
-  void InvokeCallback(std::string text) { got.push_back(std::move(text)); }
+  std::vector<std::string> receivedTexts;
+  void InvokeCallback(std::string text) { receivedTexts.push_back(std::move(text)); }
 };
 
 }  // namespace
@@ -149,9 +149,9 @@ TEST(Bridge, CallsOutAndSendsMessagesBack) {
   std::thread([] { kit::RecordingBridge::send("Bridge", "InvokeCallback", "{}"); }).join();
   kit::RecordingBridge::send("Nobody", "InvokeCallback", "{}");
   kit::RecordingBridge::send("Bridge", "Unknown", "{}");
-  EXPECT_TRUE(receiver.got.empty());
+  EXPECT_TRUE(receiver.receivedTexts.empty());
   stage.frames(2);
-  EXPECT_EQ(receiver.got, std::vector<std::string>({"{}"}));
+  EXPECT_EQ(receiver.receivedTexts, std::vector<std::string>({"{}"}));
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ class Windows : public testing::Test {
   Windows() { input().reset(); }
   ~Windows() override { deviceFacts().touchScreen = false; }
 
-  void push(SDL_Event event) {
+  void pushEvent(SDL_Event event) {
     ASSERT_EQ(SDL_PushEvent(&event), 1);
     window.poll();
   }
@@ -27,24 +27,25 @@ class Windows : public testing::Test {
     event.type = type;
     event.tfinger.fingerId = id;
     event.tfinger.x = event.tfinger.y = 0.5f;
-    push(event);
+    pushEvent(event);
   }
-  void state(SDL_WindowEventID id) {
+  void changeWindowState(SDL_WindowEventID id) {
     SDL_Event event{};
     event.type = SDL_WINDOWEVENT;
     event.window.event = static_cast<uint8_t>(id);
-    push(event);
+    pushEvent(event);
   }
   void mouse(uint8_t button) {
     SDL_Event event{};
     event.type = SDL_MOUSEBUTTONDOWN;
     event.button.button = button;
-    push(event);
+    pushEvent(event);
   }
 
-  std::string told;
-  Window window{{"Test", {540, 960}, true},
-                {[this](bool paused) { told += paused ? "pause " : "resume "; }, [this] { told += "quit "; }}};
+  std::string callbackLog;
+  Window window{
+      {"Test", {540, 960}, true},
+      {[this](bool paused) { callbackLog += paused ? "pause " : "resume "; }, [this] { callbackLog += "quit "; }}};
 };
 
 TEST_F(Windows, KnowTheKeysOfForeignKeyboardsAndPhones) {
@@ -65,7 +66,7 @@ TEST_F(Windows, KnowTheKeysOfForeignKeyboardsAndPhones) {
     event.type = SDL_KEYDOWN;
     event.key.keysym.sym = c.letter;
     event.key.keysym.scancode = c.place;
-    push(event);
+    pushEvent(event);
     input().nextFrame();
     ASSERT_EQ(input().typing().size(), 1u);
     EXPECT_EQ(input().typing()[0].key, c.key) << c.letter;
@@ -85,7 +86,7 @@ TEST_F(Windows, ShowAWholeSentenceThatIsBeingComposed) {
     event.editExt.text = SDL_strdup(sentence.c_str());
     event.editExt.start = c.start;
     event.editExt.length = c.length;
-    push(event);
+    pushEvent(event);
     input().nextFrame();
     ASSERT_EQ(input().typing().size(), 1u);
     EXPECT_EQ(input().typing()[0].text, sentence);
@@ -116,15 +117,15 @@ TEST_F(Windows, PauseAtOnceOnAPhone) {
     event.type = type;
     SDL_PushEvent(&event);
   }
-  EXPECT_EQ(told, "pause resume ");
+  EXPECT_EQ(callbackLog, "pause resume ");
 }
 
 TEST_F(Windows, ForgetFingersThatLeaveDuringAPause) {
   finger(SDL_FINGERDOWN, 77);
   input().nextFrame();
-  state(SDL_WINDOWEVENT_MINIMIZED);
-  state(SDL_WINDOWEVENT_RESTORED);
-  EXPECT_EQ(told, "pause resume ");
+  changeWindowState(SDL_WINDOWEVENT_MINIMIZED);
+  changeWindowState(SDL_WINDOWEVENT_RESTORED);
+  EXPECT_EQ(callbackLog, "pause resume ");
   input().nextFrame();
   ASSERT_EQ(input().touches().size(), 1u);
   EXPECT_EQ(input().touches()[0].phase, TouchPhase::Cancelled);
@@ -137,13 +138,13 @@ TEST_F(Windows, ForgetFingersThatLeaveDuringAPause) {
 TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   mouse(SDL_BUTTON_LEFT);
   input().nextFrame();
-  state(SDL_WINDOWEVENT_MINIMIZED);
+  changeWindowState(SDL_WINDOWEVENT_MINIMIZED);
   SDL_Event event{};
   event.type = SDL_WINDOWEVENT;
   event.window.event = SDL_WINDOWEVENT_RESTORED;
   ASSERT_EQ(SDL_PushEvent(&event), 1);
   window.wait(60);  // a paused game only waits for such an event
-  EXPECT_EQ(told, "pause resume ");
+  EXPECT_EQ(callbackLog, "pause resume ");
   input().nextFrame();
   EXPECT_FALSE(input().mouse().down[0]) << "otherwise the city would keep following the mouse";
   EXPECT_TRUE(input().mouse().wentUp[0] && input().mouse().cancelled);
@@ -166,18 +167,18 @@ TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
     const base::Subscription subscription = closeRequested().on([](bool& stays) { stays = true; });
     leaveGame();
     window.poll();
-    EXPECT_EQ(told, "") << "a listener still wants to ask the player";
+    EXPECT_EQ(callbackLog, "") << "a listener still wants to ask the player";
   }
   leaveGame();
   window.poll();
-  EXPECT_EQ(told, "pause quit ");
+  EXPECT_EQ(callbackLog, "pause quit ");
 }
 
 TEST_F(Windows, EndWithoutAQuestionWhenTheComputerShutsDown) {
   const base::Subscription subscription = closeRequested().on([](bool& stays) { stays = true; });
   std::raise(SIGTERM);
   window.poll();
-  EXPECT_EQ(told, "pause quit ") << "the pause plans the reminders";
+  EXPECT_EQ(callbackLog, "pause quit ") << "the pause plans the reminders";
 }
 
 TEST(WindowSize, FitsTheScreenInItsShape) {

@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-Image plain(uint8_t red, uint8_t blue) {
+Image plainImage(uint8_t red, uint8_t blue) {
   Image image(16, 16);
   for (size_t i = 0; i < image.rgba.size(); i += 4) {
     image.rgba[i] = red;
@@ -23,7 +23,7 @@ Image plain(uint8_t red, uint8_t blue) {
 TEST(VideoPlayer, ShowsItsFramesByTheClockAndReportsItsEnd) {
   kit::Stage stage;
   const base::TempFolder folder;
-  const std::vector<Image> frames = {plain(250, 0), plain(0, 250), plain(120, 120)};
+  const std::vector<Image> frames = {plainImage(250, 0), plainImage(0, 250), plainImage(120, 120)};
   base::writeFile(folder.file("sign.video"), packVideo(frames, 10));
   auto& player = makeObject("Billboard").add<VideoPlayer>();
   player.path = folder.file("sign.video");
@@ -53,7 +53,7 @@ TEST(VideoPlayer, ShowsItsFramesByTheClockAndReportsItsEnd) {
 TEST(VideoPlayer, RefusesDamagedFiles) {
   kit::Stage stage;
   const base::TempFolder folder;
-  const std::string video = packVideo(std::vector<Image>{plain(1, 2)}, 10);
+  const std::string video = packVideo(std::vector<Image>{plainImage(1, 2)}, 10);
   for (const std::string& bytes :
        {std::string(), std::string("VID1"), video.substr(0, video.size() - 5), "x" + video}) {
     base::writeFile(folder.file("bad.video"), bytes);

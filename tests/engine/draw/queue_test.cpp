@@ -61,8 +61,8 @@ TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
 }
 
 // Triangles in a row, starting at `x`; the transparent ones are at the end.
-std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness = 0.7f,
-                          std::vector<Mesh::Part> parts = {}, float width = 1) {
+std::shared_ptr<Mesh> triangleRow(Color32 paint, int solid, int clear, float clearness = 0.7f,
+                                  std::vector<Mesh::Part> parts = {}, float width = 1) {
   std::vector<Vertex> corners;
   std::vector<uint32_t> indices;
   for (int i = 0; i < (solid + clear) * 3; ++i) {
@@ -79,7 +79,8 @@ std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness =
 
 TEST(RenderQueue, HousesOfDifferentColoursDrawTheirShadowsTogether) {
   const Material walls;
-  const auto red = row({255, 0, 0, 255}, 4, 2), blue = row({0, 0, 255, 255}, 4, 2), other = row({0, 0, 255, 255}, 4, 3);
+  const auto red = triangleRow({255, 0, 0, 255}, 4, 2), blue = triangleRow({0, 0, 255, 255}, 4, 2),
+             other = triangleRow({0, 0, 255, 255}, 4, 3);
   Scene scene;
   for (const auto& mesh : {red, blue, other, red}) scene.add(walls, 0, 0).mesh = mesh.get();
   scene.plan();
@@ -89,7 +90,7 @@ TEST(RenderQueue, HousesOfDifferentColoursDrawTheirShadowsTogether) {
   EXPECT_EQ(copies[false], (std::multiset<uint32_t>{1, 3}));
 
   // Very transparent parts cast no shadow; thin glass does.
-  const auto glass = row({}, 4, 2, 0.3f);
+  const auto glass = triangleRow({}, 4, 2, 0.3f);
   for (const auto& [mesh, triangles] : {std::pair(red, 4u), std::pair(glass, 6u)}) {
     scene.items.resize(1);
     scene.items[0].mesh = mesh.get();
@@ -101,7 +102,7 @@ TEST(RenderQueue, HousesOfDifferentColoursDrawTheirShadowsTogether) {
 
 TEST(RenderQueue, SolidPartsOfALandscapeAreNotDrawnWithTransparentOnes) {
   const Material ground("Ground");
-  const auto land = row({}, 6, 4, 0.7f, {{0, 6}, {6, 6}, {12, 6}, {18, 6}, {24, 6}}, 10);
+  const auto land = triangleRow({}, 6, 4, 0.7f, {{0, 6}, {6, 6}, {12, 6}, {18, 6}, {24, 6}}, 10);
   Scene scene;
   scene.view.projection = perspective(170, 1, 0.1f, 1000);
   for (const uint16_t part : {0, 2, 3, 4}) {  // the second is invisible
@@ -178,7 +179,7 @@ TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
 TEST(RenderQueue, FadedObjectsOfAKindAreDrawnTogetherUnlessAnotherIsBetween) {
   Material faded;
   faded.enable("_VARIANT_FADE");
-  const auto other = row({255, 0, 0, 255}, 2, 0);
+  const auto other = triangleRow({255, 0, 0, 255}, 2, 0);
   for (const auto& [offset, calls] : {std::pair(0.0f, 3u), std::pair(2.5f, 2u)}) {
     Scene scene;
     scene.add(faded, 0, 3);

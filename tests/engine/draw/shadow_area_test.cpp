@@ -9,7 +9,7 @@ namespace engine {
 namespace {
 
 // Where a ray through the picture meets the ground.
-glm::vec3 ground(const View& view, float x, float y) {
+glm::vec3 groundPoint(const View& view, float x, float y) {
   const glm::mat4 toWorld = glm::inverse(view.projection * view.view);
   const glm::vec4 a = toWorld * glm::vec4(x, y, -1, 1), b = toWorld * glm::vec4(x, y, 1, 1);
   const glm::vec3 from = glm::vec3(a) / a.w, along = glm::vec3(b) / b.w - from;
@@ -31,7 +31,7 @@ TEST(ShadowArea, ServesManyFramesOfAMovingCameraAndAlwaysCoversThePicture) {
     places.emplace(area.matrix()[3][0], area.matrix()[3][1]);
     for (const float x : {-1.0f, 0.0f, 1.0f}) {
       for (const float y : {-1.0f, 1.0f}) {
-        const glm::vec4 p = area.matrix() * glm::vec4(ground(view, x, y), 1);
+        const glm::vec4 p = area.matrix() * glm::vec4(groundPoint(view, x, y), 1);
         ASSERT_LE(std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)}), 1) << "eye at " << eye.x << ", " << eye.y;
       }
     }

@@ -14,29 +14,29 @@ class Receiver : public Component {
  public:
   float alpha = 0;
   Color color;
-  std::vector<std::string> got;
-  void playSound(std::string id) { got.push_back("sound " + id); }
-  void count(int number) { got.push_back("count " + std::to_string(number)); }
+  std::vector<std::string> receivedCalls;
+  void playSound(std::string id) { receivedCalls.push_back("sound " + id); }
+  void count(int number) { receivedCalls.push_back("count " + std::to_string(number)); }
   void whole(AnimationEvent event) {
-    got.push_back("whole " + event.stringParameter + std::to_string(event.intParameter));
+    receivedCalls.push_back("whole " + event.stringParameter + std::to_string(event.intParameter));
   }
 };
 
-std::vector<std::string>* told;
+std::vector<std::string>* stateLog;
 
 class Teller : public StateBehaviour {
  public:
   std::string name;
   int entries = 0;  // kept between visits, apart for each animator
   void onStateEntered(Animator&, const AnimatorState& state, int) override {
-    told->push_back(name + " entered " + state.name + " " + std::to_string(++entries));
+    stateLog->push_back(name + " entered " + state.name + " " + std::to_string(++entries));
   }
   void onStateUpdated(Animator&, const AnimatorState& state, int) override {
     if (state.normalizedTime >= 1)
-      told->push_back(name + " round " + std::to_string(static_cast<int>(state.normalizedTime)));
+      stateLog->push_back(name + " round " + std::to_string(static_cast<int>(state.normalizedTime)));
   }
-  void onStateExited(Animator&, const AnimatorState&, int) override { told->push_back(name + " exited"); }
-  void onEnded() override { told->push_back(name + " ended"); }
+  void onStateExited(Animator&, const AnimatorState&, int) override { stateLog->push_back(name + " exited"); }
+  void onEnded() override { stateLog->push_back(name + " ended"); }
 };
 
 }  // namespace
@@ -62,17 +62,17 @@ using Log = std::vector<std::string>;
 class Motion : public testing::Test {
  protected:
   Motion() {
-    told = &log;
+    stateLog = &log;
     registerMotionTypes();
     registerComponent<Receiver>();
     registerAsset<Teller>();
   }
-  SceneObject& make(const std::string& text) {
+  SceneObject& copyFromText(const std::string& text) {
     base::writeFile(folder.file("made.json"), text);
     stage.app->assets().addFolder(folder.path());
     return copy(*load<SceneObject>("made"));
   }
-  Log taken() { return std::exchange(log, {}); }
+  Log takeLog() { return std::exchange(log, {}); }
 
   Log log;
   base::TempFolder folder;
@@ -98,7 +98,7 @@ TEST(Curves, KeepTheirEndValuesAndMayOvershootBetweenThem) {
 }
 
 TEST_F(Motion, AClipChangesOnlyWhatItHasTracksFor) {
-  SceneObject& object = make(R"({
+  SceneObject& object = copyFromText(R"({
     "components": [{"type": "Receiver", "color": "#FF0000"},
                    {"type": "ClipPlayer", "clips": [{"type": "Clip",
                       "tracks": [{"of": "Icon", "value": "position.y", "keys": [[0, 0, 0, 10], [1, 10, 10, 0]]},
@@ -111,9 +111,9 @@ TEST_F(Motion, AClipChangesOnlyWhatItHasTracksFor) {
   stage.frame(0.5);
   EXPECT_EQ(object.find("Icon")->transform().localPosition(), glm::vec3(7, 5, 0));
   EXPECT_EQ(receiver.color, Color(1, 0, 0, 0.5f));
-  EXPECT_EQ(receiver.got, Log({"sound Pop", "count 3"}));
+  EXPECT_EQ(receiver.receivedCalls, Log({"sound Pop", "count 3"}));
   stage.frame(2);
-  EXPECT_EQ(receiver.got, Log({"sound Pop", "count 3", "whole x4"}));
+  EXPECT_EQ(receiver.receivedCalls, Log({"sound Pop", "count 3", "whole x4"}));
   ClipPlayer& player = *object.get<ClipPlayer>();
   EXPECT_FALSE(player.playing());
   player.setNormalizedTime(0.2f);
@@ -122,8 +122,8 @@ TEST_F(Motion, AClipChangesOnlyWhatItHasTracksFor) {
 }
 
 TEST_F(Motion, KeepsItsPaceForDays) {
-  SceneObject& object =
-      make(R"({"components": [{"type": "ClipPlayer", "clips": [{"type": "Clip", "length": 1, "loop": true}]}]})");
+  SceneObject& object = copyFromText(
+      R"({"components": [{"type": "ClipPlayer", "clips": [{"type": "Clip", "length": 1, "loop": true}]}]})");
   stage.frame();
   ClipPlayer& player = *object.get<ClipPlayer>();
   constexpr float kThreeDays = 3 * 86400;
@@ -141,38 +141,38 @@ constexpr const char* kStates = R"({"components": [{"type": "Animator", "control
               "transitions": [{"to": "Idle", "when": [{"parameter": "out"}], "after": 1, "seconds": 0.5}]}]}}]})";
 
 TEST_F(Motion, AnimatorGoesThroughItsStates) {
-  SceneObject& object = make(kStates);
+  SceneObject& object = copyFromText(kStates);
   Animator& animator = *object.get<Animator>();
   stage.app->time().maxAdvance = 10;
   stage.frame(0.25);
-  EXPECT_EQ(taken(), Log({"idle entered Idle 1"}));
+  EXPECT_EQ(takeLog(), Log({"idle entered Idle 1"}));
   stage.frame(0.5);
   stage.frame(0.5);
-  EXPECT_EQ(taken(), Log({"idle round 1", "idle round 2"}));
+  EXPECT_EQ(takeLog(), Log({"idle round 1", "idle round 2"}));
   EXPECT_FLOAT_EQ(animator.state().normalizedTime, 2);
 
   animator.setInteger("state", 2);
   animator.setTrigger("out");
   animator.setTrigger("unknown");
   stage.frame(0.25);
-  EXPECT_EQ(taken(), Log({"idle exited", "popped entered Popped 1"}));
+  EXPECT_EQ(takeLog(), Log({"idle exited", "popped entered Popped 1"}));
   EXPECT_TRUE(animator.getBool("state")) << "only a trigger is used up";
   animator.setInteger("state", 1);
   stage.frame(0.5);
   EXPECT_TRUE(animator.getBool("out")) << "a trigger stays set until a transition uses it";
   stage.frame(0.5);
-  EXPECT_EQ(taken(), Log({"idle entered Idle 2", "popped round 1"}));
+  EXPECT_EQ(takeLog(), Log({"idle entered Idle 2", "popped round 1"}));
   EXPECT_FALSE(animator.getBool("out"));
   EXPECT_TRUE(animator.state().is("Popped")) << "the old state stays current during the fade";
   stage.frame(0.5);
   EXPECT_TRUE(animator.state().is("Idle"));
-  EXPECT_EQ(taken().at(0), "popped exited");
+  EXPECT_EQ(takeLog().at(0), "popped exited");
 
   SceneObject& other = copy(object);
   stage.frame(0.1);
-  EXPECT_EQ(taken().back(), "idle entered Idle 1") << "each animator has its own copy of a behaviour's values";
+  EXPECT_EQ(takeLog().back(), "idle entered Idle 1") << "each animator has its own copy of a behaviour's values";
   destroyNow(other);
-  EXPECT_EQ(taken(), Log({"idle ended", "popped ended"}));
+  EXPECT_EQ(takeLog(), Log({"idle ended", "popped ended"}));
 
   animator.setInteger("state", 2);
   object.setActive(false);
@@ -183,7 +183,7 @@ TEST_F(Motion, AnimatorGoesThroughItsStates) {
 }
 
 TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
-  SceneObject& object = make(
+  SceneObject& object = copyFromText(
       R"({"components": [{"type": "ParticleSystem", "rate": 20, "life": 1, "duration": 2, "loop": false, "bursts": [{"time": 0.7, "count": 7}],
       "colorOverLife": [[0, "#FFFFFF"], [1, "#FFFFFF00"]]}]})");
   ParticleSystem& system = *object.get<ParticleSystem>();

@@ -94,11 +94,11 @@ class AssetFiles : public testing::Test {
   }
   ~AssetFiles() override { sendFaultsTo({}); }
 
-  void write(const std::string& file, const std::string& text) {
+  void writeAsset(const std::string& file, const std::string& text) {
     base::makeFolder(folder.file(std::string(base::folderOf(file))));
     base::writeFile(folder.file(file), text);
   }
-  void mount() { stage.app->assets().addFolder(folder.path()); }
+  void mountFolder() { stage.app->assets().addFolder(folder.path()); }
 
   base::TempFolder folder;
   std::vector<std::string> warnings;
@@ -106,14 +106,15 @@ class AssetFiles : public testing::Test {
 };
 
 TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
-  write(
+  writeAsset(
       "data/brain.json",
       R"({"type": "Brain", "costs": {"walk": 1.5}, "goals": [{"type": "Goal", "weight": 3}, {"asset": "data/rest"}]})");
-  write("data/rest.json", R"({"type": "Goal", "weight": 1})");
-  write("ui/button.json",
-        R"({"components": [{"type": "Shade"}, {"type": "Panel", "seconds": 2, "title": "Plain"}, {"type": "Panel"}],
+  writeAsset("data/rest.json", R"({"type": "Goal", "weight": 1})");
+  writeAsset(
+      "ui/button.json",
+      R"({"components": [{"type": "Shade"}, {"type": "Panel", "seconds": 2, "title": "Plain"}, {"type": "Panel"}],
             "children": [{"name": "Label"}]})");
-  write("ui/screen.json", R"({
+  writeAsset("ui/screen.json", R"({
     // designers may explain themselves
     "layer": "Interface",
     "components": [{"type": "Panel", "mood": "Busy", "offset": [1, 2, 3], "next": {"node": 7}, "brain": {"asset": "data/brain"},
@@ -121,7 +122,7 @@ TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
     "children": [{"id": 7, "name": "Ok", "use": "ui/button", "active": false, "position": [0, 5, 0],
                   "components": [{"type": "Panel", "title": "Ok"}, {"type": "Panel", "title": "Second"}],
                   "children": [{"at": "Label", "scale": [2, 2, 2]}]}]})");
-  mount();
+  mountFolder();
   const Ref<Panel> original = load<Panel>("ui/screen");
   ASSERT_TRUE(original);
   EXPECT_EQ(load<SceneObject>("ui/screen").get(), &original->object());
@@ -169,9 +170,9 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.text);
-    write("bad.json", test.text);
+    writeAsset("bad.json", test.text);
     stage.restart();
-    mount();
+    mountFolder();
     for (int attempt = 0; attempt < 2; ++attempt) {  // nothing half-built is kept
       try {
         load<SceneObject>("bad");
@@ -184,37 +185,37 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
   }
   std::string deep = "{}";
   for (int i = 0; i < 200; ++i) deep = R"({"children": [)" + deep + "]}";
-  write("deep.json", deep);
-  mount();
+  writeAsset("deep.json", deep);
+  mountFolder();
   EXPECT_THROW(load<SceneObject>("deep"), base::BadFormat);
 }
 
 TEST_F(AssetFiles, CannotAskForBillionsOfObjects) {
-  write("part0.json", "{}");
+  writeAsset("part0.json", "{}");
   for (int i = 1; i < 10; ++i) {
     const std::string part = R"({"use": "part)" + std::to_string(i - 1) + "\"}";
     std::string parts = part;
     for (int count = 1; count < 10; ++count) parts += ", " + part;
-    write("part" + std::to_string(i) + ".json", R"({"children": [)" + parts + "]}");
+    writeAsset("part" + std::to_string(i) + ".json", R"({"children": [)" + parts + "]}");
   }
-  mount();
+  mountFolder();
   EXPECT_TRUE(load<SceneObject>("part3"));
   EXPECT_THROW(load<SceneObject>("part9"), base::BadFormat);
 }
 
 TEST_F(AssetFiles, MayReferToEachOtherInARing) {
   // The frame of every page has a button to the first page, which uses that frame itself.
-  write("frame.json",
-        R"({"components": [{"type": "Panel", "next": {"asset": "first"}, "seconds": 4, "title": "Frame"}]})");
-  write("first.json", R"({"use": "frame", "components": [{"type": "Panel", "title": "First"}],
+  writeAsset("frame.json",
+             R"({"components": [{"type": "Panel", "next": {"asset": "first"}, "seconds": 4, "title": "Frame"}]})");
+  writeAsset("first.json", R"({"use": "frame", "components": [{"type": "Panel", "title": "First"}],
                           "children": [{"name": "Inner", "use": "second"}]})");
-  write(
+  writeAsset(
       "second.json",
       R"({"children": [{"name": "Body", "use": "frame"}], "components": [{"type": "Panel", "next": {"asset": "first"}}]})");
   for (const char* begin : {"frame", "first", "second"}) {
     SCOPED_TRACE(begin);
     stage.restart();
-    mount();
+    mountFolder();
     ASSERT_TRUE(load<Panel>(begin));
     const Ref<Panel> frame = load<Panel>("frame"), first = load<Panel>("first"), second = load<Panel>("second");
     EXPECT_EQ(frame->next, first);
@@ -232,8 +233,8 @@ TEST_F(AssetFiles, MayReferToEachOtherInARing) {
 }
 
 TEST_F(AssetFiles, MissingFilesAreNamedAndLeftOut) {
-  write("panel.json", R"({"components": [{"type": "Panel", "brain": {"asset": "data/gone"}}]})");
-  mount();
+  writeAsset("panel.json", R"({"components": [{"type": "Panel", "brain": {"asset": "data/gone"}}]})");
+  mountFolder();
   EXPECT_FALSE(load<Panel>("panel")->brain);
   ASSERT_EQ(warnings.size(), 1u);
   EXPECT_NE(warnings[0].find("\"data/gone\" is missing"), std::string::npos);
@@ -244,7 +245,7 @@ TEST_F(AssetFiles, DamagedFilesHaveASpareCopy) {
   const base::TempFolder spare;
   base::writeFile(folder.file("start.json"), "{\"name\": \"Sta");
   base::writeFile(spare.file("start.json"), "{\"children\": [{\"name\": \"Whole\"}]}");
-  mount();
+  mountFolder();
   stage.app->assets().addFolder(spare.path());
   const base::Hold strict([] { AssetFileReader::toleratesFaults = false; });
   AssetFileReader::toleratesFaults = true;
@@ -261,8 +262,8 @@ TEST_F(AssetFiles, DamagedOnesAreReadAndReportedOnlyOnce) {
     ++reads;
     throw base::BadFormat("cut off");
   });
-  write("picture.torn", "half");
-  mount();
+  writeAsset("picture.torn", "half");
+  mountFolder();
   for (int attempt = 0; attempt < 3; ++attempt) EXPECT_FALSE(load<Goal>("picture"));
   EXPECT_EQ(reads, 1);
   EXPECT_EQ(warnings.size(), 1u);
@@ -270,9 +271,9 @@ TEST_F(AssetFiles, DamagedOnesAreReadAndReportedOnlyOnce) {
 
 // A player may have files from an older or a newer release.
 TEST_F(AssetFiles, UnknownNamesAreSkippedAndTheRestIsKept) {
-  write("panel.json",
-        R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
-  mount();
+  writeAsset("panel.json",
+             R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
+  mountFolder();
   const base::Hold strict([] { AssetFileReader::toleratesFaults = false; });
   AssetFileReader::toleratesFaults = true;
   ASSERT_TRUE(load<Panel>("panel"));
@@ -367,21 +368,21 @@ class Entry : public Component {
 };
 class Witness : public Component {
  public:
-  static inline std::vector<std::string> ends;
+  static inline std::vector<std::string> destroyedNames;
   static inline base::Event<> news;         // lives as long as the process
   static inline base::TaskSource<> answer;  // never comes
-  static inline int waiting = 0;
+  static inline int runningTasks = 0;
   void onCreated() override {
     newsSubscription_ = news.on([this] { (void)object(); });
     waitFor(life_.ref(), answer.task());
   }
-  void onDestroyed() override { ends.push_back(object().name()); }
+  void onDestroyed() override { destroyedNames.push_back(object().name()); }
 
  private:
   static base::Task<> waitFor(base::LifeRef life, base::Task<> answer) {
     struct Counted {
-      Counted() { ++waiting; }
-      ~Counted() { --waiting; }
+      Counted() { ++runningTasks; }
+      ~Counted() { --runningTasks; }
     } const counted;
     auto wait = base::within(life, answer);
     co_await wait;
@@ -393,10 +394,10 @@ class Witness : public Component {
 TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
   static base::PerRun<int> perRun;
   registerComponent<Witness>();
-  Witness::ends.clear();
-  write("scenes/Town.json",
-        R"({"children": [{"name": "Street", "components": [{"type": "Witness"}]}, {"name": "Sun"}]})");
-  mount();
+  Witness::destroyedNames.clear();
+  writeAsset("scenes/Town.json",
+             R"({"children": [{"name": "Street", "components": [{"type": "Witness"}]}, {"name": "Sun"}]})");
+  mountFolder();
   EXPECT_THROW(stage.app->scenes().load("Nowhere"), base::NotFound);
   stage.app->scenes().load("Town");
   stage.frames(2);
@@ -408,19 +409,19 @@ TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
   entry.setPersistent(true);
   makeObject("Late").add<Witness>();
   *perRun = 5;
-  EXPECT_EQ(Witness::waiting, 3);
+  EXPECT_EQ(Witness::runningTasks, 3);
   const Ref<SceneObject> street = World::current().find("Street");
 
   destroy(entry);
   const auto load = stage.app->scenes().load("Town");
   EXPECT_TRUE(World::current().find("Sun"));
   stage.frame();
-  EXPECT_EQ(Witness::ends, std::vector<std::string>({"Street", "Late", "Entry"}))
+  EXPECT_EQ(Witness::destroyedNames, std::vector<std::string>({"Street", "Late", "Entry"}))
       << "the other references still point to the entry object";
   EXPECT_EQ(World::current().count(), 0u);
   EXPECT_EQ(*perRun, 0);
   EXPECT_TRUE(Witness::news.empty());
-  EXPECT_EQ(Witness::waiting, 0);
+  EXPECT_EQ(Witness::runningTasks, 0);
   EXPECT_FALSE(load->done());
   stage.frame();
   EXPECT_TRUE(load->done());
@@ -431,9 +432,9 @@ TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
 
 // Whatever part of a frame requests both.
 TEST_F(AssetFiles, ASecondSceneLoadsTogetherWithTheFirst) {
-  write("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
-  write("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
-  mount();
+  writeAsset("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
+  writeAsset("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
+  mountFolder();
   for (const Phase phase : {Phase::Input, Phase::Update, Phase::Endings, Phase::After}) {
     std::shared_ptr<SceneLoad> fair;
     {

@@ -6,27 +6,27 @@
 namespace engine {
 namespace {
 
-std::string* told;
-std::string taken() { return std::exchange(*told, {}); }
+std::string* hookLog;
+std::string takeLog() { return std::exchange(*hookLog, {}); }
 
 class Teller : public Component {
  public:
   std::string act;  // what to do inside a hook: "created:end"
   Ref<SceneObject> other;
-  void onCreated() override { tell("created"); }
-  void onEnabled() override { tell("enabled"); }
-  void onStarted() override { tell("started"); }
-  void onUpdate() override { tell("update"); }
-  void onLateUpdate() override { tell("late"); }
-  void onDisabled() override { tell("disabled"); }
-  void onDestroyed() override { tell("destroyed"); }
-  void onPaused(bool paused) override { tell(paused ? "paused" : "resumed"); }
-  void onQuitting() override { tell("quitting"); }
+  void onCreated() override { noteHook("created"); }
+  void onEnabled() override { noteHook("enabled"); }
+  void onStarted() override { noteHook("started"); }
+  void onUpdate() override { noteHook("update"); }
+  void onLateUpdate() override { noteHook("late"); }
+  void onDisabled() override { noteHook("disabled"); }
+  void onDestroyed() override { noteHook("destroyed"); }
+  void onPaused(bool paused) override { noteHook(paused ? "paused" : "resumed"); }
+  void onQuitting() override { noteHook("quitting"); }
 
  private:
-  void tell(const std::string& hook) {
-    if (!told->empty()) *told += ' ';
-    *told += std::string(object().name().substr(0, 1)) + "." + hook;
+  void noteHook(const std::string& hook) {
+    if (!hookLog->empty()) *hookLog += ' ';
+    *hookLog += std::string(object().name().substr(0, 1)) + "." + hook;
     if (act == hook + ":end") destroy(object());
     if (act == hook + ":hide") object().setActive(false);
     if (act == hook + ":quit") App::current().quit();
@@ -47,7 +47,7 @@ namespace {
 
 class Hooks : public testing::Test {
  protected:
-  Hooks() { told = &log; }
+  Hooks() { hookLog = &log; }
   ~Hooks() override {
     stage.reset();
     World::deleteTemplate(*original);
@@ -73,40 +73,40 @@ class Hooks : public testing::Test {
 
 TEST_F(Hooks, RunInAFixedOrder) {
   SceneObject& copied = copy(*original);
-  EXPECT_EQ(taken(), "A.created B.created C.created A.enabled B.enabled C.enabled");
+  EXPECT_EQ(takeLog(), "A.created B.created C.created A.enabled B.enabled C.enabled");
   EXPECT_EQ(copied.name(), "A(Clone)");
   EXPECT_EQ(copied.find("C")->get<Teller>()->other, copied.find("B"))
       << "references inside the template point into the copy";
 
   stage->frame();
-  EXPECT_EQ(taken(), "A.started B.started C.started A.update B.update C.update A.late B.late C.late");
+  EXPECT_EQ(takeLog(), "A.started B.started C.started A.update B.update C.update A.late B.late C.late");
 
   copied.setActive(false);
-  EXPECT_EQ(taken(), "A.disabled B.disabled C.disabled");
+  EXPECT_EQ(takeLog(), "A.disabled B.disabled C.disabled");
   copied.find("D")->setActive(true);
   stage->frame();
-  EXPECT_EQ(taken(), "");
+  EXPECT_EQ(takeLog(), "");
   copied.setActive(true);
-  EXPECT_EQ(taken(), "D.created A.enabled B.enabled C.enabled D.enabled");
+  EXPECT_EQ(takeLog(), "D.created A.enabled B.enabled C.enabled D.enabled");
 
   SceneObject& shelf = makeObject("shelf");
   shelf.setActive(false);
   copied.find("B")->setParent(&shelf);
-  EXPECT_EQ(taken(), "B.disabled C.disabled");
+  EXPECT_EQ(takeLog(), "B.disabled C.disabled");
   stage->frame();
-  EXPECT_EQ(taken(), "D.started A.update D.update A.late D.late");
+  EXPECT_EQ(takeLog(), "D.started A.update D.update A.late D.late");
 
   stage->app->pause(true);
   stage->frame();
   stage->app->pause(false);
-  EXPECT_EQ(taken(), "A.paused D.paused B.paused C.paused A.resumed D.resumed B.resumed C.resumed");
+  EXPECT_EQ(takeLog(), "A.paused D.paused B.paused C.paused A.resumed D.resumed B.resumed C.resumed");
 
   destroy(copied);
   destroy(copied);
   destroy(shelf);
-  EXPECT_EQ(taken(), "") << "the last hooks run at the end of the frame";
+  EXPECT_EQ(takeLog(), "") << "the last hooks run at the end of the frame";
   stage->frame();
-  EXPECT_EQ(taken(), "A.disabled D.disabled A.destroyed D.destroyed B.destroyed C.destroyed");
+  EXPECT_EQ(takeLog(), "A.disabled D.disabled A.destroyed D.destroyed B.destroyed C.destroyed");
 }
 
 TEST_F(Hooks, ACopyBelowAnInactiveParentIsCreatedButNotEnabled) {
@@ -114,10 +114,10 @@ TEST_F(Hooks, ACopyBelowAnInactiveParentIsCreatedButNotEnabled) {
   shelf.setActive(false);
   copy(*original, &shelf);
   stage->frame();
-  EXPECT_EQ(taken(), "A.created B.created C.created");
+  EXPECT_EQ(takeLog(), "A.created B.created C.created");
   destroy(shelf);
   stage->frame();
-  EXPECT_EQ(taken(), "A.destroyed B.destroyed C.destroyed D.destroyed")
+  EXPECT_EQ(takeLog(), "A.destroyed B.destroyed C.destroyed D.destroyed")
       << "once each, even if the component was never active";
 }
 
@@ -148,7 +148,7 @@ TEST_F(Hooks, MayEndOrHideTheirOwnObject) {
     sendFaultsTo({[&](const std::string&, std::exception_ptr) { reported = true; }});
     const Ref<SceneObject> copied = copy(*original);
     stage->frame();
-    EXPECT_EQ(taken(), test.expected);
+    EXPECT_EQ(takeLog(), test.expected);
     EXPECT_EQ(reported, std::string_view(test.act).ends_with("throw"));
     part(test.part).act.clear();
     destroyNow(copied);
@@ -167,7 +167,7 @@ TEST_F(Hooks, AChildMovedOutOfADyingObjectLivesOn) {
   child->setParent(nullptr);
   EXPECT_TRUE(child);
   stage->frame();
-  EXPECT_EQ(taken(), "B.update C.update B.late C.late A.disabled A.destroyed D.destroyed");
+  EXPECT_EQ(takeLog(), "B.update C.update B.late C.late A.disabled A.destroyed D.destroyed");
   EXPECT_THROW((void)copied->name(), base::NoObject);
 }
 
@@ -180,7 +180,7 @@ TEST_F(Hooks, AChildThatIsSavedInTimeStillStarts) {
     if (SceneObject* dying = child.getUntilRemoved()) dying->setParent(nullptr);
   });
   stage->frame();
-  EXPECT_EQ(taken(), "C.started C.late A.disabled B.disabled A.destroyed B.destroyed D.destroyed");
+  EXPECT_EQ(takeLog(), "C.started C.late A.disabled B.disabled A.destroyed B.destroyed D.destroyed");
 }
 
 class Breeder : public Component {

@@ -20,7 +20,7 @@ class Routines : public testing::Test {
   kit::Stage stage;
   Log log;
   SceneObject& host = makeObject("host");
-  Log taken() { return std::exchange(log, {}); }
+  Log takeLog() { return std::exchange(log, {}); }
 };
 
 Routine inner(Log* log) {
@@ -57,18 +57,18 @@ Routine byTheClock() { co_yield RealSeconds{1}; }
 
 TEST_F(Routines, WaitAsLongAsTheySay) {
   const RoutineRef ref = host.start(outer(&log));
-  EXPECT_EQ(taken(), Log({"inner"}));
+  EXPECT_EQ(takeLog(), Log({"inner"}));
   stage.frame();
-  EXPECT_EQ(taken(), Log({"inner again", "outer"})) << "the outer routine continues in the same frame";
+  EXPECT_EQ(takeLog(), Log({"inner again", "outer"})) << "the outer routine continues in the same frame";
   stage.frame();
-  EXPECT_EQ(taken(), Log({"after no time", "after drawing", "nothing to wait for"}));
+  EXPECT_EQ(takeLog(), Log({"after no time", "after drawing", "nothing to wait for"}));
   stage.app->time().scale = 0.5;
   stage.app->time().maxAdvance = 10;
   stage.frame(1.5);
-  EXPECT_EQ(taken(), Log()) << "game time runs at half speed";
+  EXPECT_EQ(takeLog(), Log()) << "game time runs at half speed";
   EXPECT_TRUE(ref.running());
   stage.frame(1);
-  EXPECT_EQ(taken(), Log({"end", "outer freed"}));
+  EXPECT_EQ(takeLog(), Log({"end", "outer freed"}));
   EXPECT_TRUE(ref);
   EXPECT_FALSE(ref.running());
   const RoutineRef other = host.start(byTheClock());
@@ -78,7 +78,7 @@ TEST_F(Routines, WaitAsLongAsTheySay) {
   EXPECT_FALSE(other.running());
 }
 
-Routine short_(Log*) { co_return; }
+Routine endAtOnce(Log*) { co_return; }
 Routine failing(Log* log) {
   Local local{log, "failing"};
   co_yield NextFrame();
@@ -89,7 +89,7 @@ Routine waitingInVain(Log* log) {
   const std::function<bool()> answer = [asked = 0]() mutable { return asked++ ? throw base::Error("broken") : false; };
   co_yield Wait(answer);
 }
-Routine waiting(Log* log, RoutineRef other) {
+Routine waitForOther(Log* log, RoutineRef other) {
   co_yield other;
   log->push_back("the other has ended");
 }
@@ -108,28 +108,28 @@ Routine endless(Log* log, std::string name) {
 }
 
 TEST_F(Routines, EndWhenFinishedFailedStoppedOrHidden) {
-  EXPECT_FALSE(host.start(short_(&log)))
+  EXPECT_FALSE(host.start(endAtOnce(&log)))
       << "it ended within the call; callers rely on this to keep their `running` flags";
 
   const RoutineRef broken = host.start(failing(&log));
-  host.start(waiting(&log, broken));
+  host.start(waitForOther(&log, broken));
   stage.frame();
-  EXPECT_EQ(taken(), Log({"failing freed", "the other has ended"}));
-  host.start(waiting(&log, host.start(waitingInVain(&log))));
+  EXPECT_EQ(takeLog(), Log({"failing freed", "the other has ended"}));
+  host.start(waitForOther(&log, host.start(waitingInVain(&log))));
   stage.frame();
-  EXPECT_EQ(taken(), Log({"in vain freed", "the other has ended"})) << "what it waited for has failed";
+  EXPECT_EQ(takeLog(), Log({"in vain freed", "the other has ended"})) << "what it waited for has failed";
 
   RoutineRef self;
   self = host.start(stoppingItself(&log, &self));
   stage.frames(2);
-  EXPECT_EQ(taken(), Log({"the step goes on", "itself freed"}));
+  EXPECT_EQ(takeLog(), Log({"the step goes on", "itself freed"}));
 
   host.start(around(&log)).stop();
-  EXPECT_EQ(taken(), Log({"inner local freed", "outer local freed"}))
+  EXPECT_EQ(takeLog(), Log({"inner local freed", "outer local freed"}))
       << "the inner routine is freed first, as it may point to the outer one's locals";
 
   host.start(endless(&log, "stopped")).stop();
-  EXPECT_EQ(taken(), Log({"stopped freed"}));
+  EXPECT_EQ(takeLog(), Log({"stopped freed"}));
   struct Starter : Component {
     void begin(Log* log) { start(endless(log, "its component's")); }
   };
@@ -137,19 +137,19 @@ TEST_F(Routines, EndWhenFinishedFailedStoppedOrHidden) {
   starter.begin(&log);
   destroy(starter);
   stage.frame();
-  EXPECT_EQ(taken(), Log({"its component's freed"}));
+  EXPECT_EQ(takeLog(), Log({"its component's freed"}));
   host.start(endless(&log, "hidden"));
   host.setActive(false);
-  EXPECT_EQ(taken(), Log({"hidden freed"})) << "freed within the call";
+  EXPECT_EQ(takeLog(), Log({"hidden freed"})) << "freed within the call";
   EXPECT_FALSE(host.start(endless(&log, "sleeping")));
-  taken();
+  takeLog();
 
   host.setActive(true);
   host.start(endless(&log, "destroyed"));
   destroy(host);
-  EXPECT_EQ(taken(), Log());
+  EXPECT_EQ(takeLog(), Log());
   stage.frame();
-  EXPECT_EQ(taken(), Log({"destroyed freed"}));
+  EXPECT_EQ(takeLog(), Log({"destroyed freed"}));
   EXPECT_EQ(stage.app->routines().count(), 0u);
 }
 

@@ -16,7 +16,7 @@ namespace {
 
 using Samples = std::vector<float>;
 
-float highest(std::span<const float> samples) {
+float peakOf(std::span<const float> samples) {
   float peak = 0;
   for (const float sample : samples) peak = std::max(peak, std::abs(sample));
   return peak;
@@ -29,7 +29,7 @@ float highestLeap(std::span<const float> samples) {
 }
 
 // A second of a sine wave, in full waves.
-std::string sine(double hz, double height, double phase = 0) {
+std::string sineWave(double hz, double height, double phase = 0) {
   Stereo sound;
   for (int i = 0; i < kSamplesPerSecond; ++i)
     sound.left.push_back(
@@ -40,14 +40,14 @@ std::string sine(double hz, double height, double phase = 0) {
 
 class MixdownTest : public testing::Test {
  protected:
-  Samples next(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kSamplesPerSecond)).left; }
+  Samples mixNext(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kSamplesPerSecond)).left; }
   // Nobody can compute its notes, so it is silent for that long. Then they are ready.
   void playWhileWorkersAreBusy(const VoiceState& voice, double seconds) {
     std::latch release(1);
     for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i)
       base::Pool::post([&] { release.wait(); });
     mixdown.play({&voice, 1});
-    EXPECT_EQ(highest(next(seconds)), 0);
+    EXPECT_EQ(peakOf(mixNext(seconds)), 0);
     release.count_down();
     base::Pool::waitUntilIdle();
   }
@@ -58,24 +58,24 @@ class MixdownTest : public testing::Test {
 
 TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
   // The second one never has a sample at its peaks: they lie in the middle between two.
-  const AudioClip low(sine(110, .9)), high(sine(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
+  const AudioClip low(sineWave(110, .9)), high(sineWave(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
   for (const AudioClip* clip : {&low, &high}) {
     std::vector<VoiceState> voices;
     for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, clip, 0, 1, 1, true});
     mixdown.play(voices);
-    const Samples samples = next(.5);
-    const float peak = highest(samples) * (clip == &high ? std::numbers::sqrt2_v<float> : 1);
+    const Samples samples = mixNext(.5);
+    const float peak = peakOf(samples) * (clip == &high ? std::numbers::sqrt2_v<float> : 1);
     EXPECT_LE(peak, .8913f) << "-1 dBFS";
     EXPECT_GT(peak, .85f);
-    EXPECT_GT(highest(std::span(samples).last(kSamplesPerSecond / 100)), .6f) << "it stays loud";
+    EXPECT_GT(peakOf(std::span(samples).last(kSamplesPerSecond / 100)), .6f) << "it stays loud";
     mixdown.clear();
-    next(.5);
+    mixNext(.5);
   }
 }
 
 // A peak may lie anywhere in the pieces for which the sound card asks.
 TEST_F(MixdownTest, PeaksAreLoweredTheSameInPiecesOfAnyLength) {
-  const AudioClip clip(sine(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
+  const AudioClip clip(sineWave(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
   std::vector<VoiceState> voices;
   for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &clip, 0, 1, 1, false});
   const auto begins = [&](size_t piece) {
@@ -94,20 +94,20 @@ TEST_F(MixdownTest, TheShortestLoopSoundsAtTheHighestPitch) {
   const AudioClip dot(kit::asWave({{.5f}, {.5f}}));
   const VoiceState voice{1, 1, &dot, 0, 1, 8, true};
   mixdown.play({&voice, 1});
-  next(.1);
-  for (const float sample : next(.1)) ASSERT_NEAR(sample, .5f, .01f) << "a gap between two rounds";
+  mixNext(.1);
+  for (const float sample : mixNext(.1)) ASSERT_NEAR(sample, .5f, .01f) << "a gap between two rounds";
 }
 
 TEST_F(MixdownTest, NothingClicks) {
-  const AudioClip clip(sine(110, .5));
+  const AudioClip clip(sineWave(110, .5));
   const float smooth = .5f * 2 * std::numbers::pi_v<float> * 110 / kSamplesPerSecond * 1.1f;
   VoiceState voice{1, 1, &clip, .2523f, 1, 1, true};
   Samples allSamples;
   const auto hear = [&](std::span<const VoiceState> voices, double seconds) {
     mixdown.play(voices);
-    const Samples samples = next(seconds);
+    const Samples samples = mixNext(seconds);
     allSamples.insert(allSamples.end(), samples.begin(), samples.end());
-    return highest(std::span(samples).last(100));
+    return peakOf(std::span(samples).last(100));
   };
   EXPECT_GT(hear({&voice, 1}, 3), .1f) << "it continues while a frame takes long";
   voice.gain = .2f;
@@ -117,20 +117,20 @@ TEST_F(MixdownTest, NothingClicks) {
   hear({&voice, 1}, .1071);
   EXPECT_EQ(hear({}, .1), 0);
   EXPECT_LT(highestLeap(allSamples), smooth);
-  EXPECT_NEAR(highest(allSamples), .5f, .01f);
+  EXPECT_NEAR(peakOf(allSamples), .5f, .01f);
 }
 
 TEST_F(MixdownTest, ASoundEndsOnceAndAtItsPitch) {
-  const AudioClip clip(sine(441, .5));
+  const AudioClip clip(sineWave(441, .5));
   const VoiceState voice{1, 1, &clip, 0, 1, 2, false};
   mixdown.play({&voice, 1});
-  const Samples samples = next(.4);
+  const Samples samples = mixNext(.4);
   int waves = 0;
   for (size_t i = 1; i < samples.size(); ++i) waves += samples[i - 1] < 0 && samples[i] >= 0;
   EXPECT_NEAR(waves, 882 * .4, 4);
-  next(.2);
+  mixNext(.2);
   mixdown.play({&voice, 1});  // the game's clock is a little late
-  EXPECT_EQ(highest(next(.2)), 0);
+  EXPECT_EQ(peakOf(mixNext(.2)), 0);
 }
 
 // Music is computed from its score, by a worker: not by the frames, which may hang while the game loads.
@@ -139,25 +139,25 @@ TEST_F(MixdownTest, MusicContinuesWithoutFrames) {
   const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
   mixdown.play({&voice, 1});
   base::Pool::waitUntilIdle();
-  next(1);
-  for (int tenth = 0; tenth < 100; ++tenth) ASSERT_GT(highest(next(.1)), .05f) << tenth;
+  mixNext(1);
+  for (int tenth = 0; tenth < 100; ++tenth) ASSERT_GT(peakOf(mixNext(.1)), .05f) << tenth;
 }
 
 // The first notes take long to compute, and the frame must not wait for them.
 TEST_F(MixdownTest, MusicIsNotCutOffIfItBeginsLate) {
   const AudioClip tune(R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "wood", "notes": "C5 -:9"}]})");
   playWhileWorkersAreBusy({1, 1, &tune, 0, 1, 1, true}, .3);
-  EXPECT_GT(highest(next(.1)), .05f);
+  EXPECT_GT(peakOf(mixNext(.1)), .05f);
 }
 
 // Muted music that returns in the middle would stop the frame until all its notes that ring there are computed.
 TEST_F(MixdownTest, MusicThatReturnsWaitsForAWorkerAndThenIsOnTime) {
   const AudioClip tune(R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "pad", "notes": "C4:2 -:4 C4:9"}]})");
   playWhileWorkersAreBusy({1, 1, &tune, 1, 1, 1, true}, .5);
-  EXPECT_GT(highest(next(.4)), .05f);
-  next(2.1);
-  EXPECT_LT(highest(next(1.9)), .01f) << "the rest before the second note";
-  EXPECT_GT(highest(next(.3)), .05f);
+  EXPECT_GT(peakOf(mixNext(.4)), .05f);
+  mixNext(2.1);
+  EXPECT_LT(peakOf(mixNext(1.9)), .01f) << "the rest before the second note";
+  EXPECT_GT(peakOf(mixNext(.3)), .05f);
 }
 
 // While the sound card has no time to play, the game's clock continues.

@@ -25,10 +25,10 @@ class Recorder final : public SoundOutput {
  public:
   Recorder() { setSoundOutput(this); }
   ~Recorder() override { setSoundOutput(nullptr); }
-  void play(std::span<const VoiceState> voices) override { heard.assign(voices.begin(), voices.end()); }
+  void play(std::span<const VoiceState> voices) override { playedVoices.assign(voices.begin(), voices.end()); }
   void pause(bool paused) override { isPaused = paused; }
   bool isPaused = false;
-  std::vector<VoiceState> heard;
+  std::vector<VoiceState> playedVoices;
 };
 
 class Sound : public testing::Test {
@@ -60,7 +60,7 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
   EXPECT_FLOAT_EQ(source.time(), 0.4f);
   stage.frame(0.11);
   EXPECT_FALSE(source.playing());
-  EXPECT_TRUE(output.heard.empty());
+  EXPECT_TRUE(output.playedVoices.empty());
 
   source.pitch = 2;
   source.loop = true;
@@ -135,7 +135,7 @@ TEST_F(Sound, GroupsAndSnapshotsSetTheVolume) {
   source.play();
   const auto gainAfter = [&](double seconds) {
     stage.frame(seconds);
-    return 20 * std::log10(output.heard.at(0).gain);
+    return 20 * std::log10(output.playedVoices.at(0).gain);
   };
   EXPECT_NEAR(gainAfter(0.1), -6, 0.01);
   mixer->transitionTo("Quiet", 1);
@@ -148,7 +148,7 @@ TEST_F(Sound, GroupsAndSnapshotsSetTheVolume) {
   EXPECT_NEAR(gainAfter(0.1), -6, 0.01);
   source.mute = true;
   stage.frame();
-  EXPECT_EQ(output.heard.at(0).gain, 0);
+  EXPECT_EQ(output.playedVoices.at(0).gain, 0);
   source.outlet = {};
   source.mute = false;
   EXPECT_NEAR(gainAfter(0.1), 0, 0.01) << "without a mixer the sound is not changed";

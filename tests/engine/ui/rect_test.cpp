@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 
 // Left, bottom, width and height in the world, as integers.
-std::string told(const SceneObject& object) {
+std::string describeRect(const SceneObject& object) {
   const auto corners = object.get<Rect>()->corners();
   const glm::vec2 size = corners[2] - corners[0];
   const auto rounded = [](float n) { return std::to_string(std::lround(n)); };
@@ -25,23 +25,23 @@ TEST(Rect, FollowsItsAnchorsAndIsAlwaysUpToDate) {
     {"name": "Icon", "Rect": {"anchors": "centre", "size": [64, 64]}},
     {"name": "Inside", "Rect": {"anchors": "fill", "inset": [10, 20, 30, 40]}}]})");
   ui.frame();
-  EXPECT_EQ(told(ui.find("Panel")), "-380,591 440x100");
-  EXPECT_EQ(told(ui.find("Bar")), "-360,599 400x20");
-  EXPECT_EQ(told(ui.find("Icon")), "-192,609 64x64");
-  EXPECT_EQ(told(ui.find("Inside")), "-370,611 400x40");
+  EXPECT_EQ(describeRect(ui.find("Panel")), "-380,591 440x100");
+  EXPECT_EQ(describeRect(ui.find("Bar")), "-360,599 400x20");
+  EXPECT_EQ(describeRect(ui.find("Icon")), "-192,609 64x64");
+  EXPECT_EQ(describeRect(ui.find("Inside")), "-370,611 400x40");
 
   // Everything within one update, without waiting for a frame.
   Rect &panel = *ui.find("Panel").get<Rect>(), &icon = *ui.find("Icon").get<Rect>();
   panel.setSize(0, 200);
-  EXPECT_EQ(told(ui.find("Bar")), "-360,599 160x20");
+  EXPECT_EQ(describeRect(ui.find("Bar")), "-360,599 160x20");
   icon.transform().setPosition({0, 0, 0});  // after a manual move it keeps its distance from the anchors
   const glm::vec3 anchored = icon.anchored();
   panel.setSize(1, 300);
   EXPECT_EQ(icon.anchored(), anchored);
   icon.object().setParent(&ui.canvas->object(), Keep::World);
-  const std::string before = told(icon.object());
+  const std::string before = describeRect(icon.object());
   icon.object().setParent(&panel.object(), Keep::World);
-  EXPECT_EQ(told(icon.object()), before);
+  EXPECT_EQ(describeRect(icon.object()), before);
   icon.setPivot({0, 1});
   icon.setOffsets({0, -64}, {64, 0});
   EXPECT_EQ(icon.anchored(), glm::vec3(0)) << "the upper left corner is on the anchor";
@@ -63,9 +63,9 @@ TEST(Rect, IsMirroredForLanguagesThatRunFromRightToLeft) {
       {"name": "First", "Rect": {"size": [50, 50]}}, {"name": "Second", "Rect": {"size": [70, 50]}}]}]})");
   ui.frame();
   mirrorInterface(false);
-  EXPECT_EQ(told(ui.find("Panel")), "-60,591 440x100");
-  EXPECT_EQ(told(ui.find("Inside")), "-30,591 400x100");
-  EXPECT_EQ(told(ui.find("Badge")), "-60,621 40x40");
+  EXPECT_EQ(describeRect(ui.find("Panel")), "-60,591 440x100");
+  EXPECT_EQ(describeRect(ui.find("Inside")), "-30,591 400x100");
+  EXPECT_EQ(describeRect(ui.find("Badge")), "-60,621 40x40");
   EXPECT_NEAR(ui.find("Star").transform().localEuler().z, 360 - 12, 0.01);
   const auto left = [&](const char* name) { return ui.find(name).get<Rect>()->corners()[0].x; };
   EXPECT_FLOAT_EQ(left("First"), 330);

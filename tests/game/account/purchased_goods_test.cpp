@@ -85,11 +85,11 @@ class BoughtGoods : public testing::Test {
     base::Subscription finishedSubscription;
   };
   template <class Until>
-  void run(Until until, kit::Place place = kit::Place::current()) {
+  void runUntil(Until until, kit::Place place = kit::Place::current()) {
     kit::waitUntil(
         until, [&] { connection_->step(); }, place);
   }
-  void begin() {
+  void beginCity() {
     connection_->wait(device_->processor().CommitAsync(std::make_shared<NewPlayer>(true)));
     connection_->wait(device_->processor().SynchronizeAsync());
   }
@@ -98,7 +98,7 @@ class BoughtGoods : public testing::Test {
     const int32_t before = purchaseCount();
     backend_->fault("game", "lostAnswer");
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
-    run([&] { return purchaseCount() > before; });
+    runUntil([&] { return purchaseCount() > before; });
     connection_->wait(device_->processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
   }
   int32_t purchaseCount() { return device_->blob().PurchaseHistory.Count(); }
@@ -117,7 +117,7 @@ class BoughtGoods : public testing::Test {
 TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
   {
     Game game(*this);
-    begin();
+    beginCity();
     buyWithoutAnswer(game);
     for (const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
          std::chrono::steady_clock::now() < deadline;)
@@ -126,14 +126,14 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
   }
   {
     Game game(*this);
-    run([&] { return game.finished > 0; });
+    runUntil([&] { return game.finished > 0; });
     EXPECT_EQ(purchaseCount(), 1);
     EXPECT_FALSE(device_->blob().GrantedChests.Contains("chest_gold"));
     EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
 
     // Two at once: the second must not replace the first.
     for (int i = 0; i < 2; ++i) sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
-    run([&] { return game.finished == 3; });
+    runUntil([&] { return game.finished == 3; });
     EXPECT_EQ(gold(), 200);
     connection_->wait(device_->processor().SynchronizeAsync());
     EXPECT_EQ(gold(), 200) << "the server agrees";
@@ -143,21 +143,21 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
 
 TEST_F(BoughtGoods, AreGivenWhenTheGameResumesIfTheServerRefusedThemAtFirst) {
   Game game(*this);
-  begin();
+  beginCity();
   backend_->fault("game", "rollback");
   sdk::LogRecorder log(sdk::LogLevel::Error);
   sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
-  run([&] { return base::join(log.take(), "").find("cannot be granted") != std::string::npos; });
+  runUntil([&] { return base::join(log.take(), "").find("cannot be granted") != std::string::npos; });
   EXPECT_EQ(purchaseCount(), 0);
   game.purchaser->OnResume();
-  run([&] { return game.finished == 1; });
+  runUntil([&] { return game.finished == 1; });
   EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
 }
 
 // The second phone buys before the server knows that the first one has opened its chest.
 TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
   Game phone(*this);
-  begin();
+  beginCity();
   kit::Device other(*server_, definitions_, anna_, 1002);
   other.expressions = &expressions_;
   const base::TempFolder folder;
@@ -165,7 +165,7 @@ TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
   connection_->wait(other.processor().PullAsync(true));
   for (Game* game : {&phone, &tablet}) {
     sdk::LogExceptions(game->purchaser->Purchase(PurchaseRequest(kPack)));
-    run([&] { return game->finished == 1; });
+    runUntil([&] { return game->finished == 1; });
   }
   for (int i = 0; i < 2; ++i) {
     for (kit::Device* device : {&*device_, &other}) {
@@ -181,7 +181,7 @@ TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
 TEST_F(BoughtGoods, AreNotGivenAgainOnceTheSaveNoLongerListsThem) {
   {
     Game game(*this);
-    begin();
+    beginCity();
     for (int i = 0; i < 5; ++i) buyWithoutAnswer(game);
   }
   device_->start();
@@ -202,7 +202,7 @@ TEST_F(BoughtGoods, AreNotGivenAgainOnceTheSaveNoLongerListsThem) {
   connection_->wait(device_->processor().PullAsync(true));
   device_->kill();
   Game game(*this);
-  run([&] { return game.finished == 5; });
+  runUntil([&] { return game.finished == 5; });
   connection_->wait(device_->processor().SynchronizeAsync());
   EXPECT_EQ(gold(), 50 + 55 * 50) << "50 at the start, 55 times 50 bought";
 }

@@ -1,5 +1,5 @@
 // Much of what the running city knows is updated with each change, and computed from the save at the next start. Both
-// must agree. If you add something that is derived from the tiles, add a line to `known`.
+// must agree. If you add something that is derived from the tiles, add a line to `describeBoard`.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -14,7 +14,7 @@
 namespace game {
 namespace {
 
-std::vector<std::string> known(kit::LivingTown& town) {
+std::vector<std::string> describeBoard(kit::LivingTown& town) {
   std::vector<std::string> lines;
   const auto tiles = [&](const std::string& name, const auto& tileSet) {
     std::string line = name + ":";
@@ -72,9 +72,9 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
       town.live(random.between(0, 4));
     }
     town.runUntilRatesAreKnown();
-    const auto grown = known(town);
+    const auto grown = describeBoard(town);
     town.board.Start().value();
-    const auto read = known(town);
+    const auto read = describeBoard(town);
     ASSERT_EQ(read.size(), grown.size());
     for (size_t i = 0; i < read.size(); ++i) ASSERT_EQ(read[i], grown[i]);
   }

@@ -2,7 +2,7 @@
 // build of 26 December 2026. At its end the services had taken a batch whose answer was lost, and more was done
 // offline.
 //
-// To guard the new keys of a later release, too, add a city of it as a second archive, and compare what `lasting`
+// To guard the new keys of a later release, too, add a city of it as a second archive, and compare what `lastingParts`
 // gives.
 #include <gtest/gtest.h>
 
@@ -27,7 +27,7 @@ void unpack(const std::string& archive, const base::TempFolder& folder) {
 
 // The save; of the parts that change as soon as the game runs, only whether they are there: the town earns, and its
 // people move.
-base::Value lasting(const std::string& save) {
+base::Value lastingParts(const std::string& save) {
   const base::Value parts = base::parseJson(save);
   for (const char* name :
        {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount", "Ver"})
@@ -71,7 +71,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   }
   EXPECT_EQ((*now.Cities.TryGetValue("0"))->TapToCollect.size(), before.TapToCollect.size());
   EXPECT_EQ(now.Citizens.Count(), base::parseJson(asLeft)["citizens"].size());
-  const base::Value expected = lasting(asLeft), opened = lasting(now.Serialize());
+  const base::Value expected = lastingParts(asLeft), opened = lastingParts(now.Serialize());
   EXPECT_GT(expected["Cities"]["0"].size(), 5u);
   for (const auto& [name, value] : expected.asMap())
     EXPECT_TRUE(opened[name] == value) << std::string_view(name) << " is now " << base::writeJson(opened[name]);

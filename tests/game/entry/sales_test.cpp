@@ -25,7 +25,7 @@ struct PhoneWithStore final : sdk::NativePlugins {
   struct Thing final : sdk::NativeObject {
     explicit Thing(PhoneWithStore& phone) : phone(phone) {}
     sdk::NativeValue Call(const std::string& method, const sdk::NativeArguments&) override {
-      phone.called.push_back(method);
+      phone.calledMethods.push_back(method);
       return {};
     }
     PhoneWithStore& phone;
@@ -34,8 +34,8 @@ struct PhoneWithStore final : sdk::NativePlugins {
     return std::make_shared<Thing>(*this);
   }
   sdk::NativeObjectPtr Class(const std::string&) override { return std::make_shared<Thing>(*this); }
-  int started() const { return static_cast<int>(std::count(called.begin(), called.end(), "start")); }
-  std::vector<std::string> called;
+  int startCount() const { return static_cast<int>(std::count(calledMethods.begin(), calledMethods.end(), "start")); }
+  std::vector<std::string> calledMethods;
 };
 
 class Selling : public testing::Test {
@@ -68,7 +68,7 @@ class Selling : public testing::Test {
 
   static int32_t gold() { return ModelRoot::Instance().LocalPlayerInfo->Blob.GetInventoryAmount("gold"); }
   // The number of events that contain all of these words.
-  int told(std::initializer_list<const char*> words) {
+  int countEventsWith(std::initializer_list<const char*> words) {
     int events = 0;
     for (const Value& event : backend.received("tracking")) {
       const std::string text = sdk::Json::Serialize(event);
@@ -94,11 +94,11 @@ TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   const ModelRoot& root = game.play();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
   game.stage.frames(200);
-  EXPECT_EQ(phone->started(), 0) << "the player has not agreed to advertisements";
+  EXPECT_EQ(phone->startCount(), 0) << "the player has not agreed to advertisements";
   EXPECT_TRUE(backend.received("tracking").empty());
 
   base::Task<bool> accepting = AcceptTerms(*root.TransactionProcessor);
-  game.run([&] { return accepting.ended() && phone->started() == 1; });
+  game.run([&] { return accepting.ended() && phone->startCount() == 1; });
   const int32_t before = gold();
   sdk::payments::InAppPurchaser& purchaser = *root.ClientPackages->Sdk().Payments()->InAppPurchaser();
   std::string order;
@@ -108,7 +108,7 @@ TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   game.run([&] { return !order.empty() && gold() > before; });
   EXPECT_EQ(gold(), before + 100);
   const auto isSettled = [&] {
-    return told({"\"payment\"", order.c_str()}) > 0 && told({"finishPurchase", "completed"}) > 0;
+    return countEventsWith({"\"payment\"", order.c_str()}) > 0 && countEventsWith({"finishPurchase", "completed"}) > 0;
   };
   game.run(isSettled);
   game.run([&] { return !backend.received("experiments").empty(); });
@@ -117,9 +117,9 @@ TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   game.stage.frames(200);
   EXPECT_EQ(gold(), before + 100) << "the purchase must survive a restart";
-  EXPECT_EQ(told({"\"payment\"", order.c_str()}), 1);
-  EXPECT_EQ(told({"finishPurchase", "completed"}), 1);
-  EXPECT_EQ(phone->started(), 2);
+  EXPECT_EQ(countEventsWith({"\"payment\"", order.c_str()}), 1);
+  EXPECT_EQ(countEventsWith({"finishPurchase", "completed"}), 1);
+  EXPECT_EQ(phone->startCount(), 2);
   game.run([&] { return backend.received("experiments").size() >= 2; });
   EXPECT_EQ(backend.received("experiments").size(), 2u) << "once per run";
 }

@@ -36,7 +36,7 @@ struct Phone {
 
   // Answers come over real sockets; game time stands still meanwhile.
   template <class Until>
-  void run(Until until, kit::Place place = kit::Place::current()) {
+  void runUntil(Until until, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
       stage.frame(0);
       if (packages) packages->Update(0);
@@ -48,22 +48,22 @@ struct Phone {
     packages.emplace(services, preferences, folder.path());
     session.emplace(db, *packages, engine::makeObject("session"), folder.path());
     packages->Start();
-    run([&] { return packages->LoginAttempted.Value(); });
+    runUntil([&] { return packages->LoginAttempted.Value(); });
     const auto checking = session->PerformStartupBlobCheckAsync();
-    run([&] { return checking.ended() && session->Root.GameboardModel->City(); });
+    runUntil([&] { return checking.ended() && session->Root.GameboardModel->City(); });
     checking.value();
   }
   // From the login until nothing is left to send: after its start the board still looks for visitors.
-  void agree(kit::Place place = kit::Place::current()) {
-    run([&] { return packages->LoggedIn.Value(); });
+  void syncUntilAgreed(kit::Place place = kit::Place::current()) {
+    runUntil([&] { return packages->LoggedIn.Value(); });
     for (const kit::WaitLimit limit(place);; limit.check()) {
       const auto syncing = session->Root.TransactionProcessor->SynchronizeAsync();
-      run([&] { return syncing.ended(); });
+      runUntil([&] { return syncing.ended(); });
       if (!session->Root.TransactionProcessor->Batcher.GetFirstTransaction()) return;
     }
   }
   void stop() { session.reset(), packages.reset(), stage.restart(); }
-  void build() {
+  void buildHouse() {
     int32_t plot = 0;
     for (const auto& [index, tile] : *session->Root.GameboardModel->AllTiles())
       plot = tile->Id == TileData::kEmptyPlotId ? index : plot;
@@ -71,7 +71,7 @@ struct Phone {
     const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);
     const auto building = session->Root.TransactionProcessor->CommitAsync(
         std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{tile.x, tile.y, home}}));
-    run([&] { return building.ended(); });
+    runUntil([&] { return building.ended(); });
     EXPECT_TRUE(building.value()->IsSuccess());
   }
 
@@ -108,7 +108,7 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   std::vector<std::string> kingdoms;
   const auto subscription =
       CountTracked().on([&](const CountStat& stat) { kingdoms.push_back(stat.kingdom.value_or("")); });
-  phone.build();
+  phone.buildHouse();
   EXPECT_NE(std::ranges::find(kingdoms, "city_score"), kingdoms.end()) << "the city's score must be tracked";
   const int32_t homes = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
@@ -121,7 +121,7 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
     base::removeFile(inTheWay);
     base::makeFolder(inTheWay);
     const auto acting = phone->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", value));
-    phone.run([&] { return acting.ended(); });
+    phone.runUntil([&] { return acting.ended(); });
     EXPECT_TRUE(phone->TransactionProcessor->Unsaved.Value());
     base::removeFolder(inTheWay);
   };
@@ -138,10 +138,10 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone.start(backend.address());
   EXPECT_FALSE(phone->IsFirstLoad);
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == homes);
-  phone.agree();
-  phone.build();
+  phone.syncUntilAgreed();
+  phone.buildHouse();
   phone.session->OnPaused(true);
-  phone.agree();
+  phone.syncUntilAgreed();
   const sdk::Pid player = phone.packages->Pid.Value();
   for (const bool hasExpired : {false, true}) {  // the login, in the background
     SCOPED_TRACE(hasExpired);
@@ -159,8 +159,8 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
     if (hasExpired) phone.packages->LoggedIn.SetValue(false);
     phone.session->OnPaused(false);
     phone.packages->Update(60);  // until the next login
-    phone.run([&] { return phone->LocalPlayerInfo->Blob.Flags.ContainsKey(flag); });
-    phone.agree();
+    phone.runUntil([&] { return phone->LocalPlayerInfo->Blob.Flags.ContainsKey(flag); });
+    phone.syncUntilAgreed();
   }
   const int32_t built = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   phone.stop();
@@ -169,7 +169,7 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone.preferences.DeleteAll();
   phone.start(backend.address());
   EXPECT_TRUE(phone.packages->Pid.Value() == player);
-  phone.agree();
+  phone.syncUntilAgreed();
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
   const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved since
   PlayerBlob blob(player, &phone.db, nullptr);
@@ -183,10 +183,10 @@ TEST(Session, RebuildsASaveThatDoesNotFitItsPendingActions) {
   Phone phone;
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
   phone.start(backend.address());
-  phone.agree();
+  phone.syncUntilAgreed();
   phone.stop();
   phone.start({});
-  phone.build();
+  phone.buildHouse();
   const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
   const int32_t before = coins();
   phone.stop();
@@ -206,7 +206,7 @@ TEST(Session, ImportsTheAccountOfAnOlderGame) {
   const auto login = [&] {
     phone.packages.emplace(backend.address(), phone.preferences);
     phone.packages->Start();
-    phone.run([&] { return phone.packages->LoggedIn.Value(); });
+    phone.runUntil([&] { return phone.packages->LoggedIn.Value(); });
     return phone.packages->Pid.Value();
   };
   const sdk::Pid player = login();

@@ -18,11 +18,11 @@ namespace {
 
 using engine::PointerEvent;
 
-std::string told;
+std::string eventLog;
 
 // Moves and holds come in every frame; repeated words are logged once.
-void note(const std::string& word) {
-  if (!told.ends_with(word + " ")) told += word + " ";
+void noteEvent(const std::string& word) {
+  if (!eventLog.ends_with(word + " ")) eventLog += word + " ";
 }
 
 struct Button : engine::Component,
@@ -31,11 +31,11 @@ struct Button : engine::Component,
                 engine::IClickHandler,
                 engine::IAntiClickHandler,
                 engine::IHoldHandler {
-  void OnPointerPressed(PointerEvent&) override { note("press"); }
-  void OnPointerReleased(PointerEvent&) override { note("release"); }
-  void OnPointerClicked(PointerEvent&) override { note("click"); }
-  void OnAntiClick(PointerEvent&) override { note("anticlick"); }
-  void OnPointerHeld(PointerEvent&) override { note("hold"); }
+  void OnPointerPressed(PointerEvent&) override { noteEvent("press"); }
+  void OnPointerReleased(PointerEvent&) override { noteEvent("release"); }
+  void OnPointerClicked(PointerEvent&) override { noteEvent("click"); }
+  void OnAntiClick(PointerEvent&) override { noteEvent("anticlick"); }
+  void OnPointerHeld(PointerEvent&) override { noteEvent("hold"); }
 };
 struct Building : Button, engine::IAllowsDragInput {};
 
@@ -48,27 +48,27 @@ struct Ground : engine::Component,
                 engine::IScrollHandler {
   std::string who = "drag";
   glm::vec2 start{0}, pinchStart{0}, pinch{0};
-  void OnDragStarted(PointerEvent& finger) override { note(who + "-start"), start = finger.pressPosition; }
-  void OnDragMoved(PointerEvent&) override { note(who); }
-  void OnDragStopped(PointerEvent&) override { note(who + "-stop"); }
+  void OnDragStarted(PointerEvent& finger) override { noteEvent(who + "-start"), start = finger.pressPosition; }
+  void OnDragMoved(PointerEvent&) override { noteEvent(who); }
+  void OnDragStopped(PointerEvent&) override { noteEvent(who + "-stop"); }
   void OnTwistPinch(PointerEvent& pair) override {
-    note("pinch"), pinchStart = pair.pressPosition, pinch = pair.position;
+    noteEvent("pinch"), pinchStart = pair.pressPosition, pinch = pair.position;
   }
-  void OnBeginTiltPeek(PointerEvent&) override { note("pair"); }
+  void OnBeginTiltPeek(PointerEvent&) override { noteEvent("pair"); }
   void OnTiltPeek(PointerEvent&) override {}
-  void OnEndTiltPeek(PointerEvent&) override { note("unpair"); }
-  void OnScroll(glm::vec2, float amount) override { note(amount > 0 ? "closer" : "farther"); }
+  void OnEndTiltPeek(PointerEvent&) override { noteEvent("unpair"); }
+  void OnScroll(glm::vec2, float amount) override { noteEvent(amount > 0 ? "closer" : "farther"); }
 };
 
 struct Slider : engine::Component, engine::IDragStartHandler, engine::IDragMoveHandler {
-  void OnDragStarted(PointerEvent&) override { note("slide-start"); }
-  void OnDragMoved(PointerEvent&) override { note("slide"); }
+  void OnDragStarted(PointerEvent&) override { noteEvent("slide-start"); }
+  void OnDragMoved(PointerEvent&) override { noteEvent("slide"); }
 };
 
 class Touches : public testing::Test {
  protected:
   Touches() {
-    told.clear();
+    eventLog.clear();
     engine::setScreenSize({1000, 1000});
     engine::SceneObject& eye = engine::makeObject("Eye");
     eye.transform().setPosition({0, 10, 0});
@@ -80,12 +80,12 @@ class Touches : public testing::Test {
     InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&ground->object());
   }
   template <class T>
-  void stand() {  // adds a building in the middle of the screen, two units wide
+  void addInMiddle() {  // adds a building in the middle of the screen, two units wide
     engine::SceneObject& object = engine::makeObject("Building");
     object.add<engine::PickBox>().size = {2, 1, 2};
     object.add<T>();
   }
-  std::string heard() { return std::exchange(told, ""); }
+  std::string takeEvents() { return std::exchange(eventLog, ""); }
 
   kit::Stage stage;
   engine::InterfaceSteps interface { *stage.app };
@@ -93,39 +93,39 @@ class Touches : public testing::Test {
   Ground* ground = nullptr;
 };
 
-constexpr glm::vec2 kHere{500, 500}, kNear{510, 510}, kFar{700, 500};
+constexpr glm::vec2 kTouchPoint{500, 500}, kNearPoint{510, 510}, kFarPoint{700, 500};
 
 TEST_F(Touches, AreClicksWhileTheyRest) {
-  stand<Building>();
-  fingers.drag(kHere, kNear);
-  EXPECT_EQ(heard(),
+  addInMiddle<Building>();
+  fingers.drag(kTouchPoint, kNearPoint);
+  EXPECT_EQ(takeEvents(),
             "press drag-start drag hold drag hold drag hold drag hold drag hold drag hold click release drag-stop ");
 }
 
 TEST_F(Touches, BecomeDragsOfTheObjectBehind) {
-  stand<Building>();
-  fingers.drag(kHere, kFar, 1);
-  EXPECT_EQ(heard(), "press drag-start drag hold drag anticlick release drag drag-stop ");
+  addInMiddle<Building>();
+  fingers.drag(kTouchPoint, kFarPoint, 1);
+  EXPECT_EQ(takeEvents(), "press drag-start drag hold drag anticlick release drag drag-stop ");
 }
 
 TEST_F(Touches, StayWithAButtonThatKeepsThem) {
-  stand<Button>();
-  fingers.drag(kHere, kFar);
-  EXPECT_EQ(heard(), "press hold anticlick release ");
-  fingers.down(kHere);
+  addInMiddle<Button>();
+  fingers.drag(kTouchPoint, kFarPoint);
+  EXPECT_EQ(takeEvents(), "press hold anticlick release ");
+  fingers.down(kTouchPoint);
   stage.frame();
-  engine::input().post({.kind = engine::InputEvent::Kind::TouchCancel, .position = kHere});
+  engine::input().post({.kind = engine::InputEvent::Kind::TouchCancel, .position = kTouchPoint});
   stage.frame();
-  EXPECT_EQ(heard(), "press hold anticlick release ") << "the phone has taken the touch away, so it is no click";
+  EXPECT_EQ(takeEvents(), "press hold anticlick release ") << "the phone has taken the touch away, so it is no click";
 }
 
 // The same slip of a finger is more pixels there.
 TEST_F(Touches, AreClicksOnAFineScreenToo) {
-  stand<Button>();
+  addInMiddle<Button>();
   engine::screen().setNative({1000, 1000}, 560);
-  fingers.drag(kHere, {530, 500}, 1);
+  fingers.drag(kTouchPoint, {530, 500}, 1);
   engine::screen().setNative({1000, 1000});
-  EXPECT_EQ(heard(), "press hold click release ");
+  EXPECT_EQ(takeEvents(), "press hold click release ");
 }
 
 TEST_F(Touches, SlideInFrontAndClickBehind) {
@@ -134,13 +134,13 @@ TEST_F(Touches, SlideInFrontAndClickBehind) {
   slider.add<Slider>();
   slider.add<LetsClicksPass>();
   slider.transform().setPosition({0, 2, 0});
-  fingers.tap(kHere);
-  EXPECT_EQ(heard(), "slide-start slide ") << "the city behind it must not be touched";
-  stand<Building>();
-  fingers.tap(kHere);
-  EXPECT_EQ(heard(), "slide-start press slide hold slide hold click release ");
-  fingers.drag(kHere, kFar, 1);
-  EXPECT_EQ(heard(), "slide-start press slide hold slide anticlick release slide ");
+  fingers.tap(kTouchPoint);
+  EXPECT_EQ(takeEvents(), "slide-start slide ") << "the city behind it must not be touched";
+  addInMiddle<Building>();
+  fingers.tap(kTouchPoint);
+  EXPECT_EQ(takeEvents(), "slide-start press slide hold slide hold click release ");
+  fingers.drag(kTouchPoint, kFarPoint, 1);
+  EXPECT_EQ(takeEvents(), "slide-start press slide hold slide anticlick release slide ");
 }
 
 TEST_F(Touches, TwoFingersTwistAndPinch) {
@@ -148,7 +148,7 @@ TEST_F(Touches, TwoFingersTwistAndPinch) {
   stage.frame();
   fingers.down({600, 500}, 1);
   stage.frame();
-  EXPECT_EQ(heard(), "drag-start drag drag-stop pair pinch ");
+  EXPECT_EQ(takeEvents(), "drag-start drag drag-stop pair pinch ");
   fingers.move({800, 500}, 1);
   stage.frame();
   EXPECT_FLOAT_EQ(ground->pinchStart.y, 200);
@@ -158,50 +158,51 @@ TEST_F(Touches, TwoFingersTwistAndPinch) {
   stage.frame();
   fingers.up({400, 500}, 0);
   stage.frame();
-  EXPECT_EQ(heard(), "pinch unpair drag-start drag drag-stop ");
+  EXPECT_EQ(takeEvents(), "pinch unpair drag-start drag drag-stop ");
 
-  stand<Building>();
-  fingers.down(kHere, 0);
+  addInMiddle<Building>();
+  fingers.down(kTouchPoint, 0);
   stage.frame();
-  fingers.down(kFar, 1);
+  fingers.down(kFarPoint, 1);
   stage.frame();
-  fingers.up(kHere, 0);
-  fingers.up(kFar, 1);
+  fingers.up(kTouchPoint, 0);
+  fingers.up(kFarPoint, 1);
   stage.frame();
-  EXPECT_EQ(heard().find(" click"), std::string::npos) << "a pinch must not tap the building below the first finger";
+  EXPECT_EQ(takeEvents().find(" click"), std::string::npos)
+      << "a pinch must not tap the building below the first finger";
 }
 
 TEST_F(Touches, AreHandedOverWhileTheFingerIsDown) {
   Ground& handle = engine::makeObject("Handle").add<Ground>();
   handle.who = "handle";
-  stand<Building>();
-  fingers.down(kHere);
+  addInMiddle<Building>();
+  fingers.down(kTouchPoint);
   stage.frame();
-  heard();
+  takeEvents();
   InputSystem& system = InputSystem::Instance();
   system.ContinueDrag(engine::Ref<engine::SceneObject>(&handle.object()));
   system.CancelPotentialClicks();
   system.CancelInput();
-  EXPECT_EQ(heard(), "anticlick release drag-stop ");
-  fingers.move(kFar);
+  EXPECT_EQ(takeEvents(), "anticlick release drag-stop ");
+  fingers.move(kFarPoint);
   stage.frame();
-  fingers.up(kFar);
+  fingers.up(kFarPoint);
   stage.frame();
-  EXPECT_EQ(heard(), "handle-start handle handle-stop ");
-  EXPECT_EQ(handle.start, kFar);
+  EXPECT_EQ(takeEvents(), "handle-start handle handle-stop ");
+  EXPECT_EQ(handle.start, kFarPoint);
 }
 
 TEST_F(Touches, BeginOnlyWhereTheyMay) {
-  stand<Building>();
+  addInMiddle<Building>();
   {
     const base::Hold closed = InputDisablerSystem::GetHandle();
-    fingers.tap(kHere);
-    EXPECT_EQ(heard(), "");
+    fingers.tap(kTouchPoint);
+    EXPECT_EQ(takeEvents(), "");
   }
   const InputLimits::Roots ground{engine::Ref<engine::SceneObject>(&this->ground->object())};
   InputSystem::Instance().Limits.HintUI = [&] { return &ground; };
-  fingers.tap(kHere);
-  EXPECT_EQ(heard(), "drag-start drag drag-stop ");
+  fingers.tap(kTouchPoint);
+  EXPECT_EQ(takeEvents(), "drag-start drag drag-stop ");
   InputSystem::Instance().Limits.HintUI = nullptr;  // must not outlive the objects it refers to
 }
 
@@ -213,25 +214,25 @@ TEST_F(Touches, KeysZoomUnlessThePlayerTypes) {
     stage.frame();
   };
   press(engine::Key::Plus), press(engine::Key::Minus);
-  EXPECT_EQ(heard(), "closer farther ");
+  EXPECT_EQ(takeEvents(), "closer farther ");
   engine::EventSystem::current().select(&engine::makeObject("Chat").add<engine::TextField>().object());
   press(engine::Key::Plus), press(engine::Key::Minus);
-  EXPECT_EQ(heard(), "") << "the city must stay where it is";
+  EXPECT_EQ(takeEvents(), "") << "the city must stay where it is";
 }
 
 TEST_F(Touches, AndTheMouseTakeTurns) {
-  stand<Button>();
+  addInMiddle<Button>();
   using Kind = engine::InputEvent::Kind;
   const auto mouse = [&](Kind kind) {
-    engine::input().post({.kind = kind, .position = kHere});
+    engine::input().post({.kind = kind, .position = kTouchPoint});
     stage.frame();
   };
   const auto click = [&] { mouse(Kind::MouseDown), mouse(Kind::MouseUp); };
-  fingers.tap(kHere);
+  fingers.tap(kTouchPoint);
   click();
-  EXPECT_EQ(heard(), "press hold click release press hold click release ");
-  fingers.tap(kHere);
-  EXPECT_EQ(heard(), "press hold click release ");
+  EXPECT_EQ(takeEvents(), "press hold click release press hold click release ");
+  fingers.tap(kTouchPoint);
+  EXPECT_EQ(takeEvents(), "press hold click release ");
 
   // For players the space key does nothing; for developers it holds a second touch while it is down.
   for (const auto& [pins, second] : {std::pair(false, ""), {true, "click release "}}) {
@@ -242,7 +243,7 @@ TEST_F(Touches, AndTheMouseTakeTurns) {
     engine::input().post({.kind = Kind::KeyUp, .key = engine::Key::Space});
     click();
     const std::string fullClick = "press hold click release ";
-    EXPECT_EQ(heard(), fullClick + fullClick + second + fullClick);
+    EXPECT_EQ(takeEvents(), fullClick + fullClick + second + fullClick);
   }
   InputModule::PinsWithSpace = false;
 }

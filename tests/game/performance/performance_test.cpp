@@ -52,8 +52,8 @@ struct Performance : testing::Test {
     engine::preferences().removeAll();
     engine::screen().setNative({1080, 1920}, 440);
     engine::setScreenSize({1080, 1920});
-    set("performance_tiers_enabled", "true");
-    set("performance_manager_allow_rt", "1");
+    addSetting("performance_tiers_enabled", "true");
+    addSetting("performance_manager_allow_rt", "1");
   }
   ~Performance() override {
     engine::screen().request({0, 0});
@@ -62,15 +62,15 @@ struct Performance : testing::Test {
     engine::graphicsQuality() = {};
     engine::particleBudget() = {};
   }
-  void set(const std::string& key, const std::string& value) {
+  void addSetting(const std::string& key, const std::string& value) {
     ProtoSetting& setting = db.settings[key];
     setting.id = key;
     setting.stringValue = value;
   }
-  void run(float fps, int intervals = 4) {
+  void reportFrameRate(float fps, int intervals = 4) {
     for (int i = 0; i < intervals; ++i) frames->CalibrationRefreshed.raise(fps);
   }
-  PerformanceSystem& start() {
+  PerformanceSystem& startSystem() {
     frames.emplace(db);
     system.emplace(db, *frames);
     system->Initialize();
@@ -84,23 +84,23 @@ struct Performance : testing::Test {
 };
 
 TEST_F(Performance, ReducesQualityInTwoStepsAndRemembersItForTheNextStart) {
-  PerformanceSystem& phone = start();
+  PerformanceSystem& phone = startSystem();
   EXPECT_EQ(phone.Class().PerfLevel, PerfLevelEnum::Medium);
   ASSERT_EQ(phone.CurrentTier()->tierIndex, 2);
   phone.LateTick();
   EXPECT_EQ(engine::screen().size(), glm::ivec2(720, 1280));
 
-  run(50, 3);
-  run(55);  // neither good nor bad: the count restarts
-  run(50, 3);
+  reportFrameRate(50, 3);
+  reportFrameRate(55);  // neither good nor bad: the count restarts
+  reportFrameRate(50, 3);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
-  run(50, 1);
+  reportFrameRate(50, 1);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 3);
   EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f);
   EXPECT_FLOAT_EQ(engine::particleBudget().count, 0.7f);
-  run(50);
+  reportFrameRate(50);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4);
-  run(50);
+  reportFrameRate(50);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "at most two steps per visit";
   phone.OnMainMenuState();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 3);
@@ -108,20 +108,20 @@ TEST_F(Performance, ReducesQualityInTwoStepsAndRemembersItForTheNextStart) {
   phone.OnLoadingTransitionShown();
   phone.OnLoadingTransitionStartingToFinish();
   EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f) << "the hidden scene is still as hard to draw as before";
-  run(50);
+  reportFrameRate(50);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "a new visit may take steps again";
 }
 
 // Otherwise a slow phone would start with too much detail each time.
 TEST_F(Performance, TheNextStartBeginsNearerToWhereTheLastOneEnded) {
-  PerformanceSystem& phone = start();
+  PerformanceSystem& phone = startSystem();
   ASSERT_EQ(phone.CurrentTier()->tierIndex, 2);
-  run(50), run(50);
+  reportFrameRate(50), reportFrameRate(50);
   for (const int32_t begins : {3, 4}) {
     phone.OnApplicationPause(true);  // and never comes back
     system.reset();
-    EXPECT_EQ(start().CurrentTier()->tierIndex, begins);
-    run(50);
+    EXPECT_EQ(startSystem().CurrentTier()->tierIndex, begins);
+    reportFrameRate(50);
   }
   system->OnApplicationPause(false);
   EXPECT_EQ(system->CurrentTier()->tierIndex, 5) << "returning to the game starts a new visit";
@@ -136,16 +136,16 @@ TEST_F(Performance, ADisplayThatShowsFewerFramesIsNoSlowDevice) {
   for (const Row& row : {Row{60, 60, 1}, {50, 50, 1}, {30, 30, 1}, {50, 40, 3}, {144, 50, 3}, {0, 50, 3}}) {
     engine::preferences().removeAll();
     engine::screen().setRefreshRate(row.display);
-    start();
-    run(row.fps);
+    startSystem();
+    reportFrameRate(row.fps);
     EXPECT_EQ(system->CurrentTier()->tierIndex, row.tier) << row.fps << " frames on a display of " << row.display;
   }
 }
 
 // A covered window may get only one frame per second.
 TEST_F(Performance, FramesOnlyCountWhileTheGameHasTheFocus) {
-  set("performance_tiers_menu_recalibration_secs", "5");
-  PerformanceSystem& phone = start();
+  addSetting("performance_tiers_menu_recalibration_secs", "5");
+  PerformanceSystem& phone = startSystem();
   const auto play = [&](int frames, double seconds) {
     for (int i = 0; i < frames; ++i) stage.frame(seconds), phone.Update(static_cast<float>(seconds));
   };
@@ -165,7 +165,7 @@ TEST_F(Performance, EachSizeOfTheWindowGetsItsOwnResolution) {
   const std::pair<glm::ivec2, glm::ivec2> sizes[] = {{{2160, 3840}, {1280, 2275}}, {{900, 1000}, {787, 875}}};
   for (const bool smallFirst : {false, true}) {
     engine::screen().setNative(sizes[smallFirst].first, 163);
-    start();
+    startSystem();
     for (const bool small : {smallFirst, !smallFirst}) {
       engine::screen().setNative(sizes[small].first, 163);
       system->LateTick();
@@ -193,7 +193,7 @@ TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
   };
   const auto trail = std::make_shared<TrailRecorder>();
   const base::Hold reported = JXCrashReportingManager::InitCrashReporter(trail);
-  PerformanceSystem& phone = start();
+  PerformanceSystem& phone = startSystem();
   BackButtonStack backButtons;
   ToDoList screens(engine::makeObject("host"), backButtons);
   screens.Enable();
@@ -229,7 +229,7 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
   using enum DevicePerformanceLevel;
   engine::platform().name = "Android";
   ModelRoot root;
-  root.PerformanceSystem = &start();
+  root.PerformanceSystem = &startSystem();
   RegisterPerformanceTypes();
   struct Row {
     DevicePerformanceLevel level;
@@ -279,62 +279,64 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
 }
 
 TEST_F(Performance, ALevelStartsWithTheQualityInTheTable) {
-  set("performance_tiers_enabled", "false");
-  PerformanceSystem& phone = start();
+  addSetting("performance_tiers_enabled", "false");
+  PerformanceSystem& phone = startSystem();
   phone.OnRackPreInitialize();
   phone.OnGameRackState();
   std::vector<std::string> kingdoms;
   const base::Subscription subscription =
       CountTracked().on([&](const CountStat& stat) { kingdoms.push_back(*stat.kingdom); });
   phone.EnableDPLStatsLogging = true;
-  run(40);
+  reportFrameRate(40);
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
   EXPECT_EQ(kingdoms, (std::vector<std::string>{"dpl", "reducedAudio", "dpiCap", "targetFps", "maxDeltaTimeInv"}));
-  run(59);
+  reportFrameRate(59);
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
   phone.allowDPLStepUp = true;
-  run(59);
+  reportFrameRate(59);
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_High);
-  run(40);
+  reportFrameRate(40);
   phone.OnRackPreInitialize();
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_High);
 }
 
 TEST_F(Performance, RulesSortDevicesAndChangeTiers) {
   engine::deviceFacts().memoryMb = 1500;
-  set("performance_tiers_classification_rules",
+  addSetting(
+      "performance_tiers_classification_rules",
       R"({"config":[{"name":"small","rules":[{"input":"SysMemMB","comparison":"LESS_THAN","reference":"2048"}],"overrides":{"PerfLevel":"Low"}}]})");
-  set("performance_tiers_override_rules",
+  addSetting(
+      "performance_tiers_override_rules",
       R"({"config":[{"name":"slow","rules":[{"input":"TierIndex","comparison":"EQUAL","reference":"5"}],"overrides":{"RackFPS":"25"}}]})");
-  PerformanceSystem& phone = start();
+  PerformanceSystem& phone = startSystem();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4);
   EXPECT_FALSE(engine::graphicsQuality().shadows);
   EXPECT_EQ(phone.GetPerfTierFromIndex(5)->RackFPS, 25);
   EXPECT_EQ(phone.GetPerfTierFromIndex(99)->RackFPS, 30);
 
-  set("performance_tiers_classification_rules", "{}");  // an experiment changes the rules
+  addSetting("performance_tiers_classification_rules", "{}");  // an experiment changes the rules
   db.Changed.raise();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
 }
 
 TEST_F(Performance, WithoutTiersTheTableDecides) {
-  set("performance_tiers_enabled", "false");
+  addSetting("performance_tiers_enabled", "false");
   db.devices.resize(2);
   db.devices[0].id = "other";
   db.devices[1].id = "galaxy";
   db.devices[1].model = "UnK";  // the model of a test device is unknown
   db.devices[1].devicePerformanceLevel = ProtoDevicePerformanceLevel::DPL_Low;
   db.devices[1].lockDPL = true;
-  PerformanceSystem& phone = start();
+  PerformanceSystem& phone = startSystem();
   EXPECT_EQ(phone.DetectedDeviceID(), "unk");
   EXPECT_EQ(phone.GetDefaultDpl(), DevicePerformanceLevel::DPL_Low);
   EXPECT_EQ(engine::frameTime().targetRate, 25);
   phone.OnRackPreInitialize();
   phone.allowDPLStepUp = true;
-  run(60);
+  reportFrameRate(60);
   EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Low) << "the table fixes its level";
 
-  set("performance_tiers_enabled", "true");
+  addSetting("performance_tiers_enabled", "true");
   db.Changed.raise();
   EXPECT_EQ(phone.DetectedDeviceID(), "NotFound") << "rules are evaluated independently";
 }

@@ -32,16 +32,16 @@ struct AssetManager : testing::Test {
     engine::registerAsset<AssetGroup>();
     engine::registerAsset<SpriteAtlas>();
   }
-  std::string bundle(const std::string& name, std::vector<std::pair<std::string, std::string>> files) {
+  std::string makeBundle(const std::string& name, std::vector<std::pair<std::string, std::string>> files) {
     engine::writeBundle(folder.file(name), files);
     return folder.file(name);
   }
-  void load(const std::string& name) {
+  void loadBundle(const std::string& name) {
     const auto loading = manager.LoadBundle(name, folder.file(name));
     while (!loading.ended()) base::Pool::waitUntilIdle(), stage.frame();
     EXPECT_TRUE(loading.value());
   }
-  static std::string goods(int price) { return R"({"type": "Goods", "price": )" + std::to_string(price) + "}"; }
+  static std::string goodsJson(int price) { return R"({"type": "Goods", "price": )" + std::to_string(price) + "}"; }
   static int32_t price(std::string_view path, std::string_view group = {}) {
     const auto found = JXAssetManager::Load<Goods>(path, CachePolicy::EvictOnLevelEntryAndExit, group);
     return found ? found->price : 0;
@@ -53,16 +53,16 @@ struct AssetManager : testing::Test {
 };
 
 TEST_F(AssetManager, GivesAssetsOfTheCurrentRelease) {
-  bundle("one", {{"shop/bread.json", goods(1)}, {"shop/milk.json", goods(2)}});
-  bundle("two", {{"market/bread.json", goods(3)}});
-  load("one");
+  makeBundle("one", {{"shop/bread.json", goodsJson(1)}, {"shop/milk.json", goodsJson(2)}});
+  makeBundle("two", {{"market/bread.json", goodsJson(3)}});
+  loadBundle("one");
   EXPECT_EQ(price("shop/bread"), 1);
   EXPECT_TRUE(JXAssetManager::GetCachedAsset<Goods>("shop/bread"));
   EXPECT_FALSE(JXAssetManager::GetCachedAsset<Goods>("shop/milk"));
   manager.UnloadBundle("one");
   EXPECT_FALSE(manager.IsBundleLoaded("one"));
   EXPECT_EQ(price("shop/milk"), 2) << "old assets stay available until the next bundle is loaded";
-  load("two");
+  loadBundle("two");
   EXPECT_EQ(price("shop/bread"), 1) << "the asset is already in the cache";
   manager.FinishUnloading();
   EXPECT_EQ(price("shop/bread"), 3) << "the new bundle has it in another place";
@@ -70,8 +70,8 @@ TEST_F(AssetManager, GivesAssetsOfTheCurrentRelease) {
 }
 
 TEST_F(AssetManager, KeepsNamesAsLongAsTheyAreHeld) {
-  bundle("one", {{"a.json", goods(1)}, {"b.json", goods(2)}, {"c.json", goods(3)}});
-  load("one");
+  makeBundle("one", {{"a.json", goodsJson(1)}, {"b.json", goodsJson(2)}, {"c.json", goodsJson(3)}});
+  loadBundle("one");
   const auto fill = [] {
     JXAssetManager::Load<Goods>("a");
     JXAssetManager::Load<Goods>("b", CachePolicy::EvictOnRegionChange);
@@ -97,11 +97,11 @@ TEST_F(AssetManager, KeepsNamesAsLongAsTheyAreHeld) {
 }
 
 TEST_F(AssetManager, AsksTheGroupFirstAndCallsBackWhenAnAtlasComes) {
-  bundle("one", {{"bread.json", goods(1)},
-                 {"cheap/bread.json", goods(7)},
-                 {"Sale.json", R"({"type": "AssetGroup", "Assets": [{"asset": "cheap/bread"}]})"}});
-  bundle("two", {{"Icons.json", R"({"type": "SpriteAtlas", "Sprites": {"bread": "icons/bread"}})"}});
-  load("one");
+  makeBundle("one", {{"bread.json", goodsJson(1)},
+                     {"cheap/bread.json", goodsJson(7)},
+                     {"Sale.json", R"({"type": "AssetGroup", "Assets": [{"asset": "cheap/bread"}]})"}});
+  makeBundle("two", {{"Icons.json", R"({"type": "SpriteAtlas", "Sprites": {"bread": "icons/bread"}})"}});
+  loadBundle("one");
   EXPECT_EQ(price("any/bread", "Sale"), 7);
   JXAssetManager::ToggleAssetGroups();
   EXPECT_EQ(price("bread", "Sale"), 1);
@@ -110,13 +110,13 @@ TEST_F(AssetManager, AsksTheGroupFirstAndCallsBackWhenAnAtlasComes) {
   std::string calls;
   manager.RequestAtlas("Icons", [&](SpriteAtlas&) { calls += "first "; });
   manager.RequestAtlas("Icons", [&](SpriteAtlas& atlas) { calls += *atlas.GetSprite("bread"); });
-  load("two");
+  loadBundle("two");
   EXPECT_EQ(calls, "icons/bread") << "the last request counts";
 }
 
 TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
-  bundle("one", {{"a.json", goods(1)}, {"b.json", goods(2)}});
-  load("one");
+  makeBundle("one", {{"a.json", goodsJson(1)}, {"b.json", goodsJson(2)}});
+  loadBundle("one");
   price("a");
   EXPECT_EQ(JXAssetManager::DebugLogLoadedAssets(), "") << "recording is off";
   const std::pair<void (*)(), std::pair<const char*, bool*>> switches[] = {

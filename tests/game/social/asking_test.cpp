@@ -29,7 +29,7 @@ namespace {
 
 struct Asking : kit::ServedGame {
   ~Asking() override { engine::NativeBridge::current().remove(PushMessages::ClassName); }
-  void tap(const char* button) {  // in the dialog on top
+  void tapButton(const char* button) {  // in the dialog on top
     game.run([&] {
       const auto dialogs = root.UIContext->DialogRoot->children();
       const engine::SceneObject* found = dialogs.empty() ? nullptr : dialogs.back()->find(button);
@@ -63,12 +63,12 @@ TEST_F(Asking, ForStarsAlsoAsksWhatCouldBeBetter) {
   ASSERT_TRUE(AppRatingHelper::TryPromptUserForAppRating(root, true));
   for (const char* button :
        {"Stars/Star4", "Choices/Send", "Options/Option1", "Options/Option3", "Options/Option3", "Options/Option5"})
-    tap(button);
+    tapButton(button);
   const std::string platform = base::nameOf(sdk::DeviceInfo::Platform());
   const AppRatingData* rating = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
   ASSERT_TRUE(rating);
   EXPECT_EQ(rating->ReleaseVersion, JXPlugin::GetBundleVersion()) << "this version must not ask again";
-  tap("Choices/Send");
+  tapButton("Choices/Send");
   EXPECT_EQ(feedback, "0-4");
 }
 

@@ -45,7 +45,7 @@ namespace {
 using base::Value;
 
 struct Town : kit::ServedGame {
-  ModelRoot& as(const base::TempFolder& device) {
+  ModelRoot& playAs(const base::TempFolder& device) {
     game.end();
     engine::preferences().removeAll();
     game.places.player = device.path();
@@ -57,21 +57,21 @@ struct Town : kit::ServedGame {
   }
   // Closes everything else on top. The results of a contest come only once, maybe at once, so they are left open.
   void skipDialogs(const std::string& screen, kit::Place place = kit::Place::current()) {
-    const auto isThere = [&] { return top() == screen || top() == "ContestResultsDialog"; };
+    const auto isThere = [&] { return topScreen() == screen || topScreen() == "ContestResultsDialog"; };
     const auto closeOthers = [&] {
-      if (!isThere() && !top().empty()) root->InnerToDoList->Controller()->OnBackButton();
+      if (!isThere() && !topScreen().empty()) root->InnerToDoList->Controller()->OnBackButton();
       return isThere();
     };
     game.run(closeOthers, place);
   }
   void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
-  int64_t self() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
+  int64_t playerId() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
   sdk::GuildsServiceBase& teams() { return *root->ClientPackages->Sdk().Guilds()->Service(); }
-  ChatModel& chat() { return *root->ChatManager->GetChat(ChatManager::kTempTallmastConversationId); }
-  bool heard(const std::string& text) {
-    return std::ranges::any_of(chat().Messages.Items(), [&](const auto& message) { return message->Text == text; });
+  ChatModel& teamChat() { return *root->ChatManager->GetChat(ChatManager::kTempTallmastConversationId); }
+  bool hasMessage(const std::string& text) {
+    return std::ranges::any_of(teamChat().Messages.Items(), [&](const auto& message) { return message->Text == text; });
   }
-  std::string top() const {
+  std::string topScreen() const {
     const GameController* screen = root->InnerToDoList->Controller();
     return screen ? screen->Name() : "";
   }
@@ -81,44 +81,44 @@ struct Town : kit::ServedGame {
 };
 
 TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
-  as(ben);
-  const int64_t benId = self();
+  playAs(ben);
+  const int64_t benId = playerId();
   const sdk::GuildId team = wait(teams().GuildCreate({.CreatorPlayerId = sdk::Pid(benId),
                                                       .Name = "Garden club",
                                                       .InviteStatus = sdk::GuildInviteStatus::Open}))
                                 .SuccessValue();
-  game.run([&] { return chat().LastFetchSucceeded.Value(); });
-  wait(chat().SendMessage("Who has bricks?", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
+  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
+  wait(teamChat().SendMessage("Who has bricks?", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
   const int32_t salt = root->GameboardModel->City()->Salt;
 
-  as(ada);
-  const int64_t adaId = self();
+  playAs(ada);
+  const int64_t adaId = playerId();
   ASSERT_NE(adaId, benId);
   EXPECT_TRUE(wait(teams().PlayerRequestGuild(sdk::Pid(adaId), team)).IsSuccessful());
   EXPECT_TRUE(
       wait(teams().MemberCurrenciesTransaction(team, sdk::Pid(adaId), {{"bricks", 5, "for Ben"}})).IsSuccessful());
-  game.run([&] { return heard("Who has bricks?"); });
+  game.run([&] { return hasMessage("Who has bricks?"); });
 
   {
     const base::Subscription broken = root->GameboardModel->Bound.on([this] {
       if (root->GameboardModel->IsVisiting()) throw base::NotFound("a house of another version");
     });
     ShowVisit(benId, "0", "");
-    game.run([&] { return top() == "Visit"; });
-    game.run([&] { return top() != "Visit"; });  // home again, not stuck on the way
+    game.run([&] { return topScreen() == "Visit"; });
+    game.run([&] { return topScreen() != "Visit"; });  // home again, not stuck on the way
     EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   }
   ShowVisit(benId, "0", "");
   skipDialogs("Visit");
-  game.run([&] { return root->GameboardModel->IsVisiting() && top() == "Visit"; });
+  game.run([&] { return root->GameboardModel->IsVisiting() && topScreen() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   root->GameboardModel->SendLike({-5, 2}, "like");
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   game.stage.frames(60);
   kit::Fingers(game.stage).tap(UIContext::Instance().CityCamera->worldToScreen({-7.5f, 0, -1.5f}));
-  game.run([&] { return top() == "BuildingInspect"; });  // the neighbour's shop
+  game.run([&] { return topScreen() == "BuildingInspect"; });  // the neighbour's shop
   root->InnerToDoList->Controller()->OnBackButton();
-  game.run([&] { return top() == "Visit"; });
+  game.run([&] { return topScreen() == "Visit"; });
   root->BackButtonStack->OnBackButton();
   EXPECT_TRUE(root->GameboardModel->IsVisiting()) << "the city must not change before the clouds cover it";
   game.run([&] { return !root->GameboardModel->IsVisiting(); });
@@ -139,7 +139,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
 
   backend.fault("game", "contestPoints", 1,
                 Value::map({{"player", std::to_string(benId)}, {"contest", -1}, {"points", 900}}));
-  as(ben);
+  playAs(ben);
   EXPECT_EQ(wait(teams().MemberCurrenciesGet(team, sdk::Pid(adaId))).SuccessValue().valueOr("bricks", 0), 5);
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
   game.run([&] { return AnyCompletedContests(root->LocalPlayerInfo->Blob); });
@@ -148,7 +148,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
   EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
-  game.run([&] { return towers() == 1 && top() == "Merge"; });  // the winner holds the prize
+  game.run([&] { return towers() == 1 && topScreen() == "Merge"; });  // the winner holds the prize
   EXPECT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   wait(root->TransactionProcessor->CommitAsync(std::make_shared<WanderCitizen>(1, 0)));
   EXPECT_EQ(wait(root->TransactionProcessor->PushAsync()).ResultType, PushResultType::PushedAllChanges)
@@ -158,9 +158,9 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
 }
 
 TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
-  as(ben);
-  const int64_t benId = self();
-  as(ada);
+  playAs(ben);
+  const int64_t benId = playerId();
+  playAs(ada);
   std::vector<MinigameResult> results{{"usedBalls", 3}};
   for (const char* item : {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"})
     results.push_back({item, 7});
@@ -169,10 +169,10 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   const int32_t points = root->LocalPlayerInfo->Blob.Inventory["EPYellow"];
   ShowVisit(benId, "0", "PachinkoVisit");
   game.run([&] { return root->GameboardModel->IsVisiting(); });
-  game.run([&] { return top() == "CollectDialog"; });
+  game.run([&] { return topScreen() == "CollectDialog"; });
   EXPECT_FALSE(root->GameboardModel->IsVisiting()) << "the player's own counters are at home";
   root->InnerToDoList->Controller()->OnBackButton();
-  game.run([&] { return top() != "CollectDialog"; });
+  game.run([&] { return topScreen() != "CollectDialog"; });
   EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
   EXPECT_FALSE(root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"));
   game.end();
@@ -181,7 +181,7 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
 // A phone opens with its own save, and the newer one arrives a moment later.
 TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
   constexpr int64_t kSelma = 30000000003;
-  as(ada);
+  playAs(ada);
   const auto commit = [&](auto action) { return wait(root->TransactionProcessor->CommitAsync(action)); };
   commit(
       std::make_shared<SetMinigameResult>(kSelma, "0", "PachinkoVisit", std::vector<MinigameResult>{{"usedBalls", 1}}));
@@ -190,7 +190,7 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
   bool visited = false;
   game.run([&] {
     visited |= root->GameboardModel->IsVisiting();
-    return top() != "Visit" && !root->InnerToDoList->Contains("Visit");
+    return topScreen() != "Visit" && !root->InnerToDoList->Contains("Visit");
   });
   EXPECT_FALSE(visited);
   game.end();
@@ -198,21 +198,21 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
 
 TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
   constexpr int64_t kSelma = 30000000003;
-  as(ada);
+  playAs(ada);
   const auto invited = [] { return engine::World::current().find("VisitPickHandle") != nullptr; };
   ShowVisit(kSelma, "0", "PachinkoVisit");
   game.run(invited);
   engine::PointerEvent finger;
   engine::eachWithRole<engine::IClickHandler>(*engine::World::current().find("VisitPickHandle"),
                                               [&](engine::IClickHandler& role) { role.OnPointerClicked(finger); });
-  game.run([&] { return top() != "Visit"; });
+  game.run([&] { return topScreen() != "Visit"; });
   game.stage.frames(60);
   EXPECT_FALSE(invited());
   root->InnerToDoList->Controller()->OnBackButton();
-  game.run([&] { return top() == "Visit"; });
+  game.run([&] { return topScreen() == "Visit"; });
   EXPECT_TRUE(invited());
   LeaveVisit();
-  game.run([&] { return top() != "Visit"; });
+  game.run([&] { return topScreen() != "Visit"; });
   EXPECT_FALSE(invited()) << "the ball belongs to the neighbour's stadium";
   ASSERT_EQ(root->GameboardModel->City()->MinigameHosts.valueOr("PachinkoVisit", 0), kSelma);
   root->GameboardModel->UnfinishedVisitFound.raise(sdk::Pid(kSelma), "0", "PachinkoVisit");
@@ -221,9 +221,9 @@ TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
 }
 
 TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
-  as(ben);
-  const int64_t benId = self();
-  as(ada);
+  playAs(ben);
+  const int64_t benId = playerId();
+  playAs(ada);
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson moves the camera any more
   kit::acceptSave(*root->TransactionProcessor);
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
@@ -268,7 +268,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
     EXPECT_EQ(smile.GetEmojiCoord(), position == focus ? std::optional(tile) : std::nullopt) << "it needs a building";
   }
   root->GameboardInputSystem->Inspect(tile);
-  game.run([&] { return top() == "BuildingInspect"; });
+  game.run([&] { return topScreen() == "BuildingInspect"; });
   game.stage.frames(60);
   LeaveVisit();
   game.run([&] { return !root->GameboardModel->IsVisiting(); });
@@ -277,32 +277,32 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   EXPECT_EQ(camera.Zoom.Value(), kFar);
   EXPECT_NEAR(camera.Pitch.Value(), pitch, 0.1f);
   game.stage.frames(60);
-  EXPECT_NE(top(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
+  EXPECT_NE(topScreen(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // the smile was sent
   game.end();
 }
 
 TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
-  as(ada);
+  playAs(ada);
   root->GameboardModel->SocialEnabled = true;
   root->GameboardModel->BankGoldOffline();
-  game.run([&] { return top() == "NameSetDialog"; });
+  game.run([&] { return topScreen() == "NameSetDialog"; });
   root->InnerToDoList->Controller()->OnBackButton();
   game.stage.frames(10);
-  EXPECT_EQ(top(), "NameSetDialog") << "the dialog must stay open until there is a name";
+  EXPECT_EQ(topScreen(), "NameSetDialog") << "the dialog must stay open until there is a name";
   PlayerPrefsManager::PreferredName.Set("Ada");
   root->InnerToDoList->Controller()->Exit();
   root->GameboardModel->BankGoldOffline();
   game.stage.frames(10);
-  EXPECT_EQ(top(), "");
+  EXPECT_EQ(topScreen(), "");
   game.end();
 }
 
 // The name is written on the town square.
 TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
-  as(ada);
+  playAs(ada);
   NameRequested().raise();
-  game.run([&] { return top() == "NameSetDialog"; });
+  game.run([&] { return topScreen() == "NameSetDialog"; });
   game.end();
   root = &logIn();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson holds the camera
@@ -314,16 +314,16 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
       object = object->parent();
   };
   enter("Merde");
-  game.run([&] { return engine::World::current().find("Refused") || top() != "NameSetDialog"; });
-  ASSERT_EQ(top(), "NameSetDialog") << "neighbours must not read this name";
+  game.run([&] { return engine::World::current().find("Refused") || topScreen() != "NameSetDialog"; });
+  ASSERT_EQ(topScreen(), "NameSetDialog") << "neighbours must not read this name";
   enter("Ada");
-  game.run([&] { return top() != "NameSetDialog"; });
+  game.run([&] { return topScreen() != "NameSetDialog"; });
   EXPECT_FALSE(IsNameMissing(*root->LocalPlayerInfo));
   game.end();
 }
 
 TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
-  as(ada);
+  playAs(ada);
   ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
   game.run([&] { return notices.LastFetchSucceeded.Value(); });
   notices.LastFetchSucceeded.SetValue(false);
@@ -338,7 +338,7 @@ TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
 }
 
 TEST_F(Town, HearsOfPointsThatWereWonWithoutTheServices) {
-  as(ada);
+  playAs(ada);
   ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNotificationConversationId);
   game.run([&] { return notices.LastFetchSucceeded.Value(); });
   const auto noticeCount = [&] {
@@ -355,19 +355,19 @@ TEST_F(Town, HearsOfPointsThatWereWonWithoutTheServices) {
 }
 
 TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
-  as(ada);
-  game.run([&] { return chat().LastFetchSucceeded.Value(); });
+  playAs(ada);
+  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
   ShowSocialPanel();
   skipDialogs("SocialPanel");
   auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   panel.SelectGames();
   game.stage.frames(30);
   sdk::conversation::Message message;
-  message.Pid = sdk::Pid(self() + 1);
-  message.MessageId = chat().LastChatMessageId + 1;
+  message.Pid = sdk::Pid(playerId() + 1);
+  message.MessageId = teamChat().LastChatMessageId + 1;
   message.Text = "Hello";
   message.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
-  chat().Received(message);
+  teamChat().Received(message);
   EXPECT_EQ(panel.GetChatBadge(), 1);
   panel.SelectChat();
   game.stage.frames(2);
@@ -388,7 +388,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   skipDialogs("");
   ++message.MessageId;
   message.CreationTime = {base::utcNow().ticks + base::TimeSpan::kHour};
-  chat().Received(message);
+  teamChat().Received(message);
   const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
   ASSERT_EQ(button.GetBadge(), 1);
   root->ScreenRequests->TeamRequested.raise();
@@ -401,7 +401,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   root->InnerToDoList->Controller()->OnBackButton();
   skipDialogs("");
   ++message.MessageId;
-  chat().Received(message);
+  teamChat().Received(message);
   root->ScreenRequests->TeamGamesRequested.raise();
   skipDialogs("SocialPanel");
   EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
@@ -409,24 +409,24 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
 }
 
 TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
-  as(ada);
+  playAs(ada);
   ShowSocialPanel();
   skipDialogs("SocialPanel");
   UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectContest();
   game.stage.frames(2);
   PlayerNameCache& players = *root->PlayerNameCache;
   Contest& last = players.GetContest(players.CurrentContestNum.Value() - 1);
-  for (const int32_t rank : {1, 2, 3, 4}) last.UpdatePlayer(self() + rank, 1000 - 100 * rank);
+  for (const int32_t rank : {1, 2, 3, 4}) last.UpdatePlayer(playerId() + rank, 1000 - 100 * rank);
   game.stage.frames(2);
   const std::vector<std::string> winners =
       engine::World::current().first<ContestPanelViewModel>()->GetPreviousWinners();
   ASSERT_EQ(winners.size(), 3u);
-  EXPECT_EQ(winners.front(), players.GetPlayerName(self() + 1).Value());
+  EXPECT_EQ(winners.front(), players.GetPlayerName(playerId() + 1).Value());
 
   Contest& contest = players.CurrentContest();
-  contest.UpdatePlayer(self() + 1, 900);
+  contest.UpdatePlayer(playerId() + 1, 900);
   game.run([&] {  // or the button would announce this rank again
-    return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(self());
+    return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(playerId());
   });
   EXPECT_TRUE(std::ranges::any_of(engine::World::current().all<ChatMessageViewModel>(), &ChatMessageViewModel::IsSelf))
       << "players without points are in the list, too";
@@ -435,7 +435,7 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
 
 // Without the others' scores, this player would win.
 TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
-  as(ada);
+  playAs(ada);
   PlayerNameCache& players = *root->PlayerNameCache;
   players.ReloadAllPlayers();
   game.run([&] { return players.AreContestsReady(); });
@@ -445,29 +445,29 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   root->LocalPlayerInfo->Blob.Rep.Set(players.CurrentContestNum.Value() - 1, 900);
   ASSERT_TRUE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   ShowContestResults();
-  for (int frame = 0; frame < 300 && top() != "ContestResultsDialog"; ++frame) {
-    if (top() == "AdvisorScene") root->InnerToDoList->Controller()->OnBackButton();
+  for (int frame = 0; frame < 300 && topScreen() != "ContestResultsDialog"; ++frame) {
+    if (topScreen() == "AdvisorScene") root->InnerToDoList->Controller()->OnBackButton();
     game.stage.frame(0.1);
   }
-  EXPECT_NE(top(), "ContestResultsDialog");
+  EXPECT_NE(topScreen(), "ContestResultsDialog");
 
   // Nor during a visit: the winner would place the prize in the neighbour's city.
   GameboardModel& board = *root->GameboardModel;
-  board.Visit(sdk::Pid(self() + 1), board.Blob(), "0", board.Blob()->Cities["0"]);
+  board.Visit(sdk::Pid(playerId() + 1), board.Blob(), "0", board.Blob()->Cities["0"]);
   backend.setUnreachable(false);
   game.run([&] { return root->ClientPackages->IsOnline(); });
   game.stage.frames(300, 0.1);
-  EXPECT_NE(top(), "ContestResultsDialog");
+  EXPECT_NE(topScreen(), "ContestResultsDialog");
   board.EndVisit();
-  game.run([&] { return top() == "ContestResultsDialog"; });
+  game.run([&] { return topScreen() == "ContestResultsDialog"; });
 
   // The dialog is still open here when the prize has been placed on another phone.
   root->LocalPlayerInfo->Blob.ContestAck = players.CurrentContestNum.Value() - 1;
   ASSERT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
-  game.run([&] { return top() != "ContestResultsDialog"; });
+  game.run([&] { return topScreen() != "ContestResultsDialog"; });
   game.stage.frames(60);
-  EXPECT_NE(top(), "Merge");
+  EXPECT_NE(topScreen(), "Merge");
   game.end();
 }
 
@@ -486,14 +486,14 @@ TEST(ChatRow, NamesAPlaceByItsEnding) {
 }
 
 TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
-  as(ada);
-  game.run([&] { return chat().LastFetchSucceeded.Value(); });
-  sdk::conversation::Message message{.MessageId = chat().LastChatMessageId, .Text = "Hello"};
-  message.Pid = sdk::Pid(self() + 1);
+  playAs(ada);
+  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
+  sdk::conversation::Message message{.MessageId = teamChat().LastChatMessageId, .Text = "Hello"};
+  message.Pid = sdk::Pid(playerId() + 1);
   message.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
   for (int i = 0; i < 15; ++i) {  // more than fit
     ++message.MessageId;
-    chat().Received(message);
+    teamChat().Received(message);
   }
   ShowSocialPanel();
   skipDialogs("SocialPanel");
@@ -509,20 +509,20 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
 
   panel.OnChatSubmit();
   panel.Input->setText("Hello!");
-  EXPECT_FALSE(wait(chat().SendMessage("Bye!", message.Meta, "en")).IsSuccessful());  // later than the first
+  EXPECT_FALSE(wait(teamChat().SendMessage("Bye!", message.Meta, "en")).IsSuccessful());  // later than the first
   game.stage.frames(30);
   EXPECT_EQ(panel.Input->text(), "Hello!") << "the player has written something else meanwhile";
   panel.Chat->ScrollView->setPosition(1, 1);
   ++message.MessageId;
-  chat().Received(message);
+  teamChat().Received(message);
   game.stage.frames(2);
   EXPECT_GT(panel.Chat->ScrollView->position().y, 0.5f) << "the player is reading older messages";
   game.end();
 }
 
 TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
-  as(ada);
-  game.run([&] { return chat().LastFetchSucceeded.Value(); });
+  playAs(ada);
+  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
   const auto open = [&]() -> SocialPanelViewModel& {
     ShowSocialPanel();
     skipDialogs("SocialPanel");
@@ -541,7 +541,7 @@ TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
   game.run([&] { return panel.HasUnsentText(); });
   backend.fault("conversation", "503", 0);
   panel.OnChatSubmit();
-  game.run([&] { return heard("Hi!"); });
+  game.run([&] { return hasMessage("Hi!"); });
   EXPECT_FALSE(panel.HasUnsentText());
   EXPECT_EQ(draft, "");
   game.end();
@@ -549,10 +549,10 @@ TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
 
 TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   constexpr int64_t kGone = 29999999999;
-  as(ada);
+  playAs(ada);
   const std::vector<MinigameResult> results{{"usedBalls", 1}, {"EPYellow", 7}};
   const base::Subscription trips =
-      root->InnerToDoList->OnControllerChanged.on([&] { EXPECT_NE(top(), "Visit") << "no trip may begin"; });
+      root->InnerToDoList->OnControllerChanged.on([&] { EXPECT_NE(topScreen(), "Visit") << "no trip may begin"; });
   for (const bool isAsked : {true, false}) {  // the game also goes there by itself after a start
     const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", results);
     wait(root->TransactionProcessor->CommitAsync(left));
@@ -563,7 +563,7 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
     skipDialogs("");
   }
   ShowVisit(kGone, "0", "");
-  game.run([&] { return top() == "GenericDialog"; });  // says that nobody can go there
+  game.run([&] { return topScreen() == "GenericDialog"; });  // says that nobody can go there
   game.end();
 }
 

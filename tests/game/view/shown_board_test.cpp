@@ -44,12 +44,12 @@ using kit::District;
 class ShownCity : public testing::Test {
  protected:
   void SetUp() override {
-    build_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    buildFolder_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     base::endRun();  // forgets what earlier tests looked up
   }
   void TearDown() override { engine::sendFaultsTo({}); }
 
-  void show(const District::Map& map) {
+  void showMap(const District::Map& map) {
     city.emplace(map, [](ContentMaker& content) {
       const auto addBuilding = [&](const char* id, ZoneType zone, const char* asset,
                                    int32_t size = 1) -> ProtoBuilding& {
@@ -88,19 +88,19 @@ class ShownCity : public testing::Test {
       content.add<ProtoProject>("ProjectMarketDay");
       content.add<ProtoProjectSchedule>("books").ProjectChoices = {{.Project1 = "ProjectMarketDay"}};
     });
-    engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { told.push_back(text); }});
+    engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
     engine::registerDrawTypes();
     RegisterViewTypes();
     engine::registerComponent<SubdivisionSign>();
-    city->stage.app->assets().addFolder(build_ + "/content/built-in");
-    city->stage.app->assets().addFolder(build_ + "/content/delivered");
+    city->stage.app->assets().addFolder(buildFolder_ + "/content/built-in");
+    city->stage.app->assets().addFolder(buildFolder_ + "/content/delivered");
     city->reloadBoard();
     board.emplace(ShowBoard({city->db, city->board, city->plan, city->land, &city->device.processor()}));
     city->stage.frame();
   }
 
   // What is on a tile, as "look" of the city or "- look" of bare land.
-  std::string at(int32_t x, int32_t y) const {
+  std::string describeTile(int32_t x, int32_t y) const {
     const auto lookOf = [](const std::string& name) { return name.substr(name.find('_') + 1); };
     const engine::SceneObject* building = board->city.GetBuilding({x, y});
     const GameboardView::Data* land = board->land.Find({x, y});
@@ -108,15 +108,15 @@ class ShownCity : public testing::Test {
            (land && land->object ? " " + lookOf(land->object->name()) : "");
   }
 
-  std::string build_;
-  std::vector<std::string> told;
+  std::string buildFolder_;
+  std::vector<std::string> faults;
   std::optional<District> city;
   std::optional<ShownBoard> board;
 };
 
 // A house fills only part of its box: what is visible behind a corner of the box gets the touch.
 TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
-  show({"..........", "..........", "....##....", "....HH....", ".........."});
+  showMap({"..........", "..........", "....##....", "....HH....", ".........."});
   const auto boxOf = [&](TileCoordinates tile) {
     std::pair box{glm::vec3(1e9f), glm::vec3(-1e9f)};
     board->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
@@ -147,7 +147,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
 
 // A treetop covers part of the street behind it, which clearing must not take then.
 TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
-  show({"..........", "..........", "....##....", "..........", ".........."});
+  showMap({"..........", "..........", "....##....", "..........", ".........."});
   const glm::vec3 direction = glm::normalize(glm::vec3(0, -0.6f, 1));
   int trees = 0;
   board->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& land) {
@@ -164,7 +164,7 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
 
 // Its roof covers the next plot, which a touch on the ground would mean.
 TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
-  show({"..........", "..........", "....##....", "..........", ".........."});
+  showMap({"..........", "..........", "....##....", "..........", ".........."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   board->ghosts.Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
   city->stage.frames(10, 0.1);
@@ -178,14 +178,14 @@ TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
 }
 
 TEST_F(ShownCity, FollowsEveryTile) {
-  show({"..........", "..........", "....##....", "....BB..FF", "....BB...."});
-  EXPECT_EQ(at(4, 2), "Model");
-  EXPECT_EQ(at(4, 3), "town_square");
-  EXPECT_EQ(at(5, 4), "-") << "only a building's first tile shows a model";
-  EXPECT_EQ(at(1, 1), "- paper");
-  EXPECT_EQ(at(3, 0), "- lawn_dark");
-  EXPECT_EQ(at(8, 3), "lawn_dark") << "a building without a look leaves an empty plot";
-  EXPECT_EQ(told.size(), 1u) << "a missing look must be reported only once";
+  showMap({"..........", "..........", "....##....", "....BB..FF", "....BB...."});
+  EXPECT_EQ(describeTile(4, 2), "Model");
+  EXPECT_EQ(describeTile(4, 3), "town_square");
+  EXPECT_EQ(describeTile(5, 4), "-") << "only a building's first tile shows a model";
+  EXPECT_EQ(describeTile(1, 1), "- paper");
+  EXPECT_EQ(describeTile(3, 0), "- lawn_dark");
+  EXPECT_EQ(describeTile(8, 3), "lawn_dark") << "a building without a look leaves an empty plot";
+  EXPECT_EQ(faults.size(), 1u) << "a missing look must be reported only once";
 
   const engine::SceneObject* square = board->city.GetBuilding({4, 3});
   const float before = board->city.GetBuilding({4, 2})->transform().localEuler().y;
@@ -193,18 +193,18 @@ TEST_F(ShownCity, FollowsEveryTile) {
   city->build(7, 2, 'H');
   city->stage.frame();
   EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "the roads must connect";
-  EXPECT_TRUE(at(7, 2).starts_with("house_1")) << at(7, 2);
+  EXPECT_TRUE(describeTile(7, 2).starts_with("house_1")) << describeTile(7, 2);
   EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "unchanged buildings must keep their object";
   city->build(7, 2, '.');
   city->stage.frame();
-  EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
+  EXPECT_TRUE(describeTile(7, 2).starts_with("- lawn")) << describeTile(7, 2);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", std::make_shared<CityData>());
   city->stage.frame();
-  EXPECT_EQ(at(4, 3), "-") << "it stands in the player's city, not in the neighbour's";
+  EXPECT_EQ(describeTile(4, 3), "-") << "it stands in the player's city, not in the neighbour's";
 }
 
 TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
-  show({"......", "......", "......", "...##H", "......"});
+  showMap({"......", "......", "......", "...##H", "......"});
   std::string arrived;
   const auto subscription =
       board->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
@@ -222,7 +222,7 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
 }
 
 TEST_F(ShownCity, NothingOfAMergeStaysOnTheBoard) {
-  show({"......", "......", "......", "...##H", "......"});
+  showMap({"......", "......", "......", "...##H", "......"});
   const auto bend = [&] {
     engine::ValueBlock values;
     board->city.GetBuilding({5, 3})->below<engine::MeshRenderer>()->read(values);
@@ -242,7 +242,7 @@ TEST_F(ShownCity, NothingOfAMergeStaysOnTheBoard) {
 }
 
 TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
-  show({"....", "....", "....", "....", "....", "...."});
+  showMap({"....", "....", "....", "....", "....", "...."});
   for (const auto& [entered, lifted] : {std::pair(true, 1), {true, 1}, {false, 0}}) {
     city->land.OnInspect({2, 5}, entered);
     city->stage.frames(10, 0.1);
@@ -254,7 +254,7 @@ TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
 
 // Stalls on both sides of the street where the town began, as long as it exists.
 TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
-  show({".#........", ".########.", ".#........", ".#........"});
+  showMap({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
     const engine::SceneObject* street = board->city.GetBuilding(tile);
     return street ? std::ranges::count(street->children(), GameboardView::kSightName, &engine::SceneObject::name) : 0;
@@ -273,13 +273,13 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   EXPECT_EQ(stalls(market[0]), 0);
   for (const TileCoordinates tile : board->sights.TilesOf("ProjectMarketDay"))
     EXPECT_EQ(stalls(tile), 2) << tile.ToString();
-  EXPECT_EQ(told, std::vector<std::string>());
+  EXPECT_EQ(faults, std::vector<std::string>());
 }
 
 // People walk along the pavements and around the corner of the side street; cars come through the gates in the middle.
 TEST_F(ShownCity, PeopleWalkAroundStalls) {
   constexpr float kWalker = 0.365f + 0.049f, kHead = 0.24f, kGate = 0.1f;  // from the middle of the street or tile
-  show({".#........", ".########.", ".#........", ".#........"});
+  showMap({".#........", ".########.", ".#........", ".#........"});
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
   int stallCount = 0;
@@ -309,7 +309,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
 
 // At existing homes and at later ones, but not at a building site.
 TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
-  show({"######", "......", "......"});
+  showMap({"######", "......", "......"});
   const auto build = [&](int32_t x, const char* id, int seconds) {
     const auto home = std::make_shared<TileData>(id, 5);
     home->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + seconds * base::TimeSpan::kSecond);
@@ -332,12 +332,12 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
 }
 
 TEST_F(ShownCity, UnwrapsWhatIsFinished) {
-  show({".....", ".....", ".....", ".....", "....."});
+  showMap({".....", ".....", ".....", ".....", "....."});
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   city->stage.frames(9, 1);
-  EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
+  EXPECT_TRUE(describeTile(4, 4).starts_with("site_")) << describeTile(4, 4);
   EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
   EXPECT_FALSE(board->city.HandlePop({4, 4})) << "a tap must not finish it early";
   std::vector<std::string> unwrapped;
@@ -356,7 +356,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(sounds.contains("ConstructionPop"));
-  EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
+  EXPECT_TRUE(describeTile(4, 4).starts_with("house_1")) << describeTile(4, 4);
   EXPECT_TRUE(IsBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
   EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
@@ -367,7 +367,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
 }
 
 TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
-  show({".....", ".....", ".....", ".....", "....."});
+  showMap({".....", ".....", ".....", ".....", "....."});
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::offsetNow();
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
@@ -385,7 +385,7 @@ TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
 }
 
 TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
-  show({".....", ".....", ".....", ".....", "....."});
+  showMap({".....", ".....", ".....", ".....", "....."});
   engine::makeObject("Motions").add<QTween>();
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
@@ -400,7 +400,7 @@ TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
 
 // Otherwise it would pop up again in each frame.
 TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
-  show({".....", ".....", ".....", ".....", "....."});
+  showMap({".....", ".....", ".....", ".....", "....."});
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + base::TimeSpan::kSecond);
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
@@ -409,7 +409,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   city->board.CityId.SetValue("nowhere");
   city->stage.frames(10, 1);
   EXPECT_EQ(unwrapped, 1);
-  EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
+  EXPECT_TRUE(describeTile(4, 4).starts_with("site_")) << describeTile(4, 4);
   city->board.CityId.SetValue("0");
   city->stage.frames(30, 1);
   EXPECT_EQ(unwrapped, 2);
@@ -417,7 +417,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
 }
 
 TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
-  show({"........", "...HHHHH", "...#####"});
+  showMap({"........", "...HHHHH", "...#####"});
   const auto gleams = [&] {
     std::string marks;
     for (int32_t x = 3; x < 8; ++x) {
@@ -439,7 +439,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
 }
 
 TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
-  show({"......", "......", "......", "...##H", "......"});
+  showMap({"......", "......", "......", "...##H", "......"});
   engine::SceneObject& home = *board->city.GetBuilding({5, 3});
   CombinedScale::Set(home, CombinedScale::By::Folding, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
@@ -454,7 +454,7 @@ TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
 }
 
 TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
-  show({"......", "......", "......", "...##H", "......"});
+  showMap({"......", "......", "......", "...##H", "......"});
   const auto road = [&] { return board->city.GetBuilding({4, 3}); };
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
@@ -476,7 +476,7 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
 }
 
 TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
-  show({"......", "......", "......", "...##.", "......"});
+  showMap({"......", "......", "......", "...##.", "......"});
   const TileCoordinates plot(5, 3);
   const auto pales = [&] {
     return board->plan.Find(plot)->object->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
@@ -495,7 +495,7 @@ TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
 }
 
 TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
-  show({"......", "......", "......", "...#BB", "...#BB"});
+  showMap({"......", "......", "......", "...#BB", "...#BB"});
   city->plan.Erase({4, 3}, false);
   city->stage.frame();
   for (const TileCoordinates tile : {TileCoordinates(4, 3), {5, 3}, {4, 4}, {5, 4}})
@@ -503,7 +503,7 @@ TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
 }
 
 TEST_F(ShownCity, MarksWhatTheToolActsOn) {
-  show({"......", "......", "...###", "...H..", "......"});
+  showMap({"......", "......", "...###", "...H..", "......"});
   const auto marked = [&] {
     std::string marks;
     for (int32_t y = 2; y < 5; ++y) {
@@ -534,7 +534,7 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
 }
 
 TEST_F(ShownCity, PaintsByPalettes) {
-  show({"......", "......", "......", "...##H", "......"});
+  showMap({"......", "......", "......", "...##H", "......"});
   const auto row = [&](int set, int color) {
     engine::ValueBlock values;
     board->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
@@ -551,7 +551,7 @@ TEST_F(ShownCity, PaintsByPalettes) {
 }
 
 TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
-  show({"......", "......", "......", "...##H", "......"});
+  showMap({"......", "......", "......", "...##H", "......"});
   engine::MaterialAsset shared;
   shared.onLoaded();
   const auto wall = [&]() -> engine::MeshRenderer& {
@@ -568,21 +568,21 @@ TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
 }
 
 TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
-  show({"....", "....", "....", "....", "....", "...."});
+  showMap({"....", "....", "....", "....", "....", "...."});
   ASSERT_TRUE(board->land.SignAt({2, 5}));
   city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(6, 0.1);
-  EXPECT_TRUE(at(2, 5).starts_with("- lawn")) << at(2, 5);
-  EXPECT_EQ(at(0, 0), "- paper") << "the farthest corner must come last";
+  EXPECT_TRUE(describeTile(2, 5).starts_with("- lawn")) << describeTile(2, 5);
+  EXPECT_EQ(describeTile(0, 0), "- paper") << "the farthest corner must come last";
   city->stage.frames(20, 0.1);
-  EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+  EXPECT_TRUE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
   EXPECT_FALSE(board->land.IsFlipping());
   EXPECT_EQ(board->land.Find({0, 0})->object->transform().localPosition().y, 0);
 }
 
 TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
-  show({"...............", "...............", "...............", "...............", "...............",
-        "..............."});
+  showMap({"...............", "...............", "...............", "...............", "...............",
+           "..............."});
   engine::makeObject("Motions").add<QTween>();
   const engine::Ref<engine::SceneObject> sign(board->land.SignAt({12, 5}));
   ASSERT_TRUE(sign);
@@ -608,35 +608,35 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
 }
 
 TEST_F(ShownCity, ShowsAllOfTheNewLandWhenTheToolsOpen) {
-  show({"....", "....", "...."});
+  showMap({"....", "....", "...."});
   city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(2, 0.1);
   city->plan.IsBuildPanel.SetValue(true);
   city->stage.frame();
-  EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+  EXPECT_TRUE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
 }
 
 // New land is announced before it unfolds, even if the player is building. A neighbour's land does not wait.
 TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
   for (const bool leaves : {false, true}) {
-    show({"....", "....", "...."});
+    showMap({"....", "....", "...."});
     board->land.IsAnnouncementPending = [](const std::string&) { return true; };
     city->device.run<UnlockLandSubdivision>("0", "meadow");
     city->plan.IsBuildPanel.SetValue(true);
     board->land.FinishUnlocks();  // called when a minigame starts, too
     city->stage.frames(50, 0.1);
-    EXPECT_FALSE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+    EXPECT_FALSE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
     if (leaves)
       city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
     else
       board->land.StartFlips(*city->land.GetSubdivision(std::string_view("meadow")));
     city->stage.frames(50, 0.1);
-    EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+    EXPECT_TRUE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
   }
 }
 
 TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
-  show({".....", ".....", ".....", "..###", "....."});
+  showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   const auto plants = [&](TileCoordinates tile) { return board->land.Find(tile)->object->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
@@ -650,7 +650,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
 }
 
 TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
-  show({".....", ".....", ".....", "..###", "....."});
+  showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   board->ghosts.Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, true);
   float size = -1;
@@ -665,7 +665,7 @@ TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
 }
 
 TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
-  show({".....", ".....", ".....", "..###", "....."});
+  showMap({".....", ".....", ".....", "..###", "....."});
   engine::makeObject("Motions").add<QTween>();
   const auto sizes = [&] {
     float sum = 0;
@@ -683,7 +683,7 @@ TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
 }
 
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {
-  show({".....", ".....", ".....", "..###", "....."});
+  showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
@@ -722,7 +722,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
 }
 
 TEST_F(ShownCity, LightsTheStreets) {
-  show({".....", ".....", ".....", "..###", "....."});
+  showMap({".....", ".....", ".....", "..###", "....."});
   const auto ribbons = [&] { return board->glow.object().all<engine::MeshRenderer>().size(); };
   for (const int32_t x : {2, 3, 4}) board->glow.SetRoadGlow({x, 3}, 5);
   EXPECT_EQ(ribbons(), 3u + 4u) << "a centre for each road, and an arm for each neighbour";
@@ -740,15 +740,15 @@ TEST_F(ShownCity, LightsTheStreets) {
 }
 
 TEST_F(ShownCity, FindsTheTileUnderAPoint) {
-  show({"#"});
+  showMap({"#"});
   board->root.transform().setLocalPosition({10, 1, -3});
   for (const TileCoordinates tile : {TileCoordinates(0, 0), {-1, -1}, {5, -7}})
     EXPECT_EQ(TileAt(board->root.transform(), MiddleOf(board->root.transform(), tile)), tile);
 }
 
 TEST_F(ShownCity, LooksAsApproved) {
-  show({"............", "............", "...HHH#HHS..", "...H.H#H.H..", "...HSS#SPH..", "...#########", "...HSH#BBHS.",
-        "...H.P#BBSH.", "...HHH#HSHH.", "...#######..", "............", "............"});
+  showMap({"............", "............", "...HHH#HHS..", "...H.H#H.H..", "...HSS#SPH..", "...#########",
+           "...HSH#BBHS.", "...H.P#BBSH.", "...HHH#HSHH.", "...#######..", "............", "............"});
   engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
   camera.fieldOfView = 27.5f, camera.nearest = 3, camera.shadowDistance = 60;
   camera.background = {0.74f, 0.73f, 0.91f, 1};
@@ -769,7 +769,7 @@ TEST_F(ShownCity, LooksAsApproved) {
 }
 
 TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
-  show({"..........", "..........", "....##....", "....HH....", ".........."});
+  showMap({"..........", "..........", "....##....", "....HH....", ".........."});
   engine::makeObject("Motions").add<QTween>();
   const auto plantOn = [&](TileCoordinates tile) {
     engine::Ref<engine::SceneObject> plant;

@@ -51,12 +51,12 @@ base::Task<game::InitEndpointResponse> Link::CallInitEndpointAsync(base::OptText
   }
 }
 
-game::BatchResult Link::deliver(const Sent& sent) {
+game::BatchResult Link::deliver(const SentBatch& sent) {
   return server_.batch(sent.player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent.batch));
 }
 
 void Link::deliverLate() {
-  for (const Sent& sent : std::exchange(lateBatches_, {})) deliver(sent);
+  for (const SentBatch& sent : std::exchange(lateBatches_, {})) deliver(sent);
 }
 
 base::Task<game::BatchEndpointResponse> Link::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
@@ -70,7 +70,7 @@ base::Task<game::BatchEndpointResponse> Link::CallBatchEndpointAsync(game::Batch
     const auto result = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
     return base::finished(game::BatchEndpointResponse{413, result});
   }
-  const Sent sent{player, GeneratedSerializer::Serialize(args)};
+  const SentBatch sent{player, GeneratedSerializer::Serialize(args)};
   if (fault == Fault::Late) {
     lateBatches_.push_back(sent);
     return failed("timeout");

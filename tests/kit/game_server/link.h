@@ -28,17 +28,17 @@ class Link final : public game::IEndpointCaller {
   base::Task<bool> CallGiveBackEndpointAsync(game::SaveGivenBack save) override;
 
  private:
-  struct Sent {
+  struct SentBatch {
     sdk::Pid player;
     std::string batch;
   };
-  game::BatchResult deliver(const Sent& sent);
+  game::BatchResult deliver(const SentBatch& sent);
 
   backend::GameServer& server_;
   // What the device receives, as the services write it.
   const base::Value& respond(base::Value& last, std::string_view requestId, base::Value body, Fault fault);
 
-  std::vector<Sent> lateBatches_;
+  std::vector<SentBatch> lateBatches_;
   base::Value lastInit_, lastBatch_;
 };
 

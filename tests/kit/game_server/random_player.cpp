@@ -69,163 +69,177 @@ struct RandomArguments {
   const base::OffsetDate& now;
   const CityData& city;
 
-  int32_t below(int32_t count) const { return random.between(0, std::max(count, 1)); }
+  int32_t randomBelow(int32_t count) const { return random.between(0, std::max(count, 1)); }
   template <class T>
   std::string id() const {
     const auto records = db.GetDataByType<T>();
-    return records.empty() ? "none" : records[static_cast<size_t>(below(static_cast<int32_t>(records.size())))].id;
+    return records.empty() ? "none"
+                           : records[static_cast<size_t>(randomBelow(static_cast<int32_t>(records.size())))].id;
   }
   // Most tiles are empty, so it looks several times for a building.
   int32_t tile() const {
     const auto keys = city.TileDict.Keys();
     int32_t found = 32896;
     for (int i = 0; i < 8 && !keys.empty(); ++i) {
-      found = keys[static_cast<size_t>(below(static_cast<int32_t>(keys.size())))];
+      found = keys[static_cast<size_t>(randomBelow(static_cast<int32_t>(keys.size())))];
       if (city.TileDict[found]->Id != TileData::kEmptyPlotId) break;
     }
     return found;
   }
-  TileCoordinates place() const { return TileCoordinates(tile()); }
-  int32_t citizen() const { return blob.Citizens.Count() ? blob.Citizens[below(blob.Citizens.Count())]->Number : 0; }
+  TileCoordinates randomPlace() const { return TileCoordinates(tile()); }
+  int32_t citizen() const {
+    return blob.Citizens.Count() ? blob.Citizens[randomBelow(blob.Citizens.Count())]->Number : 0;
+  }
   const char* currency() const {
     static constexpr const char* all[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
-    return all[below(6)];
+    return all[randomBelow(6)];
   }
-  std::vector<CurrencyPair> payload() const { return {{currency(), below(200) - 20}}; }
+  std::vector<CurrencyPair> randomPayload() const { return {{currency(), randomBelow(200) - 20}}; }
 
   // Several tiles that hold the same building, so that merges succeed now and then.
-  std::pair<std::string, std::vector<int32_t>> alike() const {
+  std::pair<std::string, std::vector<int32_t>> randomTwins() const {
     std::string id;
     for (int i = 0; i < 20 && (id.empty() || id == TileData::kEmptyPlotId); ++i)
       id = city.TileDict[tile()]->Id.value_or("");
     std::vector<int32_t> found;
     for (const auto& [index, held] : city.TileDict) {
-      if (held->Id == id && found.size() < static_cast<size_t>(2 + below(5))) found.push_back(index);
+      if (held->Id == id && found.size() < static_cast<size_t>(2 + randomBelow(5))) found.push_back(index);
     }
     return {id, found};
   }
 };
 
 template <class T, class... A>
-std::shared_ptr<T> made(A&&... arguments) {
+std::shared_ptr<T> makeAction(A&&... arguments) {
   return std::make_shared<T>(std::forward<A>(arguments)...);
 }
 
 // From a function that returns one class of action.
-struct Maker {
+struct ActionMaker {
   template <class Make>
-  constexpr Maker(Make)
+  constexpr ActionMaker(Make)
       : type(&base::typeOf<typename std::invoke_result_t<Make, const RandomArguments&>::element_type>),
         make([](const RandomArguments& m) -> TransactionPtr { return Make()(m); }) {}
 
   const base::Type& (*type)();
   TransactionPtr (*make)(const RandomArguments& m);
 };
-constexpr Maker kMakers[] = {
-    [](const RandomArguments&) { return made<AcceptTermsOfService>(); },
+constexpr ActionMaker kMakers[] = {
+    [](const RandomArguments&) { return makeAction<AcceptTermsOfService>(); },
     [](const RandomArguments& m) {
-      return made<AcknowledgeContest>(AcknowledgeContest::GetContestNum(m.now) - m.below(3), m.below(20), m.now);
+      return makeAction<AcknowledgeContest>(AcknowledgeContest::GetContestNum(m.now) - m.randomBelow(3),
+                                            m.randomBelow(20), m.now);
     },
-    [](const RandomArguments& m) { return made<AcknowledgeMinigameResult>(kCity, "Pachinko", m.now); },
-    [](const RandomArguments& m) { return made<AcknowledgeVisit>(kCity, m.place(), 20000000002); },
-    [](const RandomArguments& m) { return made<AddMilestoneStatFlag>("Milestone" + std::to_string(m.below(5))); },
-    [](const RandomArguments&) { return made<AdvancePopulation>(kCity); },
-    [](const RandomArguments& m) { return made<AppRating>("Android", "1.0", m.now); },
+    [](const RandomArguments& m) { return makeAction<AcknowledgeMinigameResult>(kCity, "Pachinko", m.now); },
+    [](const RandomArguments& m) { return makeAction<AcknowledgeVisit>(kCity, m.randomPlace(), 20000000002); },
     [](const RandomArguments& m) {
-      const TileCoordinates tile = m.place();
-      return made<BankTapToCollectCurrency>(kCity,
-                                            std::vector{ModifyTapToCollectBankAction{tile.x, tile.y, m.payload()}},
-                                            BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
+      return makeAction<AddMilestoneStatFlag>("Milestone" + std::to_string(m.randomBelow(5)));
     },
-    [](const RandomArguments& m) { return made<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.below(4)); },
-    [](const RandomArguments& m) { return made<ChangePlayerLocale>(m.below(2) ? "en_US" : "de_DE"); },
+    [](const RandomArguments&) { return makeAction<AdvancePopulation>(kCity); },
+    [](const RandomArguments& m) { return makeAction<AppRating>("Android", "1.0", m.now); },
     [](const RandomArguments& m) {
-      return made<ChangePlayerName>(m.below(4) ? "Mina" + std::to_string(m.below(9)) : "the mayor", "en");
+      const TileCoordinates tile = m.randomPlace();
+      return makeAction<BankTapToCollectCurrency>(
+          kCity, std::vector{ModifyTapToCollectBankAction{tile.x, tile.y, m.randomPayload()}},
+          BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
     },
+    [](const RandomArguments& m) { return makeAction<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.randomBelow(4)); },
+    [](const RandomArguments& m) { return makeAction<ChangePlayerLocale>(m.randomBelow(2) ? "en_US" : "de_DE"); },
     [](const RandomArguments& m) {
-      return made<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0].value_or("none") : "none", m.now);
-    },
-    [](const RandomArguments& m) { return made<CollectBank>(kCity, m.now); },
-    [](const RandomArguments& m) { return made<CollectCitizenAction>(m.below(10), m.now); },
-    [](const RandomArguments& m) {
-      return made<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.below(3)), m.payload(), m.now);
+      return makeAction<ChangePlayerName>(m.randomBelow(4) ? "Mina" + std::to_string(m.randomBelow(9)) : "the mayor",
+                                          "en");
     },
     [](const RandomArguments& m) {
-      const TileCoordinates tile = m.place();
-      return made<CollectCritter>(kCity, tile.x, tile.y, m.id<ProtoCritter>(), m.below(2) == 1);
+      return makeAction<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0].value_or("none") : "none",
+                                    m.now);
     },
-    [](const RandomArguments& m) { return made<CollectTapToCollectCurrency>(kCity, m.place(), m.now); },
-    [](const RandomArguments& m) { return made<CompleteDailyTask>(m.below(4) - 1, m.now); },
-    [](const RandomArguments& m) { return made<CompleteDynamicQuest>(m.blob, m.now); },
-    [](const RandomArguments& m) { return made<CompleteFTUE>(m.id<ProtoFTUE>()); },
+    [](const RandomArguments& m) { return makeAction<CollectBank>(kCity, m.now); },
+    [](const RandomArguments& m) { return makeAction<CollectCitizenAction>(m.randomBelow(10), m.now); },
     [](const RandomArguments& m) {
-      return made<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now);
-    },
-    [](const RandomArguments& m) { return made<ConsumeCityVisits>(kCity, m.city.Salt, m.below(100), m.now); },
-    [](const RandomArguments& m) {
-      return made<EmitPopulation>(kCity, 1 + m.below(5), std::vector<int32_t>{m.tile(), m.tile()});
-    },
-    [](const RandomArguments&) { return made<EnsureFTUEFlagsSet>(); },
-    [](const RandomArguments& m) {
-      return made<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);
+      return makeAction<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.randomBelow(3)),
+                                             m.randomPayload(), m.now);
     },
     [](const RandomArguments& m) {
-      return made<GrantPurchasedGoods>("purchase" + std::to_string(m.below(9)), m.id<ProtoInAppPurchase>(), "web",
-                                       m.now);
+      const TileCoordinates tile = m.randomPlace();
+      return makeAction<CollectCritter>(kCity, tile.x, tile.y, m.id<ProtoCritter>(), m.randomBelow(2) == 1);
     },
-    [](const RandomArguments& m) { return made<IncrementSessionCount>(m.now); },
+    [](const RandomArguments& m) { return makeAction<CollectTapToCollectCurrency>(kCity, m.randomPlace(), m.now); },
+    [](const RandomArguments& m) { return makeAction<CompleteDailyTask>(m.randomBelow(4) - 1, m.now); },
+    [](const RandomArguments& m) { return makeAction<CompleteDynamicQuest>(m.blob, m.now); },
+    [](const RandomArguments& m) { return makeAction<CompleteFTUE>(m.id<ProtoFTUE>()); },
     [](const RandomArguments& m) {
-      const auto [id, tiles] = m.alike();
-      return made<MergeTiles>(kCity, id, tiles);
+      return makeAction<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now);
+    },
+    [](const RandomArguments& m) {
+      return makeAction<ConsumeCityVisits>(kCity, m.city.Salt, m.randomBelow(100), m.now);
+    },
+    [](const RandomArguments& m) {
+      return makeAction<EmitPopulation>(kCity, 1 + m.randomBelow(5), std::vector<int32_t>{m.tile(), m.tile()});
+    },
+    [](const RandomArguments&) { return makeAction<EnsureFTUEFlagsSet>(); },
+    [](const RandomArguments& m) {
+      return makeAction<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);
+    },
+    [](const RandomArguments& m) {
+      return makeAction<GrantPurchasedGoods>("purchase" + std::to_string(m.randomBelow(9)), m.id<ProtoInAppPurchase>(),
+                                             "web", m.now);
+    },
+    [](const RandomArguments& m) { return makeAction<IncrementSessionCount>(m.now); },
+    [](const RandomArguments& m) {
+      const auto [id, tiles] = m.randomTwins();
+      return makeAction<MergeTiles>(kCity, id, tiles);
     },
     [](const RandomArguments& m) {
       ModifyCityAction action;
-      const TileCoordinates tile = m.place();
+      const TileCoordinates tile = m.randomPlace();
       action.X = tile.x, action.Z = tile.y;
-      action.Data = std::make_shared<TileData>(m.below(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), tile.index);
-      return made<ModifyCity>(kCity, std::vector{action});
+      action.Data =
+          std::make_shared<TileData>(m.randomBelow(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), tile.index);
+      return makeAction<ModifyCity>(kCity, std::vector{action});
     },
-    [](const RandomArguments& m) { return made<NewCity>(kCity, m.now); },
-    [](const RandomArguments&) { return made<NewPlayer>(true); },
+    [](const RandomArguments& m) { return makeAction<NewCity>(kCity, m.now); },
+    [](const RandomArguments&) { return makeAction<NewPlayer>(true); },
     [](const RandomArguments& m) {
-      const TileCoordinates tile = m.place();
-      return made<PaintBuilding>(kCity, tile.x, tile.y, "palette_shop_sunny");
+      const TileCoordinates tile = m.randomPlace();
+      return makeAction<PaintBuilding>(kCity, tile.x, tile.y, "palette_shop_sunny");
     },
-    [](const RandomArguments& m) { return made<RefreshDailyTasks>(m.now); },
-    [](const RandomArguments& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
-    [](const RandomArguments& m) { return made<SetCityCurrencyPerHour>(kCity, m.payload(), m.now); },
+    [](const RandomArguments& m) { return makeAction<RefreshDailyTasks>(m.now); },
     [](const RandomArguments& m) {
-      return made<SetLastSeenRank>(AcknowledgeContest::GetContestNum(m.now), m.below(20));
+      return makeAction<SetBlobFlag>("Flag" + std::to_string(m.randomBelow(9)), m.randomBelow(3));
+    },
+    [](const RandomArguments& m) { return makeAction<SetCityCurrencyPerHour>(kCity, m.randomPayload(), m.now); },
+    [](const RandomArguments& m) {
+      return makeAction<SetLastSeenRank>(AcknowledgeContest::GetContestNum(m.now), m.randomBelow(20));
     },
     [](const RandomArguments& m) {
-      return made<SetMinigameResult>(m.below(2) ? 0 : 20000000002, kCity, "Pachinko",
-                                     std::vector<MinigameResult>{{m.currency(), m.below(9)}});
+      return makeAction<SetMinigameResult>(m.randomBelow(2) ? 0 : 20000000002, kCity, "Pachinko",
+                                           std::vector<MinigameResult>{{m.currency(), m.randomBelow(9)}});
     },
-    [](const RandomArguments& m) { return made<StartDynamicQuest>(m.db, m.blob); },
+    [](const RandomArguments& m) { return makeAction<StartDynamicQuest>(m.db, m.blob); },
     [](const RandomArguments& m) {
-      return made<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
+      return makeAction<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
     },
     [](const RandomArguments& m) {
       const auto* plan = m.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
       const auto& land = plan->Subdivisions;
-      const bool any = !land.empty() && m.below(5) > 0;
+      const bool any = !land.empty() && m.randomBelow(5) > 0;
       const std::string id =
-          any ? land[static_cast<size_t>(m.below(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
-      return made<UnlockLandSubdivision>(kCity, id);
+          any ? land[static_cast<size_t>(m.randomBelow(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
+      return makeAction<UnlockLandSubdivision>(kCity, id);
     },
     [](const RandomArguments& m) {
-      const TileCoordinates tile = m.place();
-      return made<UpgradeBuilding>(kCity, tile.x, tile.y);
+      const TileCoordinates tile = m.randomPlace();
+      return makeAction<UpgradeBuilding>(kCity, tile.x, tile.y);
     },
-    [](const RandomArguments&) { return made<UpgradeCaps>(kCity); },
-    [](const RandomArguments& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },
-    [](const RandomArguments& m) { return made<VisitCity>(20000000002, kCity, m.now); },
+    [](const RandomArguments&) { return makeAction<UpgradeCaps>(kCity); },
+    [](const RandomArguments& m) { return makeAction<ViewProject>(m.id<ProtoProjectSchedule>()); },
+    [](const RandomArguments& m) { return makeAction<VisitCity>(20000000002, kCity, m.now); },
     [](const RandomArguments& m) {
-      const TileCoordinates tile = m.place();
-      return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{tile.x, tile.y, "like"}},
-                             m.blob.VisitNum, m.now);
+      const TileCoordinates tile = m.randomPlace();
+      return makeAction<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{tile.x, tile.y, "like"}},
+                                   m.blob.VisitNum, m.now);
     },
-    [](const RandomArguments& m) { return made<WanderCitizen>(m.citizen(), m.tile()); },
+    [](const RandomArguments& m) { return makeAction<WanderCitizen>(m.citizen(), m.tile()); },
 };
 
 }  // namespace
@@ -244,7 +258,7 @@ TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IPr
 
 std::set<std::string_view> actionsToChoose() {
   std::set<std::string_view> names;
-  for (const Maker& maker : kMakers) names.insert(maker.type().shortName());
+  for (const ActionMaker& maker : kMakers) names.insert(maker.type().shortName());
   return names;
 }
 

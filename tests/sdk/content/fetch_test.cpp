@@ -22,7 +22,7 @@
 namespace sdk::content {
 namespace {
 
-std::string noise(size_t size, unsigned seed) {  // compresses badly, so packed files are long enough to cut
+std::string seededBytes(size_t size, unsigned seed) {  // compresses badly, so packed files are long enough to cut
   std::mt19937 random(seed);
   std::string bytes(size, '\0');
   for (char& c : bytes) c = static_cast<char>(random() % 64 + 32);
@@ -44,8 +44,8 @@ class Fetching : public testing::Test {
  protected:
   Fetching() {
     release.groups.push_back({.name = "Baseline",
-                              .files = {{.path = "data/game.protodb", .bytes = noise(9000, 1), .compress = true},
-                                        {.path = "city.bundle", .bytes = noise(20000, 2), .inPlace = true}}});
+                              .files = {{.path = "data/game.protodb", .bytes = seededBytes(9000, 1), .compress = true},
+                                        {.path = "city.bundle", .bytes = seededBytes(20000, 2), .inPlace = true}}});
     publish();
   }
   void publish() {
@@ -63,7 +63,7 @@ class Fetching : public testing::Test {
     config->PipelineFactory->SkipVerifyIfSizeMatches = trustsSizes;
     return config;
   }
-  BatchPtr fetch(const DlcFrameworkConfigPtr& config, int retries = 3) {
+  BatchPtr fetchGroup(const DlcFrameworkConfigPtr& config, int retries = 3) {
     const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
     thread->NumRetriesPerFile = retries;
     BatchPrioritizationSystem downloads(nullptr, {thread});
@@ -99,14 +99,14 @@ TEST_F(Fetching, ContinuesWhereTheConnectionBroke) {
   for (const int cutAfter : {0, 1, 100, 4096, 6000}) {
     base::removeFolder(deviceFolder.path());
     host.fault("content", "cutAfter", 1, cutAfter);
-    const auto first = fetch(deviceConfig(), 1);
+    const auto first = fetchGroup(deviceConfig(), 1);
     EXPECT_TRUE(first->EncounteredErrors());
     EXPECT_EQ(first->Entries()[0]->State(), BatchEntryState::FailedToFetch);
     EXPECT_EQ(first->Entries()[1]->State(), BatchEntryState::Present);  // the others are still downloaded
     const FileRef part = *first->Entries()[0]->CompressedFileRef;
     ASSERT_EQ(part.Exists(), cutAfter > 0);
     EXPECT_EQ(part.Exists() ? part.Length() : 0, cutAfter);
-    expectWhole(fetch(deviceConfig(), 1));
+    expectWhole(fetchGroup(deviceConfig(), 1));
   }
 }
 
@@ -114,7 +114,7 @@ TEST_F(Fetching, SurvivesWhateverTheHostServes) {
   for (const char* fault : {"wrongBytes", "500", "ignoreRange", "cutAfter"}) {
     base::removeFolder(deviceFolder.path());
     host.fault("content", fault, 1, 50);
-    expectWhole(fetch(deviceConfig()));
+    expectWhole(fetchGroup(deviceConfig()));
   }
 }
 
@@ -125,12 +125,12 @@ TEST_F(Fetching, NeverAcceptsADamagedFile) {
   std::string bad = good;
   bad[100] ^= 1;
   base::writeFile(path, bad);
-  const auto batch = fetch(deviceConfig());
+  const auto batch = fetchGroup(deviceConfig());
   EXPECT_EQ(batch->Entries()[1]->State(), BatchEntryState::FailedToFetch);
   EXPECT_FALSE(batch->Entries()[1]->FetchException());
   EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
   base::writeFile(path, good);
-  expectWhole(fetch(deviceConfig()));
+  expectWhole(fetchGroup(deviceConfig()));
 }
 
 TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
@@ -142,17 +142,17 @@ TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
   };
   for (const ManifestFile& file : manifest->Groups[0]->Files) {
     const std::string path = hostFolder.file(file.HashedPath());
-    base::writeFile(path, base::readFile(path) + noise(100000, 3));
+    base::writeFile(path, base::readFile(path) + seededBytes(100000, 3));
   }
   const auto disk = std::make_shared<RamFileSystem>("disk");
   disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Small>(); };
-  const auto batch = fetch(deviceConfig(disk));
+  const auto batch = fetchGroup(deviceConfig(disk));
   for (const auto& entry : batch->Entries()) EXPECT_EQ(entry->State(), BatchEntryState::FailedToFetch);
 }
 
 TEST_F(Fetching, AReleaseNeedNotStatePackedSizes) {
   for (ManifestFile& file : manifest->Groups[0]->Files) file.CompressedSize = 0;
-  expectWhole(fetch(deviceConfig()));
+  expectWhole(fetchGroup(deviceConfig()));
 }
 
 TEST_F(Fetching, UnusablePartsOfADownloadAreDropped) {
@@ -164,22 +164,23 @@ TEST_F(Fetching, UnusablePartsOfADownloadAreDropped) {
   damaged[40] ^= 0x10;
   for (const std::string& content :
        {std::string("<html>Please log in</html>"), damaged, damaged.substr(0, 3000), whole + "more", whole,
-        std::string(20000, 'x'), base::pack(noise(9000, 3), base::Packing::Zlib, 0)}) {  // complete, but another file
+        std::string(20000, 'x'),
+        base::pack(seededBytes(9000, 3), base::Packing::Zlib, 0)}) {  // complete, but another file
     base::removeFolder(deviceFolder.path());
     packed.FileSystem()->ReplaceFile(packed.Path(), content);
-    expectWhole(fetch(deviceConfig(), 2));
+    expectWhole(fetchGroup(deviceConfig(), 2));
   }
 }
 
 TEST_F(Fetching, AfterACrashEveryFileIsReadAgain) {
-  const auto batch = fetch(deviceConfig());
+  const auto batch = fetchGroup(deviceConfig());
   const FileRef file = batch->Entries()[1]->UncompressedFileRef;
   std::string bytes = file.ReadAll();
   bytes[7] ^= 1;
   file.FileSystem()->ReplaceFile(file.Path(), bytes);
-  EXPECT_EQ(fetch(deviceConfig())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // its size is right
+  EXPECT_EQ(fetchGroup(deviceConfig())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // its size is right
   trustsSizes = false;
-  expectWhole(fetch(deviceConfig()));
+  expectWhole(fetchGroup(deviceConfig()));
 }
 
 TEST_F(Fetching, PackagedFilesNeedNoHost) {
@@ -189,7 +190,7 @@ TEST_F(Fetching, PackagedFilesNeedNoHost) {
     base::writeFile(to, base::readFile(hostFolder.file(name)));
   }
   host.setUnreachable(true);
-  const auto batch = fetch(deviceConfig());
+  const auto batch = fetchGroup(deviceConfig());
   expectWhole(batch);
   EXPECT_EQ(*batch->Entries()[1]->LoadableFileRef(), *batch->Entries()[1]->StreamingAssetsFileRef);  // used in place
   EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
@@ -208,7 +209,7 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
   for (const int64_t free : {int64_t{10}, INT64_MAX, int64_t{1} << 20}) {
     disk->FreeDiskSpace = free;
     if (free == 1 << 20) disk->CreateStreamHandler = [](const auto&) { return std::make_shared<base::MemoryStream>(); };
-    const auto batch = fetch(deviceConfig(disk));
+    const auto batch = fetchGroup(deviceConfig(disk));
     ASSERT_TRUE(batch->Entries()[1]->FetchException());
     try {
       std::rethrow_exception(batch->Entries()[1]->FetchException());
@@ -219,7 +220,7 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
     EXPECT_TRUE(disk->ListAllFiles().empty()) << "the player's city needs the space";
   }
   disk->FreeDiskSpace = INT64_MAX;
-  expectWhole(fetch(deviceConfig(disk)));
+  expectWhole(fetchGroup(deviceConfig(disk)));
   EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
 }
 
@@ -244,7 +245,7 @@ TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
     disk->CreateStreamHandler = [&](const std::string& path) {
       return std::make_shared<Worn>(openedPaths.insert(path).second, !readable);
     };
-    expectWhole(fetch(deviceConfig(disk)));
+    expectWhole(fetchGroup(deviceConfig(disk)));
   }
 }
 
@@ -289,7 +290,7 @@ TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
     downloads.AddBatch(batch);
     waitFor([&] { return batch->GetProgress().ReceivedBytes > 0; }, *thread);
   }
-  expectWhole(fetch(deviceConfig()));
+  expectWhole(fetchGroup(deviceConfig()));
 }
 
 // Timers run on the pool, which has only a few threads. If silent hosts blocked them all, the game would stand still.

@@ -15,7 +15,7 @@ namespace {
 
 const std::string kHash(40, 'A');
 
-Manifest sample() {
+Manifest sampleManifest() {
   Manifest manifest;
   manifest.BuildTime = 5;
   manifest.AppVersion = "1";
@@ -38,7 +38,7 @@ Manifest sample() {
 
 TEST(ContentManifest, ReadsWhatItWrote) {
   std::string hash;
-  const std::string text = ManifestSerializer::Serialize(sample(), false, &hash);
+  const std::string text = ManifestSerializer::Serialize(sampleManifest(), false, &hash);
   EXPECT_EQ(text, R"({"buildTime":5,"appVersion":"1","hash":")" + hash +
                       R"(","groups":[{"name":"ProtoDB","files":[{"path":"data/game.protodb",)"
                       R"("meta":{"serverVersionInfo":"7"},"publishLocation":"download","compress":true,"hash":")" +
@@ -50,7 +50,7 @@ TEST(ContentManifest, ReadsWhatItWrote) {
       << "some editors add this mark at the start";
   const ManifestGroup* data = manifest->GetGroupByName("protodb");
   ASSERT_TRUE(data);
-  ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sample().Groups[0]->Files[0]));
+  ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sampleManifest().Groups[0]->Files[0]));
   base::OrderedSet<const ManifestGroup*> needed;
   data->GetRecursiveDependencies(needed);  // a cycle: the group itself comes last
   EXPECT_EQ(needed.size(), 2u);
@@ -73,7 +73,7 @@ TEST(ContentManifest, KeepsEmptyListsAndNamesDuplicates) {
 
 TEST(ContentManifest, NoticesEveryChange) {
   std::string hash;
-  const std::string text = ManifestSerializer::Serialize(sample(), false, &hash);
+  const std::string text = ManifestSerializer::Serialize(sampleManifest(), false, &hash);
   std::string lower = hash;
   for (char& c : lower) c = static_cast<char>(std::tolower(c));
   const std::string cases[] = {
@@ -83,7 +83,7 @@ TEST(ContentManifest, NoticesEveryChange) {
       base::replaceAll(text, "\"" + hash + "\"", "null"),
       base::replaceAll(text, "\"" + hash + "\"", "5"),
       base::replaceAll(text, "\"publishLocation\":\"download\"", "\"publishLocation\":\"moon\""),
-      ManifestSerializer::Serialize(sample()),  // without its hash
+      ManifestSerializer::Serialize(sampleManifest()),  // without its hash
       text.substr(0, text.size() / 2),
       "<html>502</html>",
       "",
@@ -105,8 +105,8 @@ TEST(ContentManifest, PutsTheHashIntoTheName) {
 
 class Manifests : public testing::Test {
  protected:
-  FileRef write(const std::string& name, int64_t buildTime, const std::string& path = "a.bytes",
-                const std::string& hash = kHash, const std::string& version = "1", int64_t size = 0) {
+  FileRef writeManifest(const std::string& name, int64_t buildTime, const std::string& path = "a.bytes",
+                        const std::string& hash = kHash, const std::string& version = "1", int64_t size = 0) {
     Manifest manifest;
     manifest.BuildTime = buildTime;
     manifest.AppVersion = version;
@@ -122,69 +122,69 @@ class Manifests : public testing::Test {
     files->ReplaceFile(name, archive.bytes());
     return FileRef(files, name);
   }
-  ManifestPtr load(std::vector<FileRef> candidates, std::vector<FileRef> fallbacks = {}) {
-    ManifestLoader_Zip loader(config, saved);
+  ManifestPtr loadManifest(std::vector<FileRef> candidates, std::vector<FileRef> fallbacks = {}) {
+    ManifestLoader_Zip loader(config, savedManifest);
     for (const FileRef& file : candidates) loader.PrimaryFileRefs.push_back(file);
     loader.FallbackFileRefs = std::move(fallbacks);
     loader.RequireManifestAppVersion = "1";
-    const ManifestPtr manifest = loader.Load(true, &from);
-    passedOver = loader.Exceptions.size();
+    const ManifestPtr manifest = loader.Load(true, &loadedFrom);
+    rejectedCount = loader.Exceptions.size();
     return manifest;
   }
 
   base::TempFolder folder;
   const std::shared_ptr<StandardFileSystem> files = std::make_shared<StandardFileSystem>(folder.path(), true);
   const DlcFrameworkConfigPtr config = std::make_shared<DlcFrameworkConfig>();
-  const FileRef saved{files, "manifest.zip"};
-  std::optional<FileRef> from;
-  size_t passedOver = 0;
+  const FileRef savedManifest{files, "manifest.zip"};
+  std::optional<FileRef> loadedFrom;
+  size_t rejectedCount = 0;
 };
 
 TEST_F(Manifests, TheNewestReadableOneIsKept) {
-  EXPECT_FALSE(load({}));
-  EXPECT_FALSE(from);
-  const FileRef old = write("old.zip", 3), fresh = write("fresh.zip", 9);
-  EXPECT_EQ(load({old, fresh, write("mid.zip", 5)})->BuildTime, 9);
-  EXPECT_EQ(*from, fresh);
-  EXPECT_EQ(saved.ReadAll(), fresh.ReadAll());
-  EXPECT_EQ(load({old})->BuildTime, 9);  // the saved one
-  EXPECT_EQ(*from, saved);
-  EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
+  EXPECT_FALSE(loadManifest({}));
+  EXPECT_FALSE(loadedFrom);
+  const FileRef old = writeManifest("old.zip", 3), fresh = writeManifest("fresh.zip", 9);
+  EXPECT_EQ(loadManifest({old, fresh, writeManifest("mid.zip", 5)})->BuildTime, 9);
+  EXPECT_EQ(*loadedFrom, fresh);
+  EXPECT_EQ(savedManifest.ReadAll(), fresh.ReadAll());
+  EXPECT_EQ(loadManifest({old})->BuildTime, 9);  // the saved one
+  EXPECT_EQ(*loadedFrom, savedManifest);
+  EXPECT_EQ(*(loadManifest({writeManifest("equal.zip", 9)}), loadedFrom), FileRef(files, "equal.zip"));
 }
 
 TEST_F(Manifests, ADateInTheFarFutureDoesNotBlockOthers) {
-  const FileRef fresh = write("fresh.zip", 9);
-  write("manifest.zip", static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600);
-  EXPECT_EQ(load({fresh})->BuildTime, 9);
+  const FileRef fresh = writeManifest("fresh.zip", 9);
+  writeManifest("manifest.zip", static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600);
+  EXPECT_EQ(loadManifest({fresh})->BuildTime, 9);
   const int64_t futureTime = static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600;
-  write("manifest.zip", futureTime);
-  EXPECT_EQ(load({write("next.zip", futureTime + 60)})->BuildTime, futureTime + 60)
+  writeManifest("manifest.zip", futureTime);
+  EXPECT_EQ(loadManifest({writeManifest("next.zip", futureTime + 60)})->BuildTime, futureTime + 60)
       << "the device's clock is years behind";
-  write("manifest.zip", INT64_MAX);
-  EXPECT_EQ(load({})->BuildTime, INT64_MAX);
-  EXPECT_EQ(load({fresh})->BuildTime, 9);
-  EXPECT_EQ(load({write("misdated.zip", INT64_MAX)})->BuildTime, 9);
-  write("manifest.zip", INT64_MAX);
+  writeManifest("manifest.zip", INT64_MAX);
+  EXPECT_EQ(loadManifest({})->BuildTime, INT64_MAX);
+  EXPECT_EQ(loadManifest({fresh})->BuildTime, 9);
+  EXPECT_EQ(loadManifest({writeManifest("misdated.zip", INT64_MAX)})->BuildTime, 9);
+  writeManifest("manifest.zip", INT64_MAX);
   ::content::writeRelease({.appVersion = "1"}, folder.path());  // the next release of the same publisher
-  EXPECT_LT(load({})->BuildTime, INT64_MAX);
+  EXPECT_LT(loadManifest({})->BuildTime, INT64_MAX);
 }
 
 // Otherwise, such a device would open an old release, or never get a new one.
 TEST_F(Manifests, TheNewestIsKeptWhateverTheClockSays) {
   const int64_t installed = 1'750'000'000, next = installed + 86400 * 500;
-  write("manifest.zip", installed);
-  const FileRef fresh = write("fresh.zip", next);
+  writeManifest("manifest.zip", installed);
+  const FileRef fresh = writeManifest("fresh.zip", next);
   for (const int year : {1970, 2000, 2025, 2090}) {
     const base::Hold clock = base::useClock(
         std::make_shared<base::ManualClock>(base::Date::of(year, 8, 1, 0, 0, 0, 0, base::DateKind::Utc)));
-    write("manifest.zip", installed);
-    EXPECT_EQ(load({fresh})->BuildTime, next) << year;
+    writeManifest("manifest.zip", installed);
+    EXPECT_EQ(loadManifest({fresh})->BuildTime, next) << year;
   }
 }
 
 // A tiny archive must not fill the memory, and a list of groups must not take minutes or the whole stack.
 TEST_F(Manifests, EndlessOnesAreSkipped) {
-  write("manifest.zip", 3);
+  writeManifest("manifest.zip", 3);
   Manifest chain;
   chain.BuildTime = 9;
   chain.AppVersion = "1";
@@ -200,8 +200,8 @@ TEST_F(Manifests, EndlessOnesAreSkipped) {
     base::MemoryStream archive;
     ManifestUtil::SaveToZip(*manifest, archive);
     files->ReplaceFile("vast.zip", archive.bytes());
-    EXPECT_EQ(load({FileRef(files, "vast.zip")})->BuildTime, 3);
-    EXPECT_EQ(passedOver, 1u);
+    EXPECT_EQ(loadManifest({FileRef(files, "vast.zip")})->BuildTime, 3);
+    EXPECT_EQ(rejectedCount, 1u);
   }
 }
 
@@ -212,30 +212,30 @@ TEST_F(Manifests, NeedAConfiguration) {
 }
 
 TEST_F(Manifests, UnplayableOnesAreSkipped) {
-  write("manifest.zip", 3);
+  writeManifest("manifest.zip", 3);
   files->ReplaceFile("page.zip", "<html>Bad gateway</html>");
-  const std::string whole = write("whole.zip", 9).ReadAll();
+  const std::string whole = writeManifest("whole.zip", 9).ReadAll();
   files->ReplaceFile("cut.zip", whole.substr(0, whole.size() - 40));
   const FileRef cases[] = {
       FileRef(files, "page.zip"),
       FileRef(files, "cut.zip"),
-      write("up.zip", 9, "../../.bashrc"),
-      write("rooted.zip", 9, "/etc/passwd"),
-      write("hash.zip", 9, "a.bytes", "/../../x"),
-      write("backslash.zip", 9, "a\\..\\..\\b.bytes"),
-      write("none.zip", 9, "a.bytes", ""),
-      write("inside.zip", 9, "manifest.zip/a.bytes"),
-      write("texts.zip", 9, "a.bytes", kHash, "1", 20 << 20),  // they are read as a whole
-      write("vast.zip", 9, "a.bundle", kHash, "1", INT64_MAX),
-      write("negative.zip", 9, "a.bundle", kHash, "1", -1),  // it would unpack without a limit
+      writeManifest("up.zip", 9, "../../.bashrc"),
+      writeManifest("rooted.zip", 9, "/etc/passwd"),
+      writeManifest("hash.zip", 9, "a.bytes", "/../../x"),
+      writeManifest("backslash.zip", 9, "a\\..\\..\\b.bytes"),
+      writeManifest("none.zip", 9, "a.bytes", ""),
+      writeManifest("inside.zip", 9, "manifest.zip/a.bytes"),
+      writeManifest("texts.zip", 9, "a.bytes", kHash, "1", 20 << 20),  // they are read as a whole
+      writeManifest("vast.zip", 9, "a.bundle", kHash, "1", INT64_MAX),
+      writeManifest("negative.zip", 9, "a.bundle", kHash, "1", -1),  // it would unpack without a limit
   };
   for (const FileRef& file : cases) {
-    EXPECT_EQ(load({file})->BuildTime, 3) << file.Path();
-    EXPECT_EQ(passedOver, 1u) << file.Path();
+    EXPECT_EQ(loadManifest({file})->BuildTime, 3) << file.Path();
+    EXPECT_EQ(rejectedCount, 1u) << file.Path();
   }
-  EXPECT_EQ(load({write("later.zip", 9, "a.bytes", kHash, "2")})->BuildTime, 3);  // for another program
-  saved.Delete();
-  EXPECT_EQ(load({cases[0]}, {cases[1], FileRef(files, "whole.zip")})->BuildTime, 9);
+  EXPECT_EQ(loadManifest({writeManifest("later.zip", 9, "a.bytes", kHash, "2")})->BuildTime, 3);  // for another program
+  savedManifest.Delete();
+  EXPECT_EQ(loadManifest({cases[0]}, {cases[1], FileRef(files, "whole.zip")})->BuildTime, 9);
 }
 
 TEST(Releases, KeepWhatIsBeingFetchedAndNoMore) {

@@ -9,7 +9,7 @@ namespace {
 
 // What a read threw: "ParseException: ..." or nothing.
 template <class F>
-std::string thrown(F&& read) {
+std::string thrownError(F&& read) {
   try {
     read();
   } catch (const base::Error& e) {
@@ -18,7 +18,7 @@ std::string thrown(F&& read) {
   return "nothing";
 }
 
-std::string plain(std::string_view text) {
+std::string rewriteJson(std::string_view text) {
   JsonReader reader(text);
   return Json::Serialize(reader.ReadObject());
 }
@@ -93,11 +93,13 @@ TEST(JsonReader, NamesWhatItDidNotExpect) {
       {"\"\\x\"", "BadArgument: Invalid escape sequence 'x' at pos 1.  String: \\x"},
       {"\"\\u00g0\"", "BadArgument: Invalid hex character at position 4.  String: \\u00g0"},
   };
-  for (const auto& c : cases) EXPECT_EQ(thrown([&] { plain(c.text); }), c.error) << c.text;
-  EXPECT_EQ(thrown([] { JsonReader("[").ReadObjectStart(); }),
+  for (const auto& c : cases) EXPECT_EQ(thrownError([&] { rewriteJson(c.text); }), c.error) << c.text;
+  EXPECT_EQ(thrownError([] { JsonReader("[").ReadObjectStart(); }),
             "ParseException: Unexpected token 'ArrayBegin' expected 'Null, ObjectBegin'");
-  EXPECT_TRUE(thrown([] { plain(std::string(1'000'000, '[')); }).starts_with("ParseException: Nested too deeply"));
-  EXPECT_TRUE(thrown([] { JsonReader(std::string(1'000'000, '[')).IgnoreObject(); }).starts_with("ParseException"));
+  EXPECT_TRUE(
+      thrownError([] { rewriteJson(std::string(1'000'000, '[')); }).starts_with("ParseException: Nested too deeply"));
+  EXPECT_TRUE(
+      thrownError([] { JsonReader(std::string(1'000'000, '[')).IgnoreObject(); }).starts_with("ParseException"));
 
   const std::string text = "{\n  \"a\": x}";
   JsonReader reader(text);
@@ -114,6 +116,6 @@ TEST(JsonReader, NamesWhatItDidNotExpect) {
 
 TEST(JsonReader, ErrorsShowOnlyTheSurroundings) {
   const std::string text = "\"" + std::string(500, 's') + "\\q" + std::string(500, 't') + "\"";
-  const std::string error = thrown([&] { plain(text); });
+  const std::string error = thrownError([&] { rewriteJson(text); });
   EXPECT_LT(error.size(), 150u) << error;
 }

@@ -8,7 +8,7 @@ using namespace sdk;
 
 namespace {
 
-std::string laidOut(std::string_view json, bool pretty = false) {
+std::string formatJson(std::string_view json, bool pretty = false) {
   try {
     return JsonFragment(json, pretty).ToString();
   } catch (const base::BadArgument& e) {
@@ -36,7 +36,7 @@ TEST(JsonWriter, PlacesCommasAndIndents) {
         pretty ? "{\n\t\"a\":1,\n\t\"b\":\"x\",\n\t\"c\":[\n\t\ttrue,\n\t\t0.5,\n\t\t0.3\n\t],\n\t\"d\":null\n}"
                : R"({"a":1,"b":"x","c":[true,0.5,0.3],"d":null})";
     EXPECT_EQ(json.ToString(), expected);
-    EXPECT_EQ(laidOut(R"( {"a" : 1,"b":"x", "c":[ true,0.5,0.3], "d":null} )", pretty), expected);
+    EXPECT_EQ(formatJson(R"( {"a" : 1,"b":"x", "c":[ true,0.5,0.3], "d":null} )", pretty), expected);
     JsonFragment copy = json;
     copy.Write(5);
     EXPECT_EQ(json.ToString(), expected);
@@ -106,9 +106,9 @@ TEST(JsonWriter, ChecksTextThatIsWrittenAlready) {
       {"{}{", "Unexpected object start in serialized JSON string at index 2.  String: {}{"},
       {"[,", "Unexpected comma in serialized JSON string at index 1.  String: [,"},
   };
-  for (const auto& c : cases) EXPECT_EQ(laidOut(c.json), c.result) << c.json;
+  for (const auto& c : cases) EXPECT_EQ(formatJson(c.json), c.result) << c.json;
   const std::string secret = "\"" + std::string(200, 's') + "\x01";
-  EXPECT_LT(laidOut(secret).size(), 130u);
+  EXPECT_LT(formatJson(secret).size(), 130u);
 
   JsonFragment json;
   json.ObjectBegin();

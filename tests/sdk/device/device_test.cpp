@@ -31,7 +31,7 @@ struct Bank {};
 
 class Device : public testing::Test {
  protected:
-  void onWorker(const std::function<void()>& work) { std::thread(work).join(); }
+  void runOnWorker(const std::function<void()>& work) { std::thread(work).join(); }
   kit::Stage stage_;
 };
 
@@ -60,7 +60,7 @@ TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
   RegisterDeviceTypes();
   Console console;
   LogCallbackForwarder forwarder("Engine");
-  onWorker([] {
+  runOnWorker([] {
     Log<Bank>::Info("a");
     Log<Bank>::Warn("b");
     Log<Bank>::Debug("not wanted");
@@ -72,7 +72,7 @@ TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
   engine::writeConsole(ConsoleKind::Warning, "from the engine", "Scene");
   EXPECT_EQ(console.take().size(), 2u);  // the log repeats it, once
 
-  onWorker([] { Log<Bank>::Error("last words"); });
+  runOnWorker([] { Log<Bank>::Error("last words"); });
   stage_.app.reset();
   EXPECT_EQ(console.take(), Lines{"0 ERROR: last words"});
   testing::internal::CaptureStdout();
@@ -86,7 +86,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   LogRecorder log;
   auto main = KilnThreadDispatcher::Make();
   std::string ran;
-  onWorker([&] { main->Invoke([&] { ran += "a"; }); });
+  runOnWorker([&] { main->Invoke([&] { ran += "a"; }); });
   EXPECT_EQ(ran, "");
   stage_.frame();
   EXPECT_EQ(ran, "a");
@@ -111,7 +111,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
 
   // The last owner may be on any thread.
   main = KilnThreadDispatcher::Make();
-  onWorker([&] { main.reset(); });
+  runOnWorker([&] { main.reset(); });
   EXPECT_TRUE(stage_.app->world().find("Kiln Thread Dispatcher"));
   stage_.frame();
   EXPECT_FALSE(stage_.app->world().find("Kiln Thread Dispatcher"));

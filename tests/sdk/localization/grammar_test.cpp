@@ -71,8 +71,8 @@ TEST(Possessives, HaveTheEndingsOfTheirLanguage) {
   for (const auto& [rule, name, form] : rows) EXPECT_EQ(rule(name), form);
 }
 
-LocStringAttributes of(std::optional<Gender> gender, std::optional<Plural> plural,
-                       std::optional<Case> grammaticalCase = {}) {
+LocStringAttributes attributesOf(std::optional<Gender> gender, std::optional<Plural> plural,
+                                 std::optional<Case> grammaticalCase = {}) {
   LocStringAttributes attributes;
   attributes.SetGender(gender);
   attributes.SetPlural(plural);
@@ -85,27 +85,27 @@ TEST(Attributes, ChooseTheClosestVariationOfAText) {
     int distance = 0;
     return wanted.Matches(found, ignoreCase, distance) ? distance : -1;
   };
-  EXPECT_EQ(distance(of({}, Plural::Few), of({}, Plural::Plural)), 36);
-  EXPECT_EQ(distance(of({}, Plural::Few), of({}, Plural::Singular)), -1);
-  EXPECT_EQ(distance(of({}, {}), of({}, {}, Case::Nominative)), 34);
-  EXPECT_EQ(distance(of({}, {}), of({}, {}, Case::Genitive)), -1);
-  EXPECT_EQ(distance(of({}, {}), of({}, {}, Case::Genitive), true), 0);
-  EXPECT_EQ(distance(of(Gender::Feminine, Plural::Plural), of(Gender::Feminine, {})), 36);
-  EXPECT_EQ(distance(of(Gender::Feminine, Plural::Plural), of({}, Plural::Plural)), 40);
+  EXPECT_EQ(distance(attributesOf({}, Plural::Few), attributesOf({}, Plural::Plural)), 36);
+  EXPECT_EQ(distance(attributesOf({}, Plural::Few), attributesOf({}, Plural::Singular)), -1);
+  EXPECT_EQ(distance(attributesOf({}, {}), attributesOf({}, {}, Case::Nominative)), 34);
+  EXPECT_EQ(distance(attributesOf({}, {}), attributesOf({}, {}, Case::Genitive)), -1);
+  EXPECT_EQ(distance(attributesOf({}, {}), attributesOf({}, {}, Case::Genitive), true), 0);
+  EXPECT_EQ(distance(attributesOf(Gender::Feminine, Plural::Plural), attributesOf(Gender::Feminine, {})), 36);
+  EXPECT_EQ(distance(attributesOf(Gender::Feminine, Plural::Plural), attributesOf({}, Plural::Plural)), 40);
 
   LocPackage package;
   LocString street;
   for (const auto& [text, grammaticalCase] :
        {std::pair{"in the street", Case::Dative}, {"of the street", Case::Genitive}})
-    street.Variations.push_back({{of({}, {}, grammaticalCase)}, package.AddStringData(text)});
+    street.Variations.push_back({{attributesOf({}, {}, grammaticalCase)}, package.AddStringData(text)});
   package.Bundles["Town"].Strings.set("Street", street);
   InMemoryStringLookup texts;
   texts.Merge(package);
-  std::vector<LocStringAttributes> attributes{of({}, {})};
+  std::vector<LocStringAttributes> attributes{attributesOf({}, {})};
   EXPECT_EQ(texts.GetBestVariation("Town", "Street", true, attributes), "in the street") << "the first of equal ones";
   EXPECT_EQ(attributes[0].Case(), Case::Dative);
 
-  LocStringAttributes dative = of(Gender::Masculine, Plural::Plural, Case::Dative);
+  LocStringAttributes dative = attributesOf(Gender::Masculine, Plural::Plural, Case::Dative);
   dative.SetArticle(Article::Definite);
   EXPECT_EQ(dative.ToString(), "a44");
   EXPECT_EQ(dative.ToStringVerbose(), "Definite Dative Plural Masculine ");

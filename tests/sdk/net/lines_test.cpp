@@ -95,17 +95,17 @@ class EchoServer {
   std::thread thread_;
 };
 
-struct Heard {
-  explicit Heard(WebSocketBase& socket) {
-    all += socket.OnOpen.on([this] { add("open"); });
-    all += socket.OnMessage.on(
-        [this](const WebSocketMessageEvent& e) { add((e.IsBinary ? "bytes " : "text ") + e.Data); });
-    all += socket.OnClose.on([this](const WebSocketCloseEvent& e) {
-      add("close " + std::to_string(e.Code) + " " + e.Reason + (e.WasClean ? " clean" : ""));
+struct SocketLog {
+  explicit SocketLog(WebSocketBase& socket) {
+    subscriptions += socket.OnOpen.on([this] { addEvent("open"); });
+    subscriptions += socket.OnMessage.on(
+        [this](const WebSocketMessageEvent& e) { addEvent((e.IsBinary ? "bytes " : "text ") + e.Data); });
+    subscriptions += socket.OnClose.on([this](const WebSocketCloseEvent& e) {
+      addEvent("close " + std::to_string(e.Code) + " " + e.Reason + (e.WasClean ? " clean" : ""));
     });
-    all += socket.OnError.on([this] { add("error"); });
+    subscriptions += socket.OnError.on([this] { addEvent("error"); });
   }
-  void add(std::string event) {
+  void addEvent(std::string event) {
     const std::lock_guard guard(lock);
     events.push_back(std::move(event));
     changed.notify_all();
@@ -118,14 +118,14 @@ struct Heard {
   std::mutex lock;
   std::condition_variable changed;
   std::vector<std::string> events;
-  base::Subscriptions all;
+  base::Subscriptions subscriptions;
 };
 
 TEST(WebSockets, CarryTextsAndBytes) {
   const LogRecorder log;
   EchoServer server;
   WebSocketPackageWrapper socket;
-  Heard listener(socket);
+  SocketLog listener(socket);
   const auto broken = socket.OnMessage.on([](const auto&) { throw base::Error("a broken handler"); });
   socket.Send("too early");
   EXPECT_EQ(socket.ReadyState(), ReadyState::Closed);
@@ -143,7 +143,7 @@ TEST(WebSockets, CarryTextsAndBytes) {
   EchoServer behind;
   const kit::TlsProxy front(loop, behind.port());
   WebSocketPackageWrapper secure;
-  Heard quietly(secure);
+  SocketLog quietly(secure);
   secure.Connect("wss://localhost:" + std::to_string(front.port()), {});
   quietly.wait(1);
   secure.Send("hidden");
@@ -153,7 +153,7 @@ TEST(WebSockets, CarryTextsAndBytes) {
 
   EchoServer busy;
   WebSocketPackageWrapper hurried;
-  Heard last(hurried);
+  SocketLog last(hurried);
   hurried.Connect(busy.url(), {});
   last.wait(1);
   hurried.Send(std::string(1 << 20, 'x'));
@@ -164,14 +164,14 @@ TEST(WebSockets, CarryTextsAndBytes) {
 
   EchoServer silent;
   WebSocketPackageWrapper left;
-  Heard farewell(left);
+  SocketLog farewell(left);
   left.Connect(silent.url(), {});
   farewell.wait(1);
   left.Send("leave");
   EXPECT_EQ(farewell.wait(2).back(), "close 1005  clean") << "a close message needs no reason";
 
   WebSocketPackageWrapper refusedSocket;
-  Heard refusedEvents(refusedSocket);
+  SocketLog refusedEvents(refusedSocket);
   refusedSocket.Connect("ws://127.0.0.1:1/", {});
   EXPECT_EQ(refusedEvents.wait(2), (std::vector<std::string>{"error", "close 1006 "}));
 }
@@ -179,7 +179,7 @@ TEST(WebSockets, CarryTextsAndBytes) {
 TEST(WebSockets, StandInsAnswerWithoutANetwork) {
   const LogRecorder log;
   WebSocketPackageWrapperNoOp loop;
-  Heard listener(loop);
+  SocketLog listener(loop);
   loop.Connect("ws://any/", {});
   EXPECT_EQ(loop.ReadyState(), ReadyState::Open);
   listener.wait(1);
@@ -190,7 +190,7 @@ TEST(WebSockets, StandInsAnswerWithoutANetwork) {
 
   PluginCallbacks callbacks;
   WebSocketBrowser browser(callbacks);
-  Heard page(browser);
+  SocketLog page(browser);
   browser.Connect("ws://any/", {});
   for (const std::string data :
        {R"({"eventType":1})", R"({"eventType":2,"type":"byte[]","data":"aGk="})",

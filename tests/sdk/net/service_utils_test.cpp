@@ -18,18 +18,18 @@ namespace {
 const ServiceErrorTable<Fault> kTable = {
     {"store|no room", Fault::Busy}, {"store", Fault::Gone}, {"no room", Fault::Busy}};
 
-WebResponsePtr answer(const std::string& category, const std::string& message, const std::string& text = "") {
+WebResponsePtr makeResponse(const std::string& category, const std::string& message, const std::string& text = "") {
   WebHeaders headers;
   if (!category.empty()) headers.set("ERROR-CATEGORY", category);
   if (!message.empty()) headers.set("error-message", message);
   return std::make_shared<const BasicWebResponse>(400, text, headers);
 }
-StringResult failed(WebResponsePtr response, WebError web = WebError::Status,
-                    TransportError error = TransportError::InternalError) {
+StringResult failedResult(WebResponsePtr response, WebError web = WebError::Status,
+                          TransportError error = TransportError::InternalError) {
   const WebResult inner(nullptr, response, false, web, "the cause");
   return {error, nullptr, std::move(response), "Web request error.", inner.ErrorInfo()};
 }
-StringResult good(const std::string& text, WebResponsePtr response = answer("", "")) {
+StringResult goodResult(const std::string& text, WebResponsePtr response = makeResponse("", "")) {
   return {text, nullptr, std::move(response)};
 }
 
@@ -45,13 +45,13 @@ struct Case {
 TEST(ServiceUtils, MapsFailuresByHeadersAndTable) {
   const LogRecorder log;
   const Case cases[] = {
-      {failed(answer("store", "no room left")), Fault::Busy, "no room left", false},
-      {failed(answer("store", "closed")), Fault::Gone, "closed", false},
-      {failed(answer("other", "why")), Fault::Unknown, "Error unrecognized: other|why", true},
-      {failed(answer("other", "")), Fault::Unknown, "Error unrecognized: other|", true},
-      {failed(answer("", "")), Fault::Internal, "Error occured, but no error headers were provided.", true},
-      {failed(nullptr), Fault::Internal, "No response.", true},
-      {good("x"), Fault::Unknown, "An exception occured while parsing the response.", false}};
+      {failedResult(makeResponse("store", "no room left")), Fault::Busy, "no room left", false},
+      {failedResult(makeResponse("store", "closed")), Fault::Gone, "closed", false},
+      {failedResult(makeResponse("other", "why")), Fault::Unknown, "Error unrecognized: other|why", true},
+      {failedResult(makeResponse("other", "")), Fault::Unknown, "Error unrecognized: other|", true},
+      {failedResult(makeResponse("", "")), Fault::Internal, "Error occured, but no error headers were provided.", true},
+      {failedResult(nullptr), Fault::Internal, "No response.", true},
+      {goodResult("x"), Fault::Unknown, "An exception occured while parsing the response.", false}};
   for (const Case& test : cases) {
     const auto mapped =
         ServiceUtils::ExtractResponse(base::finished(test.result), kTable, Fault::Unknown, Fault::Internal, numberIn)
@@ -60,19 +60,20 @@ TEST(ServiceUtils, MapsFailuresByHeadersAndTable) {
     EXPECT_EQ(mapped.ErrorInfo()->Message, test.message);
     EXPECT_EQ(mapped.ErrorInfo()->InnerError != nullptr, test.inner) << test.message;
   }
-  EXPECT_EQ(ServiceUtils::ExtractResponse(base::finished(good("7")), Fault::Unknown, Fault::Internal, numberIn)
+  EXPECT_EQ(ServiceUtils::ExtractResponse(base::finished(goodResult("7")), Fault::Unknown, Fault::Internal, numberIn)
                 .value()
                 .SuccessValue(),
             7);
   const auto cancelled =
       ServiceUtils::ExtractResponse(base::cancelled<StringResult>(), Fault::Unknown, Fault::Internal, numberIn).value();
   EXPECT_EQ(cancelled.ErrorInfo()->Message, "ExtractResponse antecedent was canceled.");
-  const auto spoiled = ServiceUtils::CheckIfResponseSuccessful(base::finished(good("", answer("store", ""))), kTable,
-                                                               Fault::Unknown, Fault::Internal);
+  const auto spoiled = ServiceUtils::CheckIfResponseSuccessful(
+      base::finished(goodResult("", makeResponse("store", ""))), kTable, Fault::Unknown, Fault::Internal);
   EXPECT_EQ(spoiled.value().ErrorValue(), Fault::Gone);
-  EXPECT_TRUE(ServiceUtils::CheckIfResponseSuccessful(base::finished(good("")), kTable, Fault::Unknown, Fault::Internal)
-                  .value()
-                  .IsSuccessful());
+  EXPECT_TRUE(
+      ServiceUtils::CheckIfResponseSuccessful(base::finished(goodResult("")), kTable, Fault::Unknown, Fault::Internal)
+          .value()
+          .IsSuccessful());
 }
 
 TEST(ServiceUtils, DistinguishesNetworkErrorsFromServiceErrors) {
@@ -81,15 +82,16 @@ TEST(ServiceUtils, DistinguishesNetworkErrorsFromServiceErrors) {
     StringResult result;
     std::string outcome, line;
   } cases[] = {
-      {good("7"), "7", "TRACE Returning"},
-      {failed(answer("", ""), WebError::NoInternet), "Internal Web request error.", "INFO Network connection problem"},
-      {failed(answer("", ""), WebError::ConnectionLost), "Internal Web request error.",
+      {goodResult("7"), "7", "TRACE Returning"},
+      {failedResult(makeResponse("", ""), WebError::NoInternet), "Internal Web request error.",
+       "INFO Network connection problem"},
+      {failedResult(makeResponse("", ""), WebError::ConnectionLost), "Internal Web request error.",
        "ERROR Some other transport error"},
-      {failed(answer("odd {0}", "why")), "Unknown why", "ERROR Service reported some kind of error"},
-      {failed(answer("store {0}", "why")), "Gone why", "ERROR error store {0}|why contains error."},
-      {failed(nullptr, WebError::Timeout, TransportError::Timeout), "Internal No response.",
+      {failedResult(makeResponse("odd {0}", "why")), "Unknown why", "ERROR Service reported some kind of error"},
+      {failedResult(makeResponse("store {0}", "why")), "Gone why", "ERROR error store {0}|why contains error."},
+      {failedResult(nullptr, WebError::Timeout, TransportError::Timeout), "Internal No response.",
        "TRACE Timeout: null response."},
-      {failed(nullptr), "Internal No response.", "ERROR Null response."}};
+      {failedResult(nullptr), "Internal No response.", "ERROR Null response."}};
   for (const auto& test : cases) {
     log.take();
     const std::string outcome = ServiceUtils::ExtractResponse(
@@ -122,8 +124,8 @@ TEST(ServiceUtils, ReadsTheStatusOfAnAnswer) {
         checked.IsSuccessful() ? "success" : base::nameOf(checked.ErrorValue()) + " " + checked.ErrorInfo()->Message,
         test.outcome);
   }
-  const auto lost = ServiceUtils::CheckIfResponseSuccessful(base::finished(JsonResult(failed(nullptr))), Fault::Unknown,
-                                                            Fault::Internal);
+  const auto lost = ServiceUtils::CheckIfResponseSuccessful(base::finished(JsonResult(failedResult(nullptr))),
+                                                            Fault::Unknown, Fault::Internal);
   EXPECT_EQ(lost.value().ErrorInfo()->Message, "Web request error.");
 }
 
@@ -155,7 +157,7 @@ TEST(ServiceUtils, OpensEnvelopes) {
   for (const auto& test : cases) {
     std::string outcome = "thrown";
     try {
-      const auto envelope = ServiceUtils::ParseQsr(failed(answer("", "", test.json)), text, code);
+      const auto envelope = ServiceUtils::ParseQsr(failedResult(makeResponse("", "", test.json)), text, code);
       outcome = "none";
       if (envelope) {
         const int* error = std::get_if<int>(&envelope->Result);
@@ -165,7 +167,7 @@ TEST(ServiceUtils, OpensEnvelopes) {
     }
     EXPECT_EQ(outcome, test.outcome) << test.json;
   }
-  EXPECT_THROW(ServiceUtils::ParseQsr(failed(nullptr), text, code), base::NoObject);
+  EXPECT_THROW(ServiceUtils::ParseQsr(failedResult(nullptr), text, code), base::NoObject);
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ class WebRequests : public testing::Test {
         [this](const auto& args) { events.push_back(base::nameOf(args.Result->ErrorValue().ErrorType)); });
   }
   WebRequestPtr request() { return client->CreateRequest(WebMethod::Post, "http://host/path", "body"); }
-  void frame(double seconds = 0) {
+  void runFrame(double seconds = 0) {
     clock->advance(seconds);
     dispatcher->Update();
   }
@@ -37,15 +37,15 @@ TEST_F(WebRequests, TriesAgainWithinOneTimeout) {
   const auto sendTask = request()->Send();
   EXPECT_EQ(transfers.all[0].call.timeoutSeconds, 15);
   transfers.all[0].fail("-1004,refused");
-  frame(6);
+  runFrame(6);
   ASSERT_EQ(transfers.all.size(), 2u);
   EXPECT_EQ(transfers.all[1].call.timeoutSeconds, 9);
   transfers.all[1].fail("-1005,lost");
-  frame(6);
+  runFrame(6);
   ASSERT_EQ(transfers.all.size(), 3u);
   EXPECT_EQ(transfers.all[2].call.timeoutSeconds, 3);
   transfers.all[2].fail("-1005,lost");
-  frame(4);
+  runFrame(4);
   ASSERT_EQ(transfers.all.size(), 3u);
   ASSERT_TRUE(sendTask.succeeded());
   EXPECT_EQ(sendTask.value().ErrorValue().ErrorType, WebError::Timeout);
@@ -59,7 +59,7 @@ TEST_F(WebRequests, GivesUpAfterThreeRetries) {
   for (size_t i = 0; i < 4; ++i) {
     ASSERT_EQ(transfers.all.size(), i + 1);
     transfers.all[i].fail("-1003,no such name");
-    frame();
+    runFrame();
   }
   ASSERT_TRUE(sendTask.succeeded());
   EXPECT_EQ(sendTask.value().ErrorInfo()->Message,
@@ -90,7 +90,7 @@ TEST_F(WebRequests, ClassifyFinishedTransfers) {
     transfers.all.back().end(
         test.status, "text",
         test.statusHeader.empty() ? base::HttpHeaders() : base::HttpHeaders{{"STATUS", test.statusHeader}});
-    frame();
+    runFrame();
     ASSERT_TRUE(sendTask.succeeded());
     const WebResult& result = sendTask.value();
     EXPECT_EQ(result.IsSuccessful() ? WebError::None : result.ErrorValue().ErrorType, test.type)
@@ -106,24 +106,24 @@ TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
   slow->Call.ProgressTimeoutTimeSpan = base::TimeSpan::exactSeconds(5);
   slow->Call.HoldCompletion = true;
   const auto first = slow->Send();
-  frame(4);
+  runFrame(4);
   transfers.all[0].progress = 0.5f;
-  frame(4);
+  runFrame(4);
   transfers.all[0].end(200);
-  frame(4);
+  runFrame(4);
   EXPECT_FALSE(first.ended());
-  frame(2);
+  runFrame(2);
   ASSERT_TRUE(first.succeeded());
   EXPECT_EQ(first.value().ErrorInfo()->Message, "Request made no progress for 5 seconds and timed out.");
 
   const auto second = request()->Send();
   transfers.all[1].timedOut = true;
-  frame();
+  runFrame();
   EXPECT_EQ(second.value().ErrorValue().ErrorType, WebError::Timeout);
 
   const auto third = request()->Send();
   transfers.all[2].cancelled = true;
-  frame();
+  runFrame();
   ASSERT_TRUE(third.succeeded());
   EXPECT_TRUE(third.value().IsRetryable);
   EXPECT_EQ(events.back(), "Canceled");
@@ -137,7 +137,7 @@ TEST_F(WebRequests, TakeTheOutcomeThatTheirCallerPutsInPlace) {
         webRequest->OnInternalWebError.on([&](const auto& args) { retries += args.WillRetry ? "again " : "no "; });
     const auto sendTask = webRequest->Send();
     replace(*webRequest->WrappedRequest());
-    frame();
+    runFrame();
     if (!sendTask.succeeded()) return retries + "open";
     const WebResult& result = sendTask.value();
     return retries + (result.IsSuccessful() ? *result.Response->Text + *result.Response->GetHeader("kind")
@@ -156,7 +156,7 @@ TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
   EXPECT_EQ(secondSend.value().ErrorValue().ErrorType, WebError::UnknownError);
   EXPECT_TRUE(secondSend.value().IsRetryable);
   webRequest->Dispose();
-  frame();
+  runFrame();
   EXPECT_EQ(firstSend.outcome(), base::Outcome::Faulted);
   (void)firstSend.errors();
   EXPECT_EQ(client->CreateRequest(WebMethod::Get, std::nullopt, {}), nullptr);
@@ -177,7 +177,7 @@ TEST_F(WebRequests, RaiseTheirEventsAfterTheResultAndAreThenFreed) {
     });
   }
   transfers.all[0].end(200);
-  frame();
+  runFrame();
   EXPECT_EQ(events, (std::vector<std::string>{"started", "result", "success"}));
   EXPECT_TRUE(watched.expired());
 }

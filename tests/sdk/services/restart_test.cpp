@@ -22,16 +22,16 @@ namespace {
 struct Customer : kit::Player {
   using Player::Player;
   template <class R>
-  bool good(const Task<R>& task) const {
+  bool succeeds(const Task<R>& task) const {
     return wait(task).IsSuccessful();
   }
   // The answer, or an empty one if the service refuses.
   template <class R>
-  auto read(const Task<R>& task) const {
+  auto resultOf(const Task<R>& task) const {
     return wait(task).SuccessOrDefault();
   }
   template <class Service>
-  Service at() const {
+  Service serviceClient() const {
     return Service(connection.client);
   }
 };
@@ -49,47 +49,52 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
   {
     backend::Backend first(options, backend::allServices());
     Customer ada(first, me.Value());
-    EXPECT_TRUE(ada.good(ada.at<StorageService>().SaveBlob({me, "note"}, "milk", {}, true, {}, true)));
-    EXPECT_TRUE(ada.good(ada.at<ProfileService>().Set(me, {.Name = "ada"})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<StorageService>().SaveBlob({me, "note"}, "milk", {}, true, {}, true)));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<ProfileService>().Set(me, {.Name = "ada"})));
     EXPECT_EQ(ada.wait(payments::InAppPurchaseService(ada.connection.client, store).CreateTransaction(gems, request)),
               payments::CreateTransactionResult::Successful);
-    EXPECT_TRUE(ada.good(ada.at<LeaderboardV2ServiceJson>().SetScore(LeaderboardId("week"), 7, "", "", {})));
-    team = ada.read(ada.at<GuildsService>().GuildCreate(
+    EXPECT_TRUE(
+        ada.succeeds(ada.serviceClient<LeaderboardV2ServiceJson>().SetScore(LeaderboardId("week"), 7, "", "", {})));
+    team = ada.resultOf(ada.serviceClient<GuildsService>().GuildCreate(
         {.CreatorPlayerId = me, .Name = "Swans", .InviteStatus = GuildInviteStatus::Closed}));
-    EXPECT_TRUE(ada.good(ada.at<GuildsService>().GuildCurrenciesUpdate(team, {{"bricks", 5}})));
-    EXPECT_TRUE(ada.good(ada.at<GuildsService>().PlayerCurrenciesUpdate(me, {{"medals", 3}})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<GuildsService>().GuildCurrenciesUpdate(team, {{"bricks", 5}})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<GuildsService>().PlayerCurrenciesUpdate(me, {{"medals", 3}})));
     const Customer ben(first, other.Value());
-    EXPECT_TRUE(ben.good(ben.at<GuildsService>().PlayerRequestGuild(other, team)));
-    EXPECT_TRUE(ben.good(ben.at<GuildsService>().PlayerRequestGuildCancel(other, team)));
-    bensTeam = ben.read(ben.at<GuildsService>().GuildCreate({.CreatorPlayerId = other, .Name = "Geese"}));
-    EXPECT_TRUE(ben.good(ben.at<GuildsService>().GuildInvitePlayer(bensTeam, me)));
-    EXPECT_TRUE(ada.good(ada.at<ConversationService>().Join({.ConversationId = "club"})));
-    EXPECT_TRUE(ada.good(ada.at<ConversationService>().Message({.ConversationId = "club", .Text = "Hello!"})));
-    EXPECT_TRUE(ada.good(ada.at<ConversationService>().IgnoreUsers({other}, {})));
-    EXPECT_TRUE(ada.good(ada.at<MessagingService>().SetOptInStatus(false, {})));
-    EXPECT_TRUE(ada.good(ada.at<MessagingService>().SetConsentBackoff("a@b")));
+    EXPECT_TRUE(ben.succeeds(ben.serviceClient<GuildsService>().PlayerRequestGuild(other, team)));
+    EXPECT_TRUE(ben.succeeds(ben.serviceClient<GuildsService>().PlayerRequestGuildCancel(other, team)));
+    bensTeam =
+        ben.resultOf(ben.serviceClient<GuildsService>().GuildCreate({.CreatorPlayerId = other, .Name = "Geese"}));
+    EXPECT_TRUE(ben.succeeds(ben.serviceClient<GuildsService>().GuildInvitePlayer(bensTeam, me)));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<ConversationService>().Join({.ConversationId = "club"})));
+    EXPECT_TRUE(
+        ada.succeeds(ada.serviceClient<ConversationService>().Message({.ConversationId = "club", .Text = "Hello!"})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<ConversationService>().IgnoreUsers({other}, {})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<MessagingService>().SetOptInStatus(false, {})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<MessagingService>().SetConsentBackoff("a@b")));
   }
   for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path())) {  // each has a second copy
     if (base::fileExists(file.path().string() + ".twin")) base::removeFile(file.path());
   }
   backend::Backend second(options, backend::allServices());
   Customer ada(second, me.Value());
-  EXPECT_EQ(ada.read(ada.at<StorageService>().GetBlob({me, "note"}, BlobType::Private, {})).Blob, "milk");
-  EXPECT_EQ(ada.read(ada.at<ProfileService>().Get(me)).Name, "ada");
-  EXPECT_EQ(ada.read(payments::InAppPurchaseService(ada.connection.client, store).FetchUnconsumed()).size(), 1u);
-  EXPECT_EQ(ada.wait(ada.at<LeaderboardV2ServiceJson>().GetPlayerData(me, false, false, false, false)).Entries.size(),
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<StorageService>().GetBlob({me, "note"}, BlobType::Private, {})).Blob,
+            "milk");
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<ProfileService>().Get(me)).Name, "ada");
+  EXPECT_EQ(ada.resultOf(payments::InAppPurchaseService(ada.connection.client, store).FetchUnconsumed()).size(), 1u);
+  EXPECT_EQ(ada.wait(ada.serviceClient<LeaderboardV2ServiceJson>().GetPlayerData(me, false, false, false, false))
+                .Entries.size(),
             1u);
-  EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerGuildId(me)), team);
-  EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerInvitesRecieved(me)), std::vector{bensTeam});
-  EXPECT_TRUE(ada.read(ada.at<GuildsService>().GuildRequestsReceived(team)).empty());
-  EXPECT_EQ(ada.read(ada.at<GuildsService>().GuildCurrenciesGet(team, {})).valueOr("bricks", 0), 5);
-  EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerCurrenciesGet(me, {})).valueOr("medals", 0), 3);
-  const ConversationPtr club = ada.read(
-      ada.at<ConversationService>().Get({.ConversationId = "club", .FilterAttributes = FilterAttribute::Messages}));
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<GuildsService>().PlayerGuildId(me)), team);
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<GuildsService>().PlayerInvitesRecieved(me)), std::vector{bensTeam});
+  EXPECT_TRUE(ada.resultOf(ada.serviceClient<GuildsService>().GuildRequestsReceived(team)).empty());
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<GuildsService>().GuildCurrenciesGet(team, {})).valueOr("bricks", 0), 5);
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<GuildsService>().PlayerCurrenciesGet(me, {})).valueOr("medals", 0), 3);
+  const ConversationPtr club = ada.resultOf(ada.serviceClient<ConversationService>().Get(
+      {.ConversationId = "club", .FilterAttributes = FilterAttribute::Messages}));
   EXPECT_TRUE(club && club->Messages.size() == 1);
-  EXPECT_EQ(ada.read(ada.at<ConversationService>().GetIgnoredUsers({})), std::vector{other});
-  EXPECT_FALSE(ada.wait(ada.at<MessagingService>().GetOptInStatus({})).SuccessOrElse({.OptIn = true}).OptIn);
-  EXPECT_FALSE(ada.wait(ada.at<MessagingService>().ShouldShowConsentPrompt("a@b", {}))
+  EXPECT_EQ(ada.resultOf(ada.serviceClient<ConversationService>().GetIgnoredUsers({})), std::vector{other});
+  EXPECT_FALSE(ada.wait(ada.serviceClient<MessagingService>().GetOptInStatus({})).SuccessOrElse({.OptIn = true}).OptIn);
+  EXPECT_FALSE(ada.wait(ada.serviceClient<MessagingService>().ShouldShowConsentPrompt("a@b", {}))
                    .SuccessOrElse({.ShowConsent = true})
                    .ShowConsent);
 }

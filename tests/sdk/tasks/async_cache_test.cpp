@@ -12,18 +12,18 @@ using Text = std::optional<std::string>;
 struct Names : AsyncCacheBase<int, std::string> {
   using AsyncCacheBase::AsyncCacheBase;
   Task<Text> Fetch(const int& key) override {
-    asked.push_back(std::to_string(key));
+    fetchedKeys.push_back(std::to_string(key));
     return singleAnswer.task();
   }
   Task<Values> Fetch(const Keys& keys) override {
-    for (const int key : keys) asked.push_back(std::to_string(key));
+    for (const int key : keys) fetchedKeys.push_back(std::to_string(key));
     return batchAnswer.task();
   }
   bool IsNewer(const std::string& original, const std::string& other) const override {
     return other.size() > original.size();
   }
 
-  std::vector<std::string> asked;
+  std::vector<std::string> fetchedKeys;
   TaskSource<Text> singleAnswer;
   TaskSource<Values> batchAnswer;
 };
@@ -59,7 +59,7 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   names.Update(4, "newer meanwhile");
   names.singleAnswer.tryDone(Text("four"));
   EXPECT_EQ(first.value().value(), "newer meanwhile");
-  EXPECT_EQ(names.asked, (std::vector<std::string>{"2", "3", "4", "4"}));
+  EXPECT_EQ(names.fetchedKeys, (std::vector<std::string>{"2", "3", "4", "4"}));
 
   TaskSource<Text> lateAnswer;
   auto cache = std::make_unique<Names>();

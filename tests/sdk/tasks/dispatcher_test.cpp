@@ -13,12 +13,12 @@ using Lines = std::vector<std::string>;
 
 class Dispatchers : public testing::Test {
  protected:
-  void onWorker(const std::function<void()>& work) { std::thread(work).join(); }
+  void runOnWorker(const std::function<void()>& work) { std::thread(work).join(); }
 
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
   const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_;
-  std::vector<int> ran_;
+  std::vector<int> callOrder_;
 };
 
 }  // namespace
@@ -27,59 +27,59 @@ TEST_F(Dispatchers, FrameRunsWhatOtherThreadsSentBeforeIt) {
   bool forced = false;
   const auto main = std::make_shared<FrameThreadDispatcher>([&] { return forced; });
   const auto beat = main->GenerateHeartBeat();
-  const auto beats = beat->HeartBeat.on([&] { ran_.push_back(0); });
+  const auto beats = beat->HeartBeat.on([&] { callOrder_.push_back(0); });
   EXPECT_EQ(beat, main->GenerateHeartBeat());
-  onWorker([&] {
+  runOnWorker([&] {
     main->Invoke([&] {
-      ran_.push_back(1);
-      onWorker([&] { main->Invoke([&] { ran_.push_back(4); }); });
-      main->Invoke([&] { ran_.push_back(2); });  // nested, since this is the main thread
+      callOrder_.push_back(1);
+      runOnWorker([&] { main->Invoke([&] { callOrder_.push_back(4); }); });
+      main->Invoke([&] { callOrder_.push_back(2); });  // nested, since this is the main thread
     });
     main->Invoke([] { throw base::BadOperation("broken"); });
-    main->Invoke([&] { ran_.push_back(3); });
+    main->Invoke([&] { callOrder_.push_back(3); });
   });
-  EXPECT_TRUE(ran_.empty());
+  EXPECT_TRUE(callOrder_.empty());
   main->Update();
-  EXPECT_EQ(ran_, (std::vector<int>{1, 2, 3, 0}));
+  EXPECT_EQ(callOrder_, (std::vector<int>{1, 2, 3, 0}));
   EXPECT_EQ(log_.take(), Lines{"ERROR Exception thrown during execution"});
   main->Update();
   forced = true;
-  main->Invoke([&] { ran_.push_back(5); });
-  EXPECT_EQ(ran_.size(), 6u);
+  main->Invoke([&] { callOrder_.push_back(5); });
+  EXPECT_EQ(callOrder_.size(), 6u);
   main->Update();
-  EXPECT_EQ(ran_, (std::vector<int>{1, 2, 3, 0, 4, 0, 5, 0}));
+  EXPECT_EQ(callOrder_, (std::vector<int>{1, 2, 3, 0, 4, 0, 5, 0}));
 
   main->Dispose();
-  main->Invoke([&] { ran_.push_back(9); });
+  main->Invoke([&] { callOrder_.push_back(9); });
   EXPECT_EQ(main->StartTimer({}, [] {}), nullptr);
-  EXPECT_EQ(ran_.size(), 8u);
+  EXPECT_EQ(callOrder_.size(), 8u);
   EXPECT_EQ(log_.take(), Lines(2, "ERROR Precondition Failed! Statement is not false. disposed"));
 }
 
 TEST_F(Dispatchers, ManualQueueRunsWhenAsked) {
   const auto queue = std::make_shared<ManualThreadDispatcher>(false);
   queue->Invoke([&] {
-    ran_.push_back(1);
-    queue->Invoke([&] { ran_.push_back(2); });
+    callOrder_.push_back(1);
+    queue->Invoke([&] { callOrder_.push_back(2); });
   });
-  EXPECT_TRUE(ran_.empty());
+  EXPECT_TRUE(callOrder_.empty());
   queue->ProcessQueue();
-  EXPECT_EQ(ran_, (std::vector<int>{1, 2}));
+  EXPECT_EQ(callOrder_, (std::vector<int>{1, 2}));
   const auto dispatcher = std::make_shared<ManualThreadDispatcher>(true);
-  dispatcher->Invoke([&] { ran_.push_back(3); });
-  EXPECT_EQ(ran_.size(), 3u);
+  dispatcher->Invoke([&] { callOrder_.push_back(3); });
+  EXPECT_EQ(callOrder_.size(), 3u);
 }
 
 TEST_F(Dispatchers, SingleThreadKeepsOrderAndBlocksWhenFull) {
   const auto files = std::make_shared<SingleThreadDispatcher>(1);
   for (int i = 0; i < 100; ++i) {
     files->Invoke([&, i] {
-      files->Invoke([&, i] { ran_.push_back(i); });  // inline, or it would wait for itself
+      files->Invoke([&, i] { callOrder_.push_back(i); });  // inline, or it would wait for itself
     });
   }
   files->WaitToFinish();
-  ASSERT_EQ(ran_.size(), 100u);
-  EXPECT_TRUE(std::is_sorted(ran_.begin(), ran_.end()));
+  ASSERT_EQ(callOrder_.size(), 100u);
+  EXPECT_TRUE(std::is_sorted(callOrder_.begin(), callOrder_.end()));
   EXPECT_EQ(files->Count(), 0);
   files->Invoke([&] { files->Dispose(); });
   files->WaitToFinish();
@@ -88,8 +88,8 @@ TEST_F(Dispatchers, SingleThreadKeepsOrderAndBlocksWhenFull) {
 
 TEST_F(Dispatchers, TimersFireOnceAfterTheirLastStart) {
   const auto main = std::make_shared<ManualThreadDispatcher>(false);
-  const auto timer = main->StartTimer(TimeSpan::seconds(5), [&] { ran_.push_back(1); });
-  auto dropped = main->StartTimer(TimeSpan::seconds(5), [&] { ran_.push_back(2); });
+  const auto timer = main->StartTimer(TimeSpan::seconds(5), [&] { callOrder_.push_back(1); });
+  auto dropped = main->StartTimer(TimeSpan::seconds(5), [&] { callOrder_.push_back(2); });
   dropped.reset();
   clock_->advance(4);
   timer->RestartWithTime(TimeSpan::seconds(3));
@@ -97,7 +97,7 @@ TEST_F(Dispatchers, TimersFireOnceAfterTheirLastStart) {
   EXPECT_FALSE(main->HasQueuedActions());
   clock_->advance(10);
   main->ProcessQueue();
-  EXPECT_EQ(ran_, std::vector<int>{1});
+  EXPECT_EQ(callOrder_, std::vector<int>{1});
   timer->RestartWithTime(TimeSpan::seconds(1));
   timer->Cancel();
   clock_->advance(10);
@@ -120,14 +120,14 @@ TEST_F(Dispatchers, TimerHeartBeatTicksThroughItsDispatcher) {
 TEST_F(Dispatchers, BrokenHandlerEndsOneBeatOnly) {
   ManualHeartBeat beat;
   base::Subscriptions subscriptions;
-  subscriptions += beat.HeartBeat.on([&] { ran_.push_back(1); });
+  subscriptions += beat.HeartBeat.on([&] { callOrder_.push_back(1); });
   subscriptions += beat.HeartBeat.on([&] {
-    if (ran_.size() == 1) throw base::BadOperation("broken");
+    if (callOrder_.size() == 1) throw base::BadOperation("broken");
   });
-  subscriptions += beat.HeartBeat.on([&] { ran_.push_back(3); });
+  subscriptions += beat.HeartBeat.on([&] { callOrder_.push_back(3); });
   beat.Pump();
   beat.Pump();
-  EXPECT_EQ(ran_, (std::vector<int>{1, 1, 3}));
+  EXPECT_EQ(callOrder_, (std::vector<int>{1, 1, 3}));
   EXPECT_EQ(log_.take().size(), 1u);
 }
 

@@ -12,17 +12,17 @@ namespace {
 constexpr float kShortestStepSeconds = 0.00001f;
 constexpr float kBoardMargin = 20;  // units
 
-glm::vec3 unit(const glm::vec3& a) {
+glm::vec3 unitVector(const glm::vec3& a) {
   const float length = glm::length(a);
   return length > 0.00001f ? a / length : glm::vec3(0);
 }
 
-bool meets(const WorldPlane& plane, const glm::vec3& p, const Sphere& body) {
+bool findContact(const WorldPlane& plane, const glm::vec3& p, const Sphere& body) {
   return glm::dot(p, plane.normal) - plane.w - body.radius < 0 && glm::dot(body.velocity, plane.normal) <= 0;
 }
 
 // From the centre of the touched shape to the ball; empty if they do not touch.
-std::optional<glm::vec3> meets(const glm::vec3& centre, float radius, const glm::vec3& p, const Sphere& body) {
+std::optional<glm::vec3> findContact(const glm::vec3& centre, float radius, const glm::vec3& p, const Sphere& body) {
   const glm::vec3 d = p - centre;
   const float square = glm::dot(d, d), reach = radius + body.radius;
   if (square > reach * reach || square < 0.0000001f || glm::dot(body.velocity, d) > 0) return std::nullopt;
@@ -36,11 +36,11 @@ glm::vec3 nearestOn(const WorldLineSweptSphere& rail, const glm::vec3& p) {
   return rail.a + along * share;
 }
 
-std::optional<glm::vec3> meets(const WorldSphere& peg, const glm::vec3& p, const Sphere& body) {
-  return meets(peg.position, peg.radius, p, body);
+std::optional<glm::vec3> findContact(const WorldSphere& peg, const glm::vec3& p, const Sphere& body) {
+  return findContact(peg.position, peg.radius, p, body);
 }
-std::optional<glm::vec3> meets(const WorldLineSweptSphere& rail, const glm::vec3& p, const Sphere& body) {
-  return meets(nearestOn(rail, p), rail.radius, p, body);
+std::optional<glm::vec3> findContact(const WorldLineSweptSphere& rail, const glm::vec3& p, const Sphere& body) {
+  return findContact(nearestOn(rail, p), rail.radius, p, body);
 }
 
 bool overlaps(const TriggerCylinder& pocket, const Sphere& body) {
@@ -71,7 +71,7 @@ void Simulation::Update(float dt) {
 
 void Simulation::step() {
   for (float elapsed = 0; elapsed < timestep;) {
-    const float part = freeTime(timestep - elapsed);
+    const float part = timeToContact(timestep - elapsed);
     for (Sphere& body : points) body.velocity += gravity * part;
     for (size_t i = 0; i < points.size(); ++i) collide(points[i], shapesNear(i, points[i].position), part);
     for (Sphere& body : points) body.Integrate(part);
@@ -81,7 +81,7 @@ void Simulation::step() {
 }
 
 // The time until the first contact, found by halving; never 0.
-float Simulation::freeTime(float remaining) {
+float Simulation::timeToContact(float remaining) {
   float part = remaining;
   for (float t = remaining; touchesAnythingAt(t); t /= 2) {
     part = t;
@@ -117,14 +117,14 @@ bool Simulation::touchesAnythingAt(float t) {
     const Sphere& body = points[i];
     const glm::vec3 p = body.Sample(t);
     for (const WorldPlane& plane : worldPlanes) {
-      if (meets(plane, p, body)) return true;
+      if (findContact(plane, p, body)) return true;
     }
     const NearbyShapes& nearby = shapesNear(i, p);
     for (const WorldSphere* peg : nearby.spheres) {
-      if (meets(*peg, p, body)) return true;
+      if (findContact(*peg, p, body)) return true;
     }
     for (const WorldLineSweptSphere* rail : nearby.rails) {
-      if (meets(*rail, p, body)) return true;
+      if (findContact(*rail, p, body)) return true;
     }
   }
   return false;
@@ -132,15 +132,15 @@ bool Simulation::touchesAnythingAt(float t) {
 
 void Simulation::collide(Sphere& body, NearbyShapes& nearby, float step) {
   for (WorldPlane& plane : worldPlanes) {
-    if (!meets(plane, body.position, body)) continue;
+    if (!findContact(plane, body.position, body)) continue;
     callHandlers(body, plane, plane.normal);
-    impulse(body, plane.elastic, plane.friction, plane.normal, step);
+    applyImpulse(body, plane.elastic, plane.friction, plane.normal, step);
   }
   const auto bounce = [&](auto& shape) {
-    const auto offset = meets(shape, body.position, body);
+    const auto offset = findContact(shape, body.position, body);
     if (!offset) return;
     callHandlers(body, shape, *offset);
-    impulse(body, shape.elastic, shape.friction, unit(*offset), step);
+    applyImpulse(body, shape.elastic, shape.friction, unitVector(*offset), step);
   };
   for (WorldSphere* peg : nearby.spheres) bounce(*peg);
   for (WorldLineSweptSphere* rail : nearby.rails) bounce(*rail);
@@ -152,15 +152,15 @@ void Simulation::collide(Sphere& body, NearbyShapes& nearby, float step) {
 }
 
 // Adds forces that the next integration turns into speed: the bounce, and friction, which can at most stop the sliding.
-void Simulation::impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step) {
+void Simulation::applyImpulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step) {
   const float bounce = (body.elastic + elastic) * 0.5f, grip = (body.friction + friction) * 0.5f;
   const glm::vec3 into = glm::dot(body.velocity, -normal) * -normal, along = body.velocity - into;
   const float push = (1 + bounce) * glm::length(into) * body.mass;
-  const glm::vec3 spin = unit(glm::cross(body.avel, normal)) * glm::length(body.avel) * body.radius;
+  const glm::vec3 spin = unitVector(glm::cross(body.avel, normal)) * glm::length(body.avel) * body.radius;
   const glm::vec3 sliding = along - spin;
   const float rub = glm::min(grip * push, glm::length(sliding) * body.mass);
-  const glm::vec3 change = (push / body.mass) * normal + (-rub / body.mass) * unit(sliding);
-  body.torque += ((rub / body.I) * unit(glm::cross(sliding, into)) * body.radius * body.I) / step;
+  const glm::vec3 change = (push / body.mass) * normal + (-rub / body.mass) * unitVector(sliding);
+  body.torque += ((rub / body.I) * unitVector(glm::cross(sliding, into)) * body.radius * body.I) / step;
   body.force += (change * body.mass) / step;
 }
 
@@ -177,7 +177,8 @@ void Sphere::Integrate(float step) {
   avel *= avelDamp;
   const float turn = glm::length(avel);
   if (maxAvel > 0 && turn > maxAvel) avel = (avel / turn) * maxAvel;
-  if (turn > 0.0001f) rotation = glm::normalize(rotation * glm::angleAxis(glm::radians(turn * step * 60), unit(avel)));
+  if (turn > 0.0001f)
+    rotation = glm::normalize(rotation * glm::angleAxis(glm::radians(turn * step * 60), unitVector(avel)));
 }
 
 }  // namespace game::MinigamePhysics

@@ -34,10 +34,10 @@ class Simulation {
   };
   void step();
   bool touchesAnythingAt(float t);
-  float freeTime(float remaining);
+  float timeToContact(float remaining);
   NearbyShapes& shapesNear(size_t body, const glm::vec3& position);
   void collide(Sphere& body, NearbyShapes& nearby, float step);
-  void impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
+  void applyImpulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
   std::vector<NearbyShapes> nearbyShapes_;
 };
 

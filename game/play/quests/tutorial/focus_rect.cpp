@@ -15,13 +15,13 @@ void FocusRect::onDestroyed() {
 }
 
 void FocusRect::fadeTo(float alpha, std::function<void()> onDone) {
-  if (const auto before = std::exchange(callback_, std::move(onDone))) before();
+  if (const auto before = std::exchange(fadeCallback_, std::move(onDone))) before();
   targetAlpha_ = alpha;
   setUpdates(Updates::Update);
 }
 
 void FocusRect::Focus(engine::Rect& target, float seconds, std::function<void()> shown) {
-  duration_ = seconds;
+  fadeSeconds_ = seconds;
   target_ = engine::Ref<engine::Rect>(&target);
   fadeTo(1, std::move(shown));
 }
@@ -45,7 +45,8 @@ void FocusRect::onUpdate() {
   auto* group = object().get<engine::OpacityGroup>();
   const float alpha = group ? group->alpha : targetAlpha_, missing = targetAlpha_ - alpha;
   if (std::abs(missing) > 0.0001f) {
-    const float step = duration_ > 0 ? std::min(static_cast<float>(engine::frameTime().delta) / duration_, 1.0f) : 1;
+    const float step =
+        fadeSeconds_ > 0 ? std::min(static_cast<float>(engine::frameTime().delta) / fadeSeconds_, 1.0f) : 1;
     group->alpha = alpha + std::clamp(missing, -step, step);
     DesaturateCity(DarkBehind::Lesson, group->alpha);
     return;
@@ -53,7 +54,7 @@ void FocusRect::onUpdate() {
   if (group) group->alpha = targetAlpha_;
   DesaturateCity(DarkBehind::Lesson, targetAlpha_);
   setUpdates(Updates::None);
-  if (const auto callback = std::exchange(callback_, nullptr)) callback();
+  if (const auto callback = std::exchange(fadeCallback_, nullptr)) callback();
 }
 
 }  // namespace game

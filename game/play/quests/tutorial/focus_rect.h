@@ -19,8 +19,8 @@ class FocusRect final : public engine::Component {
 
  private:
   void fadeTo(float alpha, std::function<void()> onDone);
-  std::function<void()> callback_;
-  float duration_ = 0, targetAlpha_ = 0;
+  std::function<void()> fadeCallback_;
+  float fadeSeconds_ = 0, targetAlpha_ = 0;
   engine::Ref<engine::Rect> target_;
 };
 

@@ -49,32 +49,32 @@ engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
 }
 
 void FTUEController::Enter() {
-  following_ += system_.OnFTUESkipped.on(engine::safely([this] { skip_ = true; }));
+  following_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
   following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
-    if (id == data_.id) skip_ = restart_ = true;
+    if (id == data_.id) isSkipped_ = wantsRestart_ = true;
   }));
   // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
   following_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
     const auto& hud = root_.UIContext->HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
-    seen_ = seen_ || filterInput || IsUnderWay("ShowTooltip");
-    if (seen_ || !hud) return;
+    isNoticed_ = isNoticed_ || filterInput || IsUnderWay("ShowTooltip");
+    if (isNoticed_ || !hud) return;
     TouchedButton = ButtonUnder(touch.position, *hud);
-    if (TouchedButton) skip_ = restart_ = true;
+    if (TouchedButton) isSkipped_ = wantsRestart_ = true;
   }));
   // What the player does in a lesson counts once it is complete. During a tip only the city earns, and that counts at
   // once: the purse would otherwise show coins that are gone when the game ends before the tip does.
-  savingWaits_ = std::ranges::any_of(processMacros(), [](const ProtoAction& action) {
+  isSavingSuspended_ = std::ranges::any_of(expandMacros(), [](const ProtoAction& action) {
     return action.actionType == "LimitInteraction";  // lets the player touch the game
   });
-  if (savingWaits_) sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
-  running_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
-  if (!running_ && root_.OuterToDoList->Controller() == this) Exit();
+  if (isSavingSuspended_) sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
+  tutorialRoutine_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
+  if (!tutorialRoutine_ && root_.OuterToDoList->Controller() == this) Exit();
 }
 
 void FTUEController::resumeSaving() {
-  if (std::exchange(savingWaits_, false) && ModelRoot::Current())
+  if (std::exchange(isSavingSuspended_, false) && ModelRoot::Current())
     sdk::LogExceptions(root_.TransactionProcessor->ResumeAsync(ResumeType::SaveChanges));
 }
 
@@ -90,7 +90,7 @@ static engine::Routine press(engine::Ref<engine::SceneObject> button) {
 void FTUEController::Exit() {
   resumeSaving();
   following_.end();
-  const bool beginsAgain = restart_ && !system_.CheckCriteriaAndBucket(data_);
+  const bool beginsAgain = wantsRestart_ && !system_.CheckCriteriaAndBucket(data_);
   FTUESystem& system = system_;
   const ProtoFTUE& tutorial = data_;
   const auto touchedButton = std::exchange(TouchedButton, {});
@@ -124,7 +124,7 @@ void FTUEController::runStep(ProtoActionController& step, void (ProtoActionContr
   if (!engine::guarded("tutorial " + data_.id, [&] { (step.*act)(); })) step.IsComplete = true;
 }
 
-std::vector<ProtoAction> FTUEController::processMacros() const {
+std::vector<ProtoAction> FTUEController::expandMacros() const {
   std::vector<ProtoAction> actions;
   for (const ProtoAction& action : data_.actions) {
     const auto* macro = root_.ProtoDB->GetDataByTypeAndId<ProtoActionSequenceMacro>(action.actionType);
@@ -141,16 +141,16 @@ std::vector<ProtoAction> FTUEController::processMacros() const {
 }
 
 // A finger still dragging the city would close the text before it is read.
-bool FTUEController::drags() const {
+bool FTUEController::isDragging() const {
   constexpr double kLiftSeconds = 0.2;
   return engine::frameTime().now - draggedAt_ < kLiftSeconds;
 }
 
-bool FTUEController::skips() const { return skip_ || FTUESystem::IsFTUEDisabled(); }
+bool FTUEController::isSkipping() const { return isSkipped_ || FTUESystem::IsFTUEDisabled(); }
 
 engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
   int32_t number = 0;
-  for (const ProtoAction& action : processMacros()) {
+  for (const ProtoAction& action : expandMacros()) {
     steps_.push_back(MakeTutorialStep(action.actionType));
     steps_.back()->Bind(*this, action, number++);
   }
@@ -160,27 +160,27 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
       step->Skipped = true;
       continue;
     }
-    while (step->Data().actionType == "ShowTooltip" && drags() && !skips()) co_yield engine::NextFrame{};
-    if (skips()) step->Skip();
+    while (step->Data().actionType == "ShowTooltip" && isDragging() && !isSkipping()) co_yield engine::NextFrame{};
+    if (isSkipping()) step->Skip();
     if (step->IsComplete) continue;
     runStep(*step, &ProtoActionController::Enter);
     while (!step->IsComplete || suspended_) {
       co_yield engine::NextFrame{};
-      if (!suspended_ && skips()) runStep(*step, &ProtoActionController::Skip);
+      if (!suspended_ && isSkipping()) runStep(*step, &ProtoActionController::Skip);
     }
     runStep(*step, &ProtoActionController::Finish);
   }
   undoEverything();
   if (TouchedButton) system_.PostponeNext();  // otherwise the next tutorial would begin before the button is pressed
-  if (!restart_) {
-    pendingComplete_ = true;
-    completeFTUE().onEnd([self] { self->pendingComplete_ = false; });  // also when it fails
-    while (pendingComplete_) co_yield engine::NextFrame{};
+  if (!wantsRestart_) {
+    isCompleting_ = true;
+    completeFTUE().onEnd([self] { self->isCompleting_ = false; });  // also when it fails
+    while (isCompleting_) co_yield engine::NextFrame{};
   }
   Exit();
 }
 
-static base::Task<> trackEnd(const ModelRoot& root, std::string id) {
+static base::Task<> trackCompletion(const ModelRoot& root, std::string id) {
   try {
     const auto report = StatManager::TrackMilestone(&root, std::move(id), "1");
     co_await report;
@@ -195,7 +195,7 @@ base::Task<> FTUEController::completeFTUE() {
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
-  sdk::LogExceptions(trackEnd(root_, id));
+  sdk::LogExceptions(trackCompletion(root_, id));
 }
 
 void ProtoActionController::Finish() {

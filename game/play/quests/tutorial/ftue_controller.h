@@ -73,14 +73,14 @@ class FTUEController final : public GameController {
   const ModelRoot& Root() const { return root_; }
 
  private:
-  std::vector<ProtoAction> processMacros() const;
+  std::vector<ProtoAction> expandMacros() const;
   void undoEverything();
   void runStep(ProtoActionController& step, void (ProtoActionController::*act)());
   void resumeSaving();
   engine::Routine run(std::shared_ptr<FTUEController> self);
   base::Task<> completeFTUE();
-  bool skips() const;
-  bool drags() const;
+  bool isSkipping() const;
+  bool isDragging() const;
 
   FTUESystem& system_;
   const ModelRoot& root_;
@@ -89,12 +89,12 @@ class FTUEController final : public GameController {
   std::vector<std::pair<std::string, UndoAction>> undoActions_;
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
-  engine::RoutineRef running_;
+  engine::RoutineRef tutorialRoutine_;
   double draggedAt_ = -1;
-  bool wasChecked_ = false;              // was checked once already
-  bool seen_ = false;                    // the player has noticed the tutorial
-  bool skip_ = false, restart_ = false;  // end it, and begin it again later
-  bool suspended_ = false, pendingComplete_ = false, savingWaits_ = false;
+  bool wasChecked_ = false;                        // was checked once already
+  bool isNoticed_ = false;                         // the player has noticed the tutorial
+  bool isSkipped_ = false, wantsRestart_ = false;  // end it, and begin it again later
+  bool suspended_ = false, isCompleting_ = false, isSavingSuspended_ = false;
 };
 
 // The button below `above` at that point; null if there is none.

@@ -34,7 +34,7 @@ FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 
 FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { rebucketEverything(); }));
+  following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
   following_ += save.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum HashSetModification;
     const auto each = [&](const auto& visit) {
@@ -42,25 +42,25 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
       for (const base::OptText& id : change.MultipleItems) visit(id.value_or(""));
     };
     if (change.Modification == Add || change.Modification == AddRange)
-      return each([this](const std::string& id) { rebucket(byParent_, id); });
+      return each([this](const std::string& id) { retryBucket(byParent_, id); });
     each([this](const std::string& id) {
       if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
     });
   }));
   following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum DictionaryModification;
-    if (change.Modification == Set || change.Modification == Add) rebucket(byFlag_, change.Key);
+    if (change.Modification == Set || change.Modification == Add) retryBucket(byFlag_, change.Key);
     if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
-    for (const auto& [flag, value] : change.MultipleItems) rebucket(byFlag_, flag);
+    for (const auto& [flag, value] : change.MultipleItems) retryBucket(byFlag_, flag);
   }));
   following_ +=
-      save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
-  following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
-  following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
-  following_ += root.QuestStory->Finished.on(engine::safely([this] { stateChanged(); }));
+      save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  following_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
   following_ += root.InputSystem->AnyClick.on(
       engine::safely([this](const engine::PointerEvent& finger) { completeTutorialsAt(finger.position); }));
-  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
+  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { onStateChanged(); }));
 }
 
 FTUESystem::~FTUESystem() = default;
@@ -77,7 +77,7 @@ static bool isPurseFull(const ModelRoot& root) {
 }
 
 // The player counts as idle only after some time to do what was last asked.
-std::string FTUESystem::stateNow() const {
+std::string FTUESystem::currentState() const {
   const GameController* top = Root.InnerToDoList->Controller();
   if (top) return top->Name();
   if (Root.QuestStory->IsPlaying()) return "Quest";
@@ -93,19 +93,19 @@ std::string FTUESystem::stateNow() const {
   return isCalm ? kIdleMode : "Free";
 }
 
-void FTUESystem::stateChanged() {
+void FTUESystem::onStateChanged() {
   stateChangedAt_ = engine::frameTime().now;
   checkLater(kIdleSeconds);
-  rebucket(byState_, stateNow());
+  retryBucket(byState_, currentState());
 }
 
 // No event tells that a building is finished, the camera is free or the purse has room again, so check later.
 void FTUESystem::checkLater(double seconds) {
-  Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
+  Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(alive_)] {
     if (lives.expired()) return;
     const double left = std::max({0.0, SecondsUntilBuilt(*Root.City, kNoTimeLimit), secondsUntilPresented(Root)});
     if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
-    rebucket(byState_, stateNow());
+    retryBucket(byState_, currentState());
   });
 }
 
@@ -139,7 +139,7 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
   }
   if (tutorial.startState == ProtoFTUEStartState::Any) return false;
   const std::string startState = base::nameOf(tutorial.startState);
-  return stateNow() != startState && addToBucket(byState_, startState, tutorial);
+  return currentState() != startState && addToBucket(byState_, startState, tutorial);
 }
 
 void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
@@ -169,7 +169,7 @@ void FTUESystem::completeTutorialsAt(const glm::vec2& finger) {
 }
 
 // Removed from the bucket first, as TryStart adds those that still have to wait again.
-void FTUESystem::rebucket(Bucket& bucket, const std::string& key) {
+void FTUESystem::retryBucket(Bucket& bucket, const std::string& key) {
   const auto found = bucket.find(key);
   if (found == bucket.end()) return;
   const auto waiting = std::move(found->second);
@@ -177,21 +177,21 @@ void FTUESystem::rebucket(Bucket& bucket, const std::string& key) {
   for (const ProtoFTUE* tutorial : waiting) TryStart(*tutorial);
 }
 
-void FTUESystem::rebucketEverything() {
+void FTUESystem::retryEverything() {
   for (Bucket* bucket : {&byState_, &byParent_, &byFlag_, &byProject_}) bucket->clear();  // their records may be gone
   if (!Root.ProtoDB->IsLoaded().Value()) return;
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(tutorial);
 }
 
 void FTUESystem::Begin() {
-  stateChanged();
-  rebucketEverything();
+  onStateChanged();
+  retryEverything();
 }
 
-void FTUESystem::rebucketJobs() {
+void FTUESystem::retryProjects() {
   std::vector<std::string> projects;
   for (const auto& [project, waiting] : byProject_) projects.push_back(project);
-  for (const std::string& project : projects) rebucket(byProject_, project);
+  for (const std::string& project : projects) retryBucket(byProject_, project);
 }
 
 void FTUESystem::ResetFTUE(const std::string& id) {

@@ -23,7 +23,7 @@ class FTUESystem {
   bool CheckCriteriaAndBucket(const ProtoFTUE& tutorial);  // true: not now
   void TryStart(const ProtoFTUE& tutorial);
   void TryLater(const ProtoFTUE& tutorial) { PostponeNext(), TryStart(tutorial); }  // when the player is idle again
-  void PostponeNext() { stateChanged(); }  // the player is about to do something: others wait until that is done
+  void PostponeNext() { onStateChanged(); }  // the player is about to do something: others wait until that is done
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again
 
@@ -39,18 +39,18 @@ class FTUESystem {
  private:
   using Bucket = std::unordered_map<std::string, std::vector<const ProtoFTUE*>>;
   bool addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial);
-  void rebucket(Bucket& bucket, const std::string& key);
-  void rebucketEverything();
-  void rebucketJobs();
+  void retryBucket(Bucket& bucket, const std::string& key);
+  void retryEverything();
+  void retryProjects();
   bool isUnlocked(const ProtoFTUE& tutorial) const;
   void completeTutorialsAt(const glm::vec2& finger);
-  std::string stateNow() const;
-  void stateChanged();
+  std::string currentState() const;
+  void onStateChanged();
   void checkLater(double seconds);
 
   Bucket byState_, byParent_, byFlag_, byProject_;
   double stateChangedAt_ = 0;
-  const std::shared_ptr<bool> lives_ = std::make_shared<bool>(true);
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   base::Subscriptions following_;
 };
 

@@ -83,8 +83,8 @@ Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> pr
 
 void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
   receivedProducts_ = Value::list();
-  asked_ = {productIds.begin(), productIds.end()};
-  open_ = (productIds.size() + kMaxProducts - 1) / kMaxProducts;
+  askedProducts_ = {productIds.begin(), productIds.end()};
+  pendingListCount_ = (productIds.size() + kMaxProducts - 1) / kMaxProducts;
   for (size_t from = 0; from < productIds.size(); from += kMaxProducts) {
     const size_t to = std::min(productIds.size(), from + kMaxProducts);
     callNative(billing_, "getItemSkus",
@@ -101,17 +101,17 @@ void AmazonStore::onProducts(const Answer& answer) {
                                        refused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(answer)));
   }
   const auto isWanted = [this](const Value& product) {
-    return !product.isMap() || asked_.contains(Util::GetString(product, "product_id"));
+    return !product.isMap() || askedProducts_.contains(Util::GetString(product, "product_id"));
   };
   if (std::none_of(products.asList().begin(), products.asList().end(), isWanted)) return logUnexpected(answer);
   for (const Value& product : products.asList()) {
     if (isWanted(product)) receivedProducts_.asList().push_back(product);
   }
-  if (--open_ == 0) endProducts(readProducts(receivedProducts_, true));
+  if (--pendingListCount_ == 0) endProducts(readProducts(receivedProducts_, true));
 }
 
 void AmazonStore::onLateProducts(const Answer& answer) {
-  if (open_ == 0) logUnexpected(answer);  // otherwise it belongs to a list that was refused
+  if (pendingListCount_ == 0) logUnexpected(answer);  // otherwise it belongs to a list that was refused
 }
 
 void AmazonStore::logUnexpected(const Answer& answer) const {
@@ -136,7 +136,7 @@ bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
   TransactionData& transaction = report.Transaction;
   transaction.ProductId = Util::GetString(answer, "product_id");
   report.TransactionId = receipt;
-  if (receipts_.contains(receipt)) {
+  if (reportedReceipts_.contains(receipt)) {
     AmazonLog::Info("Purchase request for transactionId {0} has been completed", receipt);
     return report.HasNoOutcome = true;
   }
@@ -165,7 +165,8 @@ bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
 }
 
 void AmazonStore::onAnswered(const TransactionData& transaction) {
-  if (!transaction.TransactionId().empty()) receipts_.insert(transaction.TransactionId());  // failures have no id
+  if (!transaction.TransactionId().empty())
+    reportedReceipts_.insert(transaction.TransactionId());  // failures have no id
 }
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {

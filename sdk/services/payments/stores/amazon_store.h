@@ -35,10 +35,10 @@ class AmazonStore final : public NativeStore {
 
   const NativeObjectPtr billing_;
   bool sandbox_ = false;
-  size_t open_ = 0;  // number of pending lists
+  size_t pendingListCount_ = 0;  // number of pending lists
   base::Value receivedProducts_;
-  std::set<std::string> asked_;     // answers about other products are late
-  std::set<std::string> receipts_;  // of reported purchases, as the store reports them again
+  std::set<std::string> askedProducts_;     // answers about other products are late
+  std::set<std::string> reportedReceipts_;  // of reported purchases, as the store reports them again
   base::AsyncLock listingLock_;
 };
 

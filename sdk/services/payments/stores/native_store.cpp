@@ -114,37 +114,37 @@ Result<> NativeStore::logException(const char* step, const base::Error& error) c
 // ---- starting ----
 
 Task<Result<>> NativeStore::start(const std::function<void()>& ask) {
-  starting_.emplace();
-  const Task<Result<>> startTask = starting_->task();
-  LogExceptions(giveUpLater(*starting_, needs_.Settings, std::string(texts_.Brand) + " Initialize timeout occurred",
+  startSource_.emplace();
+  const Task<Result<>> startTask = startSource_->task();
+  LogExceptions(giveUpLater(*startSource_, needs_.Settings, std::string(texts_.Brand) + " Initialize timeout occurred",
                             failureCode("initialize_timeout")));
   try {
     ask();
   } catch (const base::Error& error) {
-    starting_->tryDone(logException("Initialize", error));
+    startSource_->tryDone(logException("Initialize", error));
   }
   return startTask;
 }
 
 std::optional<Task<Result<>>> NativeStore::starting() const {
-  return starting_ && !starting_->task().ended() ? std::optional(starting_->task()) : std::nullopt;
+  return startSource_ && !startSource_->task().ended() ? std::optional(startSource_->task()) : std::nullopt;
 }
 
 void NativeStore::onStarted(const Answer& answer) {
   if (!starting() || answer.isNull()) return;
   try {
-    starting_->tryDone(readStart(answer));
+    startSource_->tryDone(readStart(answer));
   } catch (const base::Error& error) {
-    starting_->tryDone(logException("OnInitializeCallback", error));
+    startSource_->tryDone(logException("OnInitializeCallback", error));
   }
 }
 
 // ---- products ----
 
 Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> productIds) {
-  products_.emplace();
-  const Task<StoreProductsResult> listing = products_->task();
-  LogExceptions(cancelLater(*products_, needs_.Settings, texts_.Late));
+  productsSource_.emplace();
+  const Task<StoreProductsResult> listing = productsSource_->task();
+  LogExceptions(cancelLater(*productsSource_, needs_.Settings, texts_.Late));
   const bool none = productIds.empty();
   if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   askProducts(productIds);  // even for an empty list: some plugins need the call
@@ -152,7 +152,7 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
 }
 
 void NativeStore::onListed(const Answer& answer) {
-  if (!products_) return onLateProducts(answer);
+  if (!productsSource_) return onLateProducts(answer);
   try {
     onProducts(answer);
   } catch (const base::Error& error) {
@@ -203,17 +203,17 @@ StoreProductsResult NativeStore::readProducts(const Value& list, bool eachOnce) 
 
 void NativeStore::endProducts(StoreProductsResult result) {
   result.PreventUncheckedError();
-  if (const auto source = std::exchange(products_, std::nullopt)) source->tryDone(std::move(result));
+  if (const auto source = std::exchange(productsSource_, std::nullopt)) source->tryDone(std::move(result));
 }
 
 // ---- purchases ----
 
 Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
-  const Task<Result<>> buying = openRequest(buying_, request.ProductId);
+  const Task<Result<>> buying = openRequest(purchaseRequests_, request.ProductId);
   try {
     askPurchase(request, params);
   } catch (const base::Error& error) {
-    closeRequest(buying_, request.ProductId, logException("Purchase", error));
+    closeRequest(purchaseRequests_, request.ProductId, logException("Purchase", error));
   }
   return buying;
 }
@@ -233,7 +233,7 @@ void NativeStore::onPurchase(const Answer& answer) {
     if (!readPurchase(answer, report)) return countEnd(texts_.Name, nullptr, {}, {});
     if (!report.HasNoOutcome) processPurchase(report, answer);
   } catch (const base::Error& error) {
-    closeRequest(buying_, transaction.ProductId, logException("OnPurchaseCallback", error));
+    closeRequest(purchaseRequests_, transaction.ProductId, logException("OnPurchaseCallback", error));
   }
   countEnd(texts_.Name, &transaction, report.Genus, report.Request);
 }
@@ -250,12 +250,13 @@ void NativeStore::processPurchase(const PurchaseReport& report, const Answer& an
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
   if (isUndecided) return;
   if (transaction.ProductId.empty()) return NativeLog::Warn("CheckAndCompletePurchaseTask: productId is null or empty");
-  if (closeRequest(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
+  if (closeRequest(purchaseRequests_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
 }
 
 void NativeStore::completeFinish(const std::string& id, const Result<>& result) {
   if (id.empty()) return NativeLog::Warn("CheckAndSetFinishTaskResult: productId is null or empty !");
-  if (!closeRequest(finishing_, id, result)) NativeLog::Warn("CheckAndSetFinishTaskResult: completion source was null");
+  if (!closeRequest(finishRequests_, id, result))
+    NativeLog::Warn("CheckAndSetFinishTaskResult: completion source was null");
 }
 
 Passthrough NativeStore::requestFor(const std::string& transactionId, const std::string& productId) {

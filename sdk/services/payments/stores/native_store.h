@@ -80,7 +80,7 @@ class NativeStore : public StoreBase {
   // Sends the receipts of subscriptions found on this device.
   Task<> reclaim(std::function<Task<Result<>>()> send, int32_t retries, bool reportsResult);
 
-  OpenRequests finishing_;
+  OpenRequests finishRequests_;
   const StoreTexts& texts_;
 
  private:
@@ -95,9 +95,9 @@ class NativeStore : public StoreBase {
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
   std::optional<PluginCallbackResult> rawAnswer_;  // the current answer, unchanged
-  std::optional<TaskSource<Result<>>> starting_;
-  OpenRequests buying_;
-  std::optional<TaskSource<StoreProductsResult>> products_;
+  std::optional<TaskSource<Result<>>> startSource_;
+  OpenRequests purchaseRequests_;
+  std::optional<TaskSource<StoreProductsResult>> productsSource_;
 
  protected:
   base::Life life_;

@@ -10,7 +10,7 @@
 namespace engine::gl {
 namespace {
 
-glm::mat4 box(float x, float y, float width, float height) {
+glm::mat4 boxMatrix(float x, float y, float width, float height) {
   return glm::scale(glm::translate(glm::mat4(1), glm::vec3(x, y, 0)), glm::vec3(width, height, 1));
 }
 
@@ -64,13 +64,13 @@ class Drawing : public testing::Test {
       frame.items.push_back(
           {&mesh, &material, transform, values, nullptr, 0, 5, true, static_cast<int>(frame.items.size())});
     };
-    add(*quadMesh(), panel, box(0, -130, 260, 100), nullptr);
-    add(*quadMesh(), letters, box(0, -130, 90, 90), &clipped);
+    add(*quadMesh(), panel, boxMatrix(0, -130, 260, 100), nullptr);
+    add(*quadMesh(), letters, boxMatrix(0, -130, 90, 90), &clipped);
     add(*missingMesh(), framed,
         glm::scale(glm::rotate(glm::translate(glm::mat4(1), glm::vec3(80, -160, 0)), 0.6f, glm::vec3(0.3f, 1, 0)),
                    glm::vec3(50)),
         nullptr);
-    add(*quadMesh(), panel, box(100, -150, 30, 30), &red);
+    add(*quadMesh(), panel, boxMatrix(100, -150, 30, 30), &red);
   }
 };
 
@@ -168,7 +168,7 @@ TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   frame.views.push_back(portrait);
   Material material("Interface");
   material.setMainTexture(target);
-  frame.items.push_back({quadMesh().get(), &material, box(0, 150, 60, 60), nullptr, nullptr, 0, 5, true, 99});
+  frame.items.push_back({quadMesh().get(), &material, boxMatrix(0, 150, 60, 60), nullptr, nullptr, 0, 5, true, 99});
   device.draw(frame, 300, 400);
   EXPECT_EQ(device.picture(*target).width, 64);
   EXPECT_EQ(device.picture().at(125, 25)[2], 255) << "the blue background of the portrait";

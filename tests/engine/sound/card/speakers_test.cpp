@@ -32,7 +32,7 @@ class FileCard : public testing::Test {
  protected:
   FileCard() {
     ::setenv("SDL_AUDIODRIVER", "disk", 1);
-    ::setenv("SDL_DISKAUDIOFILE", card.c_str(), 1);
+    ::setenv("SDL_DISKAUDIOFILE", cardFile.c_str(), 1);
     ::setenv("SDL_DISKAUDIODELAY", "1", 1);
   }
   ~FileCard() override {
@@ -42,23 +42,23 @@ class FileCard : public testing::Test {
     kit::waitUntil([&] { return !speakers.silent(); });
   }
   // Whether the card has been given a sound.
-  bool sounds() const {
-    const std::string written = base::fileExists(card) ? base::readFile(card) : "";
+  bool hasPlayedSound() const {
+    const std::string written = base::fileExists(cardFile) ? base::readFile(cardFile) : "";
     return written.find_first_not_of('\0') != std::string::npos;
   }
 
   static constexpr int kBuffer = 768;  // samples
 
   // Makes the card a pipe, so it plays as fast as the test reads.
-  int pipe() const {
+  int openPipe() const {
     constexpr int kRoom = 4096;
-    EXPECT_EQ(::mkfifo(card.c_str(), 0600), 0);
-    const int reader = ::open(card.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC);
+    EXPECT_EQ(::mkfifo(cardFile.c_str(), 0600), 0);
+    const int reader = ::open(cardFile.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC);
     EXPECT_EQ(::fcntl(reader, F_SETPIPE_SZ, kRoom), kRoom);
     return reader;
   }
   // The next buffer, left and right in turn. First advances the clock by its length.
-  std::vector<float> hear(int reader) const {
+  std::vector<float> readBuffer(int reader) const {
     clock->advance(static_cast<double>(kBuffer) / kSamplesPerSecond);
     std::vector<float> samples(2 * kBuffer);
     char* const bytes = reinterpret_cast<char*>(samples.data());
@@ -74,7 +74,7 @@ class FileCard : public testing::Test {
 
   const kit::Stage stage;
   const base::TempFolder folder;
-  const std::string card = folder.file("card");
+  const std::string cardFile = folder.file("card");
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   const AudioClip tune{R"({"gain": 0.5, "parts": [{"voice": "pad", "notes": "C4:20"}]})"};
@@ -82,14 +82,14 @@ class FileCard : public testing::Test {
 };
 
 TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
-  const int reader = pipe();
+  const int reader = openPipe();
   Speakers speakers;
   waitUntilOpen(speakers);
   speakers.play({&voice, 1});
-  std::filesystem::remove(card);
+  std::filesystem::remove(cardFile);
   std::signal(SIGPIPE, SIG_IGN);
   ::close(reader);  // like a headset that is pulled out
-  kit::waitUntil([&] { return sounds(); },
+  kit::waitUntil([&] { return hasPlayedSound(); },
                  [&] {
                    clock->advance(1.1);
                    speakers.play({&voice, 1});
@@ -98,12 +98,12 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
 
 // A touch must be heard at once, but on a busy processor the sound would have gaps every few seconds.
 TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
-  const int reader = pipe();
+  const int reader = openPipe();
   Speakers speakers;
   waitUntilOpen(speakers);
   const auto second = [&](double gap) {
     clock->advance(gap);
-    for (int buffer = 0; buffer * kBuffer < kSamplesPerSecond; ++buffer) hear(reader);
+    for (int buffer = 0; buffer * kBuffer < kSamplesPerSecond; ++buffer) readBuffer(reader);
     speakers.play({&voice, 1});
   };
   second(0);
@@ -113,12 +113,12 @@ TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
   for (int i = 0; i < 10 && speakers.lag() < .04; ++i) second(.004);
   EXPECT_GT(speakers.lag(), .08);
   std::string piece(kBuffer, '\0');
-  const auto sounds = [&] {
+  const auto hasPlayedSound = [&] {
     const ssize_t count = ::read(reader, piece.data(), piece.size());
     return count > 0 &&
            std::string_view(piece.data(), static_cast<size_t>(count)).find_first_not_of('\0') != piece.npos;
   };
-  kit::waitUntil([&] { return sounds() && !speakers.silent(); }, [&] { speakers.play({&voice, 1}); });
+  kit::waitUntil([&] { return hasPlayedSound() && !speakers.silent(); }, [&] { speakers.play({&voice, 1}); });
   std::signal(SIGPIPE, SIG_IGN);  // the card is pulled out
   ::close(reader);
 }
@@ -126,11 +126,11 @@ TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
 TEST_F(FileCard, FadesInAfterAGap) {
   const AudioClip tone(R"({"gain": 0.5, "parts": [{"voice": "flute", "notes": "C4:60"}]})");
   const VoiceState plays{1, 1, &tone, 0, 1, 1, true};
-  const int reader = pipe();
+  const int reader = openPipe();
   Speakers speakers;
   waitUntilOpen(speakers);
   const auto rests = [&] {  // for longer than where a wave crosses zero
-    const std::vector<float> samples = hear(reader);
+    const std::vector<float> samples = readBuffer(reader);
     return std::search_n(samples.begin(), samples.end(), 20, 0.f,
                          [](float sample, float) { return std::abs(sample) < .002f; }) != samples.end();
   };
@@ -146,10 +146,10 @@ TEST_F(FileCard, FadesInAfterAGap) {
 
 // The card is a pipe. Until it is read, the library waits, as for a sound server that hangs.
 TEST_F(FileCard, DoesNotStopTheGameWhenItHangs) {
-  ASSERT_EQ(::mkfifo(card.c_str(), 0600), 0);
+  ASSERT_EQ(::mkfifo(cardFile.c_str(), 0600), 0);
   Speakers speakers;
   EXPECT_TRUE(speakers.silent());
-  const int reader = ::open(card.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  const int reader = ::open(cardFile.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   waitUntilOpen(speakers);
   constexpr int kAlmostFull = 50'000;
   int unread = 0;
@@ -163,12 +163,12 @@ TEST_F(FileCard, DoesNotStopTheGameWhenItHangs) {
 
 TEST_F(FileCard, RestsDuringAPause) {
   Speakers speakers;
-  kit::waitUntil([&] { return sounds(); }, [&] { speakers.play({&voice, 1}); });
+  kit::waitUntil([&] { return hasPlayedSound(); }, [&] { speakers.play({&voice, 1}); });
   speakers.pause(true);
   EXPECT_TRUE(speakers.silent());
-  std::filesystem::remove(card);
+  std::filesystem::remove(cardFile);
   speakers.pause(false);
-  kit::waitUntil([&] { return sounds(); });
+  kit::waitUntil([&] { return hasPlayedSound(); });
 }
 
 }  // namespace

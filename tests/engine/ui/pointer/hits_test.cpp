@@ -15,7 +15,7 @@ class TouchTargets : public testing::Test {
   kit::Interface ui{{800, 1422}};
   TouchTargets() { ui.canvas->design = {0, 0}; }
 
-  std::string at(const glm::vec2& units) {
+  std::string hitsAt(const glm::vec2& units) {
     std::vector<Hit> found;
     EventSystem::current().findHits(ui.canvas->camera()->worldToScreen({units, 0}), found);
     std::string names;
@@ -34,12 +34,12 @@ TEST_F(TouchTargets, AreFoundFromTheTopmostVisibleOneDown) {
       {"name": "Ghost", "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}}]},
     {"name": "Off", "active": false, "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}}]})");
   ui.frame();
-  EXPECT_EQ(at({0, 0}), "Row Back");
-  EXPECT_EQ(at({60, 30}), "Icon Row Back") << "a rotated square";
-  EXPECT_EQ(at({85, 5}), "Row Back") << "beside it";
-  EXPECT_EQ(at({120, 0}), "Back") << "the row is clipped there";
+  EXPECT_EQ(hitsAt({0, 0}), "Row Back");
+  EXPECT_EQ(hitsAt({60, 30}), "Icon Row Back") << "a rotated square";
+  EXPECT_EQ(hitsAt({85, 5}), "Row Back") << "beside it";
+  EXPECT_EQ(hitsAt({120, 0}), "Back") << "the row is clipped there";
   destroy(&ui.find("Row"));
-  EXPECT_EQ(at({0, 0}), "Back") << "destroyed immediately";
+  EXPECT_EQ(hitsAt({0, 0}), "Back") << "destroyed immediately";
 }
 
 TEST_F(TouchTargets, OnTheHigherCanvasComeFirst) {
@@ -53,7 +53,7 @@ TEST_F(TouchTargets, OnTheHigherCanvasComeFirst) {
     ui.canvas->design = {0, 0};
     ui.show(R"({"name": "Other", "Rect": {"size": [100, 100]}, "NonDrawingGraphic": {}})");
     ui.frame();
-    EXPECT_EQ(at({0, 0}), order > 0 ? "Other Behind" : "Behind Other");
+    EXPECT_EQ(hitsAt({0, 0}), order > 0 ? "Other Behind" : "Behind Other");
     destroyNow(Ref<SceneObject>(&object));
     ui.canvas = behind;
   }
@@ -78,8 +78,8 @@ TEST_F(TouchTargets, InTheSceneAreFoundBehindTheInterfaceNearestFirst) {
   unseen.setLayer(9);  // no camera draws it
   ui.show(R"({"name": "Panel", "Rect": {"size": [10, 10]}, "NonDrawingGraphic": {}})");
   ui.frame();
-  EXPECT_EQ(at({0, 0}), "Panel Near Turned Far");
-  EXPECT_EQ(at({300, 0}), "Turned") << "the long box reaches there";
+  EXPECT_EQ(hitsAt({0, 0}), "Panel Near Turned Far");
+  EXPECT_EQ(hitsAt({300, 0}), "Turned") << "the long box reaches there";
 }
 
 // Logs its calls; used in place of buttons, lists and buildings.
@@ -106,15 +106,15 @@ TEST_F(TouchTargets, AreAtLeastAsWideAsAFinger) {
     {"name": "Bubble", "Rect": {"place": [95, 90], "size": [40, 40]}, "NonDrawingGraphic": {}}]})");
   for (const char* button : {"Pencil", "Cross", "Bubble"}) ui.find(button).add<Note>();
   ui.frame();
-  EXPECT_EQ(at({-50, 0}), "Pencil Panel");
-  EXPECT_EQ(at({-70, 0}), "Panel") << "too far";
-  EXPECT_EQ(at({30, 0}), "Pencil Panel") << "the nearer one";
-  EXPECT_EQ(at({50, 0}), "Cross Panel");
-  EXPECT_EQ(at({0, 45}), "Cover Panel") << "something else is on top there";
+  EXPECT_EQ(hitsAt({-50, 0}), "Pencil Panel");
+  EXPECT_EQ(hitsAt({-70, 0}), "Panel") << "too far";
+  EXPECT_EQ(hitsAt({30, 0}), "Pencil Panel") << "the nearer one";
+  EXPECT_EQ(hitsAt({50, 0}), "Cross Panel");
+  EXPECT_EQ(hitsAt({0, 45}), "Cover Panel") << "something else is on top there";
   for (const char* button : {"Panel", "Cover"}) ui.find(button).add<Note>();
-  EXPECT_EQ(at({-50, 0}), "Pencil Panel") << "although the card below takes touches, too";
-  EXPECT_EQ(at({0, 45}), "Cover Panel") << "a neighbour keeps its own area";
-  EXPECT_EQ(at({60, 90}), "Cover Panel") << "also what is left of it beside a bubble";
+  EXPECT_EQ(hitsAt({-50, 0}), "Pencil Panel") << "although the card below takes touches, too";
+  EXPECT_EQ(hitsAt({0, 45}), "Cover Panel") << "a neighbour keeps its own area";
+  EXPECT_EQ(hitsAt({60, 90}), "Cover Panel") << "also what is left of it beside a bubble";
 }
 
 TEST_F(TouchTargets, WorkWithoutADispatcher) {

@@ -10,7 +10,7 @@ namespace {
 using Move = TextEditor::Move;
 
 // The text with the cursor as | and the selection in brackets.
-std::string shown(const TextEditor& editor) {
+std::string textWithCursor(const TextEditor& editor) {
   std::string out = editor.displayedText();
   if (editor.composing()) return out.insert(editor.shownCursor(), "|");
   if (editor.from() == editor.to()) return out.insert(editor.cursor(), "|");
@@ -43,7 +43,7 @@ TEST(TextEditor, EditsByWholeLettersAndWords) {
     TextEditor editor;
     editor.setText(c.text);
     c.act(editor);
-    EXPECT_EQ(shown(editor), c.expected);
+    EXPECT_EQ(textWithCursor(editor), c.expected);
   }
 }
 
@@ -62,17 +62,17 @@ TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   editor.setText("ab");
   editor.moveLeft(Move::Letter, false);
   editor.compose("にほ", 1);
-  EXPECT_EQ(shown(editor), "aに|ほb");
+  EXPECT_EQ(textWithCursor(editor), "aに|ほb");
   EXPECT_EQ(editor.text(), "ab");
   editor.type("日本");
-  EXPECT_EQ(shown(editor), "a日本|b");
+  EXPECT_EQ(textWithCursor(editor), "a日本|b");
   editor.selectAll();
   editor.compose("", 0);
   EXPECT_EQ(editor.text(), "a日本b") << "input methods also send nothing, which must not delete the selection";
   editor.compose("に", 1);
-  EXPECT_EQ(shown(editor), "に|") << "it replaces the selection";
+  EXPECT_EQ(textWithCursor(editor), "に|") << "it replaces the selection";
   editor.setText("");
-  EXPECT_EQ(shown(editor), "|") << "the message has been sent";
+  EXPECT_EQ(textWithCursor(editor), "|") << "the message has been sent";
 }
 
 TEST(TextEditor, KnowsWhichWayItsWordsRun) {

@@ -14,7 +14,7 @@
 namespace engine {
 namespace {
 
-ShapedText shaped(std::string_view text, std::string_view font = "Body") { return {readMarkup(text), font}; }
+ShapedText shapeText(std::string_view text, std::string_view font = "Body") { return {readMarkup(text), font}; }
 
 // A label's text, with the style of its spans in brackets.
 std::string spansOf(const RichText& rich) {
@@ -57,7 +57,7 @@ TEST(Markup, TextOfOtherPlayersShowsAsTyped) {
 TEST(Text, BreaksWhereTheLanguageAllowsIt) {
   const auto lines = [](std::string_view text, float ems) {
     std::vector<std::string> out;
-    const ShapedText label = shaped(text);
+    const ShapedText label = shapeText(text);
     for (const auto& line : label.arrange({.size = 10, .width = ems * 10}).lines) {
       out.push_back(label.source().text.substr(line.from, line.to - line.from));
     }
@@ -70,16 +70,16 @@ TEST(Text, BreaksWhereTheLanguageAllowsIt) {
   EXPECT_GT(lines("Donaudampfschifffahrt", 5).size(), 1u) << "a word that is longer than the line";
   EXPECT_EQ(lines("", 5), Lines{""});
 
-  const ShapedText label = shaped("A text fits into the width that it asked for");
+  const ShapedText label = shapeText("A text fits into the width that it asked for");
   EXPECT_EQ(label.arrange({.size = 27, .width = label.width() * 27}).lines.size(), 1u);
 }
 
 TEST(Text, ReadsFromTheRightWithNumbersFromTheLeft) {
-  const ShapedText label = shaped("مدينة 24");
+  const ShapedText label = shapeText("مدينة 24");
   const PlacedText placed = label.arrange({.size = 10, .width = 300, .stops = true});
   EXPECT_NEAR(placed.lines[0].right, 300, 0.1f) << "Arabic text starts at the right";
   EXPECT_GT(placed.stopOf(0).x, placed.stopOf(2).x) << "the second letter is left of the first";
-  const PlacedText open = shaped("مدينة ").arrange({.size = 10, .width = 300, .stops = true});
+  const PlacedText open = shapeText("مدينة ").arrange({.size = 10, .width = 300, .stops = true});
   EXPECT_LT(open.stopOf(11).x, open.lines[0].left) << "a space moves the cursor to the left";
   const size_t two = label.source().text.find('2');
   EXPECT_LT(placed.stopOf(two).x, placed.stopOf(two + 1).x);
@@ -90,7 +90,7 @@ TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
   onMissing([&](const std::string& text) { reports.push_back(text); });
   for (int i = 0; i < 2; ++i) {
     for (const std::string_view text : {"Größe", "Улица", "مدينة", "เมือง"}) {
-      for (const auto& letter : shaped(text, "Comic").arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
+      for (const auto& letter : shapeText(text, "Comic").arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
     }
   }
   onMissing({});
@@ -119,9 +119,9 @@ TEST(Text, EmojiFontsContainPictures) {
   base::makeFolder(fonts);
   base::writeFile(fonts + "/house.ttf", base::readFile("tests/engine/ui/text/house.ttf"));
   ::setenv("HOME", home.path().c_str(), 1);
-  const ShapedText early = shaped("🏠 a");
+  const ShapedText early = shapeText("🏠 a");
   awaitDeviceFonts();
-  const auto width = [](std::string_view text) { return shaped(text).width(); };
+  const auto width = [](std::string_view text) { return shapeText(text).width(); };
   const float blank = width("a a") - 2 * width("a"), behind = width("🏠 a") - width("🏠") - width("a");
   const bool isOne = width("🏠\u200D🏠") == width("🏠");  // the font has no picture for two houses
   std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f && isOne ? 0 : 1);
@@ -136,13 +136,13 @@ TEST(TextDeathTest, TheSpaceAfterAnEmojiComesFromTheGamesFont) {
 TEST(Text, EveryEmojiIsDrawnAsOneGlyph) {
   for (const std::string_view text : {"👨‍👩‍👧", "👩🏽‍🚀", "❤️‍🔥", "🏴‍☠️", "🪺",
                                       "🇩🇪", "1️⃣", "سلام 👨‍👩‍👧 a"}) {
-    const ShapedText label = shaped(text);
+    const ShapedText label = shapeText(text);
     for (const auto& letter : label.arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
   }
-  EXPECT_EQ(shaped("👨‍👩‍👧").width(), shaped("👨").width());
-  EXPECT_EQ(shaped("🇩🇪🇫🇷").width(), 2 * shaped("🇩🇪").width());
-  EXPECT_EQ(shaped("1️⃣").width(), shaped("1").width());
-  EXPECT_EQ(shaped("👨‍👩‍👧 we").arrange({.stops = true}).stopOf(8).byte, 0u)
+  EXPECT_EQ(shapeText("👨‍👩‍👧").width(), shapeText("👨").width());
+  EXPECT_EQ(shapeText("🇩🇪🇫🇷").width(), 2 * shapeText("🇩🇪").width());
+  EXPECT_EQ(shapeText("1️⃣").width(), shapeText("1").width());
+  EXPECT_EQ(shapeText("👨‍👩‍👧 we").arrange({.stops = true}).stopOf(8).byte, 0u)
       << "the cursor skips the whole emoji at once";
 }
 
@@ -179,7 +179,7 @@ TEST(Text, ThousandsOfLettersFindRoom) {
 
 TEST(Text, FindsLinksAndPlacesOfTheCursor) {
   const PlacedText placed =
-      shaped("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .stops = true});
+      shapeText("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .stops = true});
   ASSERT_EQ(placed.links.size(), 2u) << "the link continues in the second line";
   EXPECT_TRUE(placed.linkAt(placed.links[1].box.centre()));
   EXPECT_FALSE(placed.linkAt({2, 100})) << "too far for a finger";
@@ -204,7 +204,7 @@ TEST(Text, LooksAsApproved) {
   const Color plum = *parseColor("#4A3365");
   const auto write = [&](std::string_view text, std::string_view font, float size, glm::vec2 position,
                          const TextPaint& paint) {
-    const ShapedText label = shaped(text, font);
+    const ShapedText label = shapeText(text, font);
     painter.text(label.arrange({.size = size, .width = 150}), label.source(), position, paint);
   };
   painter.box({{-156, -96}, {156, 96}}, 20, *parseColor("#FFFBF3"), *parseColor("#E7DDF5"));

@@ -41,12 +41,12 @@ class Widgets : public testing::Test {
     registerComponent<Notes>();
   }
   std::string& log() { return ui.find("Root").get<Notes>()->log; }
-  void press(Key key) {
+  void pressKey(Key key) {
     input().post({.kind = Kind::KeyDown, .key = key});
     input().post({.kind = Kind::KeyUp, .key = key});
     ui.frame();
   }
-  void type(const std::string& text) {
+  void typeText(const std::string& text) {
     input().post({.kind = Kind::Text, .text = text});
     ui.frame();
   }
@@ -170,26 +170,26 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   ui.frame();
   TextField& field = *ui.find("Name").get<TextField>();
   EXPECT_FALSE(ui.find("Hint").activeSelf());
-  type("lost");
+  typeText("lost");
   ui.tap({90, 0});
   EXPECT_TRUE(wantsKeyboard());
-  type(" <b>");
-  press(Key::Backspace);
+  typeText(" <b>");
+  pressKey(Key::Backspace);
   const size_t vertexCount = field.paintIfStale().vertices.size();
   input().post({.kind = Kind::Compose, .text = "に"});
   ui.frame();
   EXPECT_GT(field.paintIfStale().vertices.size(), vertexCount) << "unfinished letters are underlined";
   EXPECT_EQ(ui.find("Letters").get<Label>()->text(), "Lena <bに");
-  type("日本");
+  typeText("日本");
   EXPECT_EQ(field.text(), "Lena <b日本");
-  press(Key::Enter);
+  pressKey(Key::Enter);
   EXPECT_EQ(log(), "\"Lena <b>\" \"Lena <b\" \"Lena <b日本\" \"Lena <b日本\" ");
-  type("a very long name that is cut");
+  typeText("a very long name that is cut");
   EXPECT_EQ(base::utf16Length(field.text()), 24u);
   EXPECT_LT(ui.find("Letters").get<Rect>()->anchored().x, -50) << "the cursor stays visible";
   ui.tap({300, 300});
   EXPECT_FALSE(wantsKeyboard());
-  type("lost");
+  typeText("lost");
   EXPECT_EQ(base::utf16Length(field.text()), 24u);
   field.setText("");
   EXPECT_TRUE(ui.find("Hint").activeSelf());
@@ -213,15 +213,15 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   deviceFacts().touchScreen = false;
   ui.show(kTwoFields);
   ui.frame();
-  type("anna");
-  press(Key::Back);
+  typeText("anna");
+  pressKey(Key::Back);
   EXPECT_FALSE(wantsKeyboard());
   EXPECT_FALSE(input().wentDown(Key::Back)) << "the text stays, and so does the screen";
   EventSystem::current().select(&ui.find("Name"));
-  press(Key::Tab);
-  type("geheim");
-  press(Key::Tab);  // must not reach what is under the cover
-  type("!");
+  pressKey(Key::Tab);
+  typeText("geheim");
+  pressKey(Key::Tab);  // must not reach what is under the cover
+  typeText("!");
   EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "anna!");
   EXPECT_EQ(ui.find("Secret").get<TextField>()->text(), "geheim");
 
@@ -233,10 +233,10 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
     ui.frame();
   };
   shortcut(Key::A);
-  type("b");
+  typeText("b");
   EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "b");
 
-  press(Key::Tab);
+  pressKey(Key::Tab);
   ui.find("Secret").get<TextField>()->secret = true;
   shortcut(Key::A);
   shortcut(Key::X);
@@ -274,7 +274,7 @@ TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
   ui.tap(glm::vec2(0, 100));
   std::string words;
   for (int i = 0; i < 60; ++i) words += "م";
-  type(words);
+  typeText(words);
   const Label& letters = *ui.find("Letters").get<Label>();
   auto& label = const_cast<Label&>(letters);
   const float cursor = label.rect().anchored().x + label.origin().x + label.placed().stopOf(words.size()).x;

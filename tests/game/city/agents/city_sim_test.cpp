@@ -44,27 +44,27 @@ struct Town : District {
     reloadBoard();
     rates.Recalculate();
   }
-  void live(int seconds) {
+  void runSeconds(int seconds) {
     for (int i = 0; i < seconds * 10; ++i) {
       rates.Update();
       sim.Update(0.1f);
       stage.frame(0.1);
-      most = std::max(most, sim.Agents().size());
+      mostAgents = std::max(mostAgents, sim.Agents().size());
       if (!tapsAll) continue;
       for (const auto& agent : sim.Agents())
-        if (auto* car = dynamic_cast<Car*>(agent.get())) tapped += car->TakeCoins();
+        if (auto* car = dynamic_cast<Car*>(agent.get())) tappedCoins += car->TakeCoins();
     }
   }
-  size_t most = 0;
+  size_t mostAgents = 0;
   bool tapsAll = false;
-  int32_t tapped = 0;
+  int32_t tappedCoins = 0;
 };
 
 TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   Town town({"H###S"});
-  town.live(240);
-  EXPECT_GT(town.most, 0u);
-  EXPECT_LE(town.most, 2u);  // the home has no more cars
+  town.runSeconds(240);
+  EXPECT_GT(town.mostAgents, 0u);
+  EXPECT_LE(town.mostAgents, 2u);  // the home has no more cars
   const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
   ASSERT_TRUE(waiting);
   const int32_t coins = (*waiting)->Items().valueOr("Coin", 0);
@@ -77,7 +77,7 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
 TEST(CitySim, OnlyOneTripWaitsWhileAllCarsAreOut) {
   Town town({"H###S"});
   for (int car = 0; car < 2; ++car) town.sim.UseCar(District::at(0, 0));
-  town.live(120);
+  town.runSeconds(120);
   EXPECT_EQ(town.sim.Traffic.Waiting().size(), 1u);
 }
 
@@ -85,7 +85,7 @@ TEST(CitySim, ACarsTimelineNamesItsErrand) {
   Town town({"H###S"});
   std::string plans;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& car) { plans = car.Timeline.DebugString(); });
-  for (int i = 0; i < 240 && plans.empty(); ++i) town.live(1);
+  for (int i = 0; i < 240 && plans.empty(); ++i) town.runSeconds(1);
   for (const char* step :
        {" FadeTraffic\n", " CarSetJobKeys shopping 0,0 --> 4,0\n", " GrantPayload\n", " CarSetState\n"})
     EXPECT_NE(plans.find(step), std::string::npos) << step << plans;
@@ -119,7 +119,7 @@ TEST(CitySim, AHomeThatIsRemovedTakesOnlyItsOwnCarsWithIt) {
   EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 1) << "the shop would seem full";
   int sentCars = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sentCars; });
-  town.live(120);
+  town.runSeconds(120);
   EXPECT_GT(sentCars, 1) << "the other home must send more";
 }
 
@@ -132,7 +132,7 @@ void addRewardedQuest(ContentMaker& content, BuffType type) {
   quest.Rewards.emplace_back().buffId = "gift";
 }
 
-void trucks(ContentMaker& content) {
+void addTrucks(ContentMaker& content) {
   for (const char* id : {"CarMovingTruck", "CarMovingTruckCompact", "CarMovingTruckOversized"}) {
     auto& truck = content.add<ProtoCar>(id);
     truck.Length = 0.5f, truck.Acceleration = 0.9f, truck.MaxSpeed = 1.2f;
@@ -157,7 +157,7 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
   for (int32_t x = 0; x <= 4; ++x) route.emplace_back(x, 0);
   route.insert(route.end(), {{4, 1}, {5, 1}});
   for (int32_t x = 5; x <= 11; ++x) route.emplace_back(x, 2);
-  District town({"H####       ", "    ##      ", "     ######S"}, trucks);
+  District town({"H####       ", "    ##      ", "     ######S"}, addTrucks);
   town.device.blob().Flags.Set("cars", 1);
   town.reloadBoard();
   town.sim.Update(0.05f);
@@ -182,7 +182,7 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
 TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
   for (const bool hasHome : {false, true}) {
     District town({"#######", hasHome ? "H.H.H.H" : "......."}, [](ContentMaker& content) {
-      trucks(content);
+      addTrucks(content);
       addRewardedQuest(content, BuffType::CAR_TAPS);
       auto& walker = content.add<ProtoCitizen>("CitizenMeeple");
       walker.Acceleration = 2, walker.MaxSpeed = 0.6f, walker.TargetTag = static_cast<int32_t>(RoutingTag::HOME);
@@ -228,8 +228,8 @@ TEST(CitySim, CarsDoNotDriveToALargePlaceThatIsFull) {
     for (int i = 0; i < guests; ++i) town.sim.UseWaypoint(District::at(4, 0));
     int crowded = 0;
     const auto subscription = town.sim.OnCrowded.on([&](int32_t) { ++crowded; });
-    town.live(120);
-    EXPECT_EQ(town.most > 0, guests < 4);
+    town.runSeconds(120);
+    EXPECT_EQ(town.mostAgents > 0, guests < 4);
     EXPECT_TRUE(guests < 4 || crowded > 0);
   }
 }
@@ -271,7 +271,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   player.Inventory.Set("Coin", maxGold - 3);
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
-  const auto live = [&](int seconds) {
+  const auto runSeconds = [&](int seconds) {
     for (int i = 0; i < seconds * 10; ++i) town.sim.Update(0.1f);
   };
   const auto waiting = [&] {
@@ -279,7 +279,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
     return roof ? (*roof)->Payload.valueOr("Coin", 0) : 0;
   };
   town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 3);
-  live(10);
+  runSeconds(10);
   EXPECT_EQ(waiting(), 0) << "everything fits";
   for (const int32_t coins : {30, 13}) {  // a road has no roof: the home takes them
     town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)), coins);
@@ -288,18 +288,18 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   EXPECT_EQ(waiting(), 37) << "rewards are banked at once, even one after the other";
   for (int tap = 0; tap < 2; ++tap)
     town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // takes what fits, once
-  live(10);
+  runSeconds(10);
   EXPECT_EQ(waiting(), 34);
   EXPECT_FALSE(town.sim.Earnings.HasRoomFor(TileCoordinates(District::at(0, 0))));
   town.sim.Earnings.LeaveAtBuilding(TileCoordinates(District::at(0, 0)), "EPGreen", 1);
-  live(10);
+  runSeconds(10);
   EXPECT_TRUE(town.sim.Earnings.HasRoomFor(TileCoordinates(District::at(0, 0)))) << "for the points";
   town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
-  live(10);
+  runSeconds(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
   player.Inventory.Set("Coin", 0);
   kit::acceptSave(town.device.processor());
-  live(10);
+  runSeconds(10);
   EXPECT_EQ(waiting(), 0);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
   // More than half a purse needs only half of it free.
@@ -307,7 +307,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
     player.Inventory.Set("Coin", maxGold - room);
     kit::acceptSave(town.device.processor());
     if (waiting() == 0) town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), maxGold + room);
-    live(10);
+    runSeconds(10);
     EXPECT_EQ(waiting(), room < maxGold / 2 ? maxGold : maxGold - room);
   }
 }
@@ -315,8 +315,8 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
 TEST(CitySim, MoneyTappedFromACarIsNotPaidAgainWhenItArrives) {
   Town town({"H###S"});
   town.tapsAll = true;
-  town.live(60);
-  EXPECT_GT(town.tapped, 0);
+  town.runSeconds(60);
+  EXPECT_GT(town.tappedCoins, 0);
   const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
   EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
 }
@@ -326,22 +326,22 @@ TEST(CitySim, CarsDoNotWaitForAnEmptyStreet) {
   Town town({"HHHH", "####", "HHHS"});
   const auto sendAllOut = [&] {
     for (const int32_t home : TileSet(town.board.outingSources)) town.sim.Start(TileCoordinates(home), true);
-    town.live(1);
+    town.runSeconds(1);
   };
   town.device.blob().Flags.Set("cars", 0);
-  town.live(3);
+  town.runSeconds(3);
   sendAllOut();  // now their routes are known
-  town.most = 0;
+  town.mostAgents = 0;
   town.device.blob().Flags.Set("cars", 1);
   sendAllOut();
-  EXPECT_EQ(town.most, 5u) << "the shop has five parking places";
+  EXPECT_EQ(town.mostAgents, 5u) << "the shop has five parking places";
 }
 
 TEST(CitySim, CarsDriveOnlyOnceTheyAreUnlocked) {
   Town town({"H###S"});
   town.device.blob().Flags.Set("cars", 0);
-  town.live(120);
-  EXPECT_EQ(town.most, 0u);
+  town.runSeconds(120);
+  EXPECT_EQ(town.mostAgents, 0u);
 }
 
 }  // namespace

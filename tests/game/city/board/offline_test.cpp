@@ -23,7 +23,7 @@ struct CityAfterAbsence : District {
     kit::acceptSave(device.processor());
   }
   int32_t cones() { return device.blob().GetInventoryAmount("Cone"); }
-  void earn(int32_t amount) {
+  void earnCones(int32_t amount) {
     sim.Earnings.Grant({at(2, 0)}, "Cone", static_cast<float>(amount));
     sim.Earnings.CollectAccumulatedGold();
   }
@@ -65,7 +65,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
       [](const auto&) { ADD_FAILURE() << "the player already saw these earnings when collecting them"; });
   city.reloadBoard();
   EXPECT_EQ(questions.size(), 1u);
-  city.earn(5);
+  city.earnCones(5);
   city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
   city.sim.Earnings.CollectAccumulatedGold();
   EXPECT_EQ(city.cones(), 0) << "saving now would lose earnings that the bank still owes";
@@ -77,12 +77,12 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(city.cones(), 200);
   city.board.BankGoldOffline();
   EXPECT_EQ(questions.size(), 2u);
-  city.earn(5);
+  city.earnCones(5);
   EXPECT_EQ(city.cones(), 212) << "also what the player caught before";
   city.stage.clock->advance(7200);
   city.board.BankGoldOffline();
   city.board.CollectBankAction("elsewhere", base::offsetNow()).value();
-  city.earn(5);
+  city.earnCones(5);
   EXPECT_EQ(city.cones(), 217) << "after a refusal, the city must continue to earn";
 }
 
@@ -95,7 +95,7 @@ TEST(Offline, TheCityEarnsAgainOnceItsBankIsEmpty) {
   city.device.blob().Cities["0"]->LastBankTime.SetValue(base::offsetNow());
   kit::acceptSave(city.device.processor());
   city.reloadBoard();
-  city.earn(5);
+  city.earnCones(5);
   EXPECT_EQ(city.cones(), 5);
 }
 

@@ -13,22 +13,24 @@ namespace {
 using kit::District;
 
 struct RecordingView final : ICritterView {
-  bool CanSpawnWildernessCritters() const override { return wild.size() < 3; }
+  bool CanSpawnWildernessCritters() const override { return wildCritters.size() < 3; }
   Critter* ActiveBalloon() const override { return nullptr; }
-  void SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates) override { wild.push_back(critter.id); }
+  void SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates) override {
+    wildCritters.push_back(critter.id);
+  }
   void SpawnParkCritter(const ProtoCritter&, TileCoordinates) override {}
   void SpawnHotAirBalloon(const ProtoCritter&, TileCoordinates tile, bool) override { balloons.push_back(tile); }
-  void OnEmptyTileFilled(TileCoordinates) override { ++filled; }
+  void OnEmptyTileFilled(TileCoordinates) override { ++filledTileCount; }
   void OnParkTileChanged(TileCoordinates) override {}
   void OnInspect(std::optional<TileCoordinates>) override {}
   void OnZoopStart(const glm::vec3&, float) override {}
   void OnZoopComplete(Critter&) override {}
   bool HoldsBalloon() const override { return false; }
   void OnBalloonExit(Critter&) override {}
-  void ClearAllCritters() override { wild.clear(); }
-  std::vector<std::string> wild;
+  void ClearAllCritters() override { wildCritters.clear(); }
+  std::vector<std::string> wildCritters;
   std::vector<TileCoordinates> balloons;
-  int filled = 0;
+  int filledTileCount = 0;
 };
 
 TEST(Critters, FindTheParkThatNeedsThem) {
@@ -51,14 +53,14 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   RecordingView view;
   critters.SetView(&view);
   for (int i = 0; i < 5; ++i) critters.TrySpawnWildernessCritter();
-  EXPECT_EQ(view.wild, std::vector<std::string>(3, "duck"));
+  EXPECT_EQ(view.wildCritters, std::vector<std::string>(3, "duck"));
   critters.SpawnHotAirBalloon(false);
   ASSERT_EQ(view.balloons.size(), 1u);
   EXPECT_EQ(view.balloons[0].x, city.board.CityDimensions.MinX - 1)
       << "the first balloon appears where a new player is looking";
   kit::acceptSave(city.device.processor());
   city.build(2, 0, 'H');
-  EXPECT_EQ(view.filled, 1);
+  EXPECT_EQ(view.filledTileCount, 1);
   critters.SetView(nullptr);
   ASSERT_TRUE(critters.HasEmptyPark());
   city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());

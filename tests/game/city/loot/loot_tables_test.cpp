@@ -10,8 +10,8 @@ namespace {
 using kit::District;
 using Found = base::OrderedMap<std::string, float>;
 
-void hold(ContentMaker& content, const char* item, std::vector<ProtoCityLootDrop> fixed,
-          std::vector<ProtoCityLootDrop> weighted = {}) {
+void addLootItem(ContentMaker& content, const char* item, std::vector<ProtoCityLootDrop> fixed,
+                 std::vector<ProtoCityLootDrop> weighted = {}) {
   content.add<ProtoCityItem>(item).LootTable = std::string(item) + "_loot";
   auto& table = content.add<ProtoCityLootTable>((std::string(item) + "_loot").c_str());
   table.FixedDrops = std::move(fixed), table.WeightedDrops = std::move(weighted);
@@ -21,13 +21,13 @@ TEST(LootTables, LeadToWhatThePlayerGets) {
   District city({"#"}, [](ContentMaker& content) {
     for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
     content.add<ProtoCityItem>("Secret").UnlockFlag = "told";
-    hold(content, "Bag", {{{}, "Coin", 10}},
-         {{ProtoCityLootDropWeighted{1, ""}, "Coin", 5},
-          {ProtoCityLootDropWeighted{3, ""}, "EPGreen", 2},
-          {ProtoCityLootDropWeighted{9, ""}, "Secret", 1}});
+    addLootItem(content, "Bag", {{{}, "Coin", 10}},
+                {{ProtoCityLootDropWeighted{1, ""}, "Coin", 5},
+                 {ProtoCityLootDropWeighted{3, ""}, "EPGreen", 2},
+                 {ProtoCityLootDropWeighted{9, ""}, "Secret", 1}});
     // Boxes that contain two of each other.
-    hold(content, "Box", {{{}, "Crate", 1}, {{}, "Crate", 1}, {{}, "Coin", 2}});
-    hold(content, "Crate", {{{}, "Box", 1}, {{}, "Box", 1}, {{}, "Coin", 3}});
+    addLootItem(content, "Box", {{{}, "Crate", 1}, {{}, "Crate", 1}, {{}, "Coin", 2}});
+    addLootItem(content, "Crate", {{{}, "Box", 1}, {{}, "Box", 1}, {{}, "Coin", 3}});
   });
   const auto open = [&](const char* item, float amount, const char* withheld = "") {
     return LootTables(city.db, city.device.blob(), withheld).AverageYield(item, amount);

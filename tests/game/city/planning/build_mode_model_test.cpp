@@ -145,7 +145,7 @@ TEST(Planning, AppliesThePlanInEachMode) {
   EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished);
 }
 
-void villas(ContentMaker& content) {  // two homes become a villa
+void addVillas(ContentMaker& content) {  // two homes become a villa
   content.add<ProtoCityItem>("Coin");
   for (const char* id : {"BuildingVilla", "BuildingHome"}) {
     auto& home = content.add<ProtoBuilding>(id);
@@ -164,7 +164,7 @@ TEST(Planning, PaysWithTheCoinsThatTheCityHasJustEarned) {
                                                               plan.Merge({District::at(0, 0), District::at(1, 0)}, {});
                                                             }};
   for (const auto& buy : purchases) {
-    District city({"HH.#"}, villas);
+    District city({"HH.#"}, addVillas);
     city.device.blob().Inventory.Set("Coin", 0);
     kit::acceptSave(city.device.processor());
     city.sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", 60);
@@ -174,7 +174,7 @@ TEST(Planning, PaysWithTheCoinsThatTheCityHasJustEarned) {
 }
 
 TEST(Planning, ARefusedMergeCanBeRepeatedOnceNothingIsInItsWay) {
-  District city({"HS#"}, villas);
+  District city({"HS#"}, addVillas);
   const auto merge =
       std::make_shared<MergeTiles>("0", "BuildingHome", std::vector{District::at(0, 0), District::at(1, 0)});
   EXPECT_FALSE(city.device.processor().CommitAsync(merge).value()->IsSuccess());

@@ -54,7 +54,7 @@ struct QuietTown : District {
     reloadBoard();
     rates.Recalculate();
   }
-  void run() {
+  void runToEnd() {
     for (int i = 0; i < 400 && rates.Simulating(); ++i) {
       rates.Update();
       stage.frame(0.05);
@@ -66,9 +66,9 @@ struct QuietTown : District {
 
 TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   QuietTown town({"H##S"});
-  town.run();
+  town.runToEnd();
   town.rates.Recalculate();  // replaces the earlier result
-  town.run();
+  town.runToEnd();
   const CitySimFast::JobData* home = town.rates.GetJobData(District::at(0, 0));
   ASSERT_TRUE(home);
   EXPECT_GT(home->carsSent, 9);
@@ -90,7 +90,7 @@ TEST(Rates, AForecastWithoutTheParkExpectsFewerCars) {
 
 TEST(Rates, AHomeWithoutARouteSendsNoCars) {
   QuietTown town({"H#.#S"});
-  town.run();
+  town.runToEnd();
   EXPECT_EQ(town.rates.GetJobData(District::at(0, 0))->carsSent, 0);
   EXPECT_EQ(town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0), 0);
 }

@@ -16,13 +16,13 @@ struct RichTown : kit::LivingTown {
     kit::acceptSave(device.processor());
     runUntilRatesAreKnown();
   }
-  int32_t earned() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
+  int32_t coinsPerHour() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
   void build(TileCoordinates tile, const std::string& id) {
     const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(id, tile.index)}};
     ASSERT_TRUE(device.processor().CommitAsync(std::make_shared<ModifyCity>("0", built)).value()->IsSuccess());
-    settle();
+    computeRates();
   }
-  void settle() {
+  void computeRates() {
     live(120, 0.5);
     runUntilRatesAreKnown();
   }
@@ -46,11 +46,11 @@ TEST(MergeGain, IsWhatTheMergeAddsToTheEarningsOfTheCity) {
       ASSERT_GT(tiles.size(), 1u);
       std::vector<int32_t> pair{isApart ? kMeadow.index : tiles.back(), tiles.front()};
       if (reversed) std::swap(pair[0], pair[1]);
-      const int32_t before = town.earned(), promised = MergeGain(town.db, town.board, town.rates, pair);
+      const int32_t before = town.coinsPerHour(), promised = MergeGain(town.db, town.board, town.rates, pair);
       EXPECT_EQ(promised < 0, isApart && !reversed);
       town.city.BuildModeModel->Merge(pair, {});
-      town.settle();
-      EXPECT_NEAR(promised, town.earned() - before, 1);
+      town.computeRates();
+      EXPECT_NEAR(promised, town.coinsPerHour() - before, 1);
     }
   }
 }
@@ -59,10 +59,10 @@ TEST(RatesOfAPlan, IncludeAShopThatIsNotBuiltYet) {
   RichTown town;
   for (const auto& [tile, data] : *town.board.AllTiles()) {
     if (!data->IsEmptyPlot()) continue;
-    const int32_t before = town.earned(), promised = town.rates.Gain({{tile, "BuildingShop_0"}});
+    const int32_t before = town.coinsPerHour(), promised = town.rates.Gain({{tile, "BuildingShop_0"}});
     town.build(TileCoordinates(tile), "BuildingShop_0");
     EXPECT_NE(promised, 0);
-    EXPECT_NEAR(promised, town.earned() - before, std::abs(promised) / 10 + 1);
+    EXPECT_NEAR(promised, town.coinsPerHour() - before, std::abs(promised) / 10 + 1);
     return;
   }
   FAIL() << "the town has no free plot";

@@ -15,7 +15,7 @@ int turnsOf(const std::vector<TileCoordinates>& route) {
   return turns;
 }
 
-std::vector<TileCoordinates> tiles(std::initializer_list<std::pair<int, int>> places) {
+std::vector<TileCoordinates> tilesAt(std::initializer_list<std::pair<int, int>> places) {
   std::vector<TileCoordinates> coordinates;
   for (const auto& [x, y] : places) coordinates.emplace_back(x, y);
   return coordinates;
@@ -54,13 +54,13 @@ TEST(Crossings, CarsDoNotStopOnACrossing) {
                  "#####",  //
                  "  #  "});
   ASSERT_TRUE(IsCrossing(city.board, {2, 1}));
-  Route routeBack{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
+  Route routeBack{tilesAt({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
   StopBeforeCrossings(city.board, routeBack);
-  EXPECT_EQ(routeBack.data, tiles({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
+  EXPECT_EQ(routeBack.data, tilesAt({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
   EXPECT_EQ(routeBack.waypoints[0].routeIndex, 2);
   EXPECT_EQ(routeBack.stops[0].routeIndex, 2);
   EXPECT_EQ(routeBack.stops[1].routeIndex, 3);
-  Route routeAhead{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
+  Route routeAhead{tilesAt({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
   StopBeforeCrossings(city.board, routeAhead);
   EXPECT_EQ(routeAhead.data.size(), 5u);
   EXPECT_EQ(routeAhead.stops[0].routeIndex, 2);
@@ -72,16 +72,16 @@ TEST(Crossings, CarsDoNotStopWhereStreetsRunSideBySide) {
                  "#####",  //
                  "#####",  //
                  " ##  "});
-  Route route{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
+  Route route{tilesAt({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
   StopBeforeCrossings(city.board, route);
-  EXPECT_EQ(route.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
+  EXPECT_EQ(route.data, tilesAt({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
   EXPECT_EQ(route.stops[0].routeIndex, 1);
 }
 
 TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {
   District corner({"#H#",  //
                    "###"});
-  const Route visit{tiles({{3, 1}, {2, 1}, {1, 1}, {1, 0}, {1, 1}, {2, 1}}), {{3, 7}}, {{3, 0}}};
+  const Route visit{tilesAt({{3, 1}, {2, 1}, {1, 1}, {1, 0}, {1, 1}, {2, 1}}), {{3, 7}}, {{3, 0}}};
   Route route = visit;
   StopBeforeCrossings(corner.board, route);
   EXPECT_EQ(route.data, visit.data);

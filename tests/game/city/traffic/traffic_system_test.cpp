@@ -30,26 +30,26 @@ struct Driver : ITrafficEntity {
     for (const int32_t x : xs) route.data.emplace_back(x, 0), mask.push_back(District::at(x, 0));
     trip = std::make_unique<Trip>(board, RouteShapesAsset(), route, Motion{1, 1, 0, false});
   }
-  bool ShouldDelaySpawn() const override { return delayed; }
-  bool ShouldCull() const override { return cullable; }
+  bool ShouldDelaySpawn() const override { return isDelayed; }
+  bool ShouldCull() const override { return isCullable; }
   void Spawn() override { log += name + " goes;"; }
   void Cull() override { log += name + " stays;"; }
   void Collide(float time, const TrafficCapsuleChain::Ptr&, bool colliding) override {
     log += name + (colliding ? " meets;" : " passes;");
-    met = std::max(met, time);
+    lastMeetingTime = std::max(lastMeetingTime, time);
   }
   const std::vector<int32_t>& TileMask() const override { return mask; }
   const Trip& PlannedTrip() const override { return *trip; }
   bool IsOutOfSight(float time) const override {
-    return glm::distance(trip->Sample(time).position, trip->Sample(0).position) < indoors;
+    return glm::distance(trip->Sample(time).position, trip->Sample(0).position) < indoorsDistance;
   }
   Trip::Pose PoseAt(float time) const override {
     Trip::Pose pose = trip->Sample(time);
-    pose.position.y += aside;
+    pose.position.y += sideOffset;
     return pose;
   }
   bool GivesWay() const override { return givesWay; }
-  float LongestDelay() const override { return delay; }
+  float LongestDelay() const override { return longestDelay; }
   void AddPause(float time, float seconds) override {
     trip->AddPause(time, seconds);
     log += name + " waits;";
@@ -60,19 +60,19 @@ struct Driver : ITrafficEntity {
   std::unique_ptr<Trip> trip;
   std::string name;
   std::string& log;
-  bool delayed = false, cullable = false, givesWay = false;
-  float met = 0, indoors = 0, aside = 0, delay = 60;
+  bool isDelayed = false, isCullable = false, givesWay = false;
+  float lastMeetingTime = 0, indoorsDistance = 0, sideOffset = 0, longestDelay = 60;
 };
 
 struct Street : testing::Test {
-  std::shared_ptr<Driver> add(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl,
-                              float indoors = 0) {
+  std::shared_ptr<Driver> addDriver(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl,
+                                    float indoorsDistance = 0) {
     const auto driver = std::make_shared<Driver>(city.board, std::move(xs), name, log);
-    driver->indoors = indoors, driver->givesWay = indoors > 0;
+    driver->indoorsDistance = indoorsDistance, driver->givesWay = indoorsDistance > 0;
     traffic.Add(priority, ttl, driver, 0.3f, 0.1f);
     return driver;
   }
-  std::string after(float seconds) {
+  std::string eventsAfter(float seconds) {
     for (; seconds > 0; seconds -= 0.05f) traffic.Update(0.05f);
     return std::exchange(log, "");
   }
@@ -82,32 +82,32 @@ struct Street : testing::Test {
 };
 
 TEST_F(Street, WaitsUntilTheWayIsFreeOrTimeIsUp) {
-  add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
-  EXPECT_EQ(after(0.1f), "a goes;");
-  const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1);
-  add("c", {2, 3, 4, 5}, TrafficPriority::LOW, 100);  // its own way would be free, but b was here first
-  add("d", {7, 8, 9}, TrafficPriority::LOW, 100);
-  EXPECT_EQ(after(0.5f), "d goes;");
-  EXPECT_EQ(after(0.7f), "b meets;b passes;b goes;");
-  EXPECT_GT(b->met, 0);
-  EXPECT_EQ(after(20), "c goes;");
+  addDriver("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  EXPECT_EQ(eventsAfter(0.1f), "a goes;");
+  const auto b = addDriver("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1);
+  addDriver("c", {2, 3, 4, 5}, TrafficPriority::LOW, 100);  // its own way would be free, but b was here first
+  addDriver("d", {7, 8, 9}, TrafficPriority::LOW, 100);
+  EXPECT_EQ(eventsAfter(0.5f), "d goes;");
+  EXPECT_EQ(eventsAfter(0.7f), "b meets;b passes;b goes;");
+  EXPECT_GT(b->lastMeetingTime, 0);
+  EXPECT_EQ(eventsAfter(20), "c goes;");
   EXPECT_TRUE(traffic.Waiting().empty());
 }
 
 TEST_F(Street, IsFreeInTheNextCity) {
-  add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
-  after(0.1f);
+  addDriver("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  eventsAfter(0.1f);
   traffic.Reset();
-  add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 100);
-  EXPECT_EQ(after(0.1f), "b goes;");
+  addDriver("b", {3, 2, 1, 0}, TrafficPriority::LOW, 100);
+  EXPECT_EQ(eventsAfter(0.1f), "b goes;");
 }
 
 TEST_F(Street, StaysIndoorsUntilOthersHavePassed) {
-  add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
-  after(0.1f);
-  const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1, 0.1f);
+  addDriver("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  eventsAfter(0.1f);
+  const auto b = addDriver("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1, 0.1f);
   const float before = b->trip->Seconds();
-  EXPECT_EQ(after(1.2f), "b waits;b goes;");
+  EXPECT_EQ(eventsAfter(1.2f), "b waits;b goes;");
   const float pause = b->trip->Seconds() - before;
   EXPECT_GT(pause, 0);
   const glm::vec2 start = b->trip->Sample(0).position;
@@ -121,11 +121,11 @@ TEST_F(Street, ACarWaitsBehindAnotherThatStops) {
   truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
   std::erase(truck->mask, District::at(4, 0));  // where it stops: agents may leave the tiles of their route a little
   traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
-  after(0.1f);
+  eventsAfter(0.1f);
   const auto car = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4, 5, 6, 7}, "car", log);
   car->givesWay = true;
   traffic.Add(TrafficPriority::LOW, 0, car, 0.3f, 0.1f);
-  const std::string events = after(0.05f);
+  const std::string events = eventsAfter(0.05f);
   EXPECT_EQ(events.find("meets"), std::string::npos) << events;
   const auto start = car->trip->Sample(0).position.x;
   float last = start, longestStep = 0;
@@ -145,11 +145,11 @@ TEST_F(Street, ACarInAHurryDoesNotWaitAtHome) {
   truck->route.stops = {{1, 8.0f}};
   truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
   traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
-  after(0.1f);
+  eventsAfter(0.1f);
   for (const bool hurries : {false, true}) {
-    const auto car = add("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 0, 0.1f);
-    if (hurries) car->delay = 0.5f;
-    const std::string events = after(0.1f);
+    const auto car = addDriver("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 0, 0.1f);
+    if (hurries) car->longestDelay = 0.5f;
+    const std::string events = eventsAfter(0.1f);
     EXPECT_EQ(events.find("meets"), std::string::npos) << events;
     EXPECT_TRUE(events.ends_with("car goes;")) << events;
     EXPECT_EQ(car->trip->Sample(2).position.x > 1, hurries);
@@ -162,12 +162,12 @@ TEST_F(Street, CarsKeepFartherFromPeopleThanPeopleDo) {
   person->route.stops = {{2, 60.0f}};
   person->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), person->route, Motion{1, 1, 0, false});
   traffic.Add(TrafficPriority::HIGH, 0, person, 0.1f, 0.075f);
-  after(5);
+  eventsAfter(5);
   const auto meets = [&](TrafficPriority priority, float length) {
     const auto other = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4}, "other", log);
-    other->aside = 0.115f;
+    other->sideOffset = 0.115f;
     traffic.Add(priority, 0, other, length, 0.075f);
-    const std::string events = after(0.1f);
+    const std::string events = eventsAfter(0.1f);
     traffic.Remove(*other);
     return events.find("meets") != std::string::npos;
   };
@@ -180,10 +180,10 @@ TEST_F(Street, SetsOutLaterIfTheWayStaysBlocked) {
   truck->route.stops = {{2, 30.0f}};
   truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
   traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
-  after(0.1f);
-  add("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 1, 0.1f);
-  EXPECT_EQ(after(5), "");
-  const std::string events = after(30);
+  eventsAfter(0.1f);
+  addDriver("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 1, 0.1f);
+  EXPECT_EQ(eventsAfter(5), "");
+  const std::string events = eventsAfter(30);
   EXPECT_TRUE(events.ends_with("car goes;")) << events;
   EXPECT_EQ(events.find("meets"), std::string::npos) << events;
 }
@@ -197,7 +197,7 @@ TEST_F(Street, WithoutAViewCarsDriveThroughEachOther) {
 }
 
 TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
-  const auto driver = add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  const auto driver = addDriver("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
   const Trip& trip = driver->PlannedTrip();
   for (float time = 0; time < trip.Seconds(); time += 0.3f) {
     const Trip::Pose pose = trip.Sample(time);
@@ -208,27 +208,27 @@ TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
 }
 
 TEST_F(Street, TheLessImportantCarGetsTheCollision) {
-  const auto slow = add("car", {0, 1, 2, 3}, TrafficPriority::LOW, 0);
-  after(0.1f);
-  add("hero", {3, 2, 1, 0}, TrafficPriority::HIGH, 0);
-  EXPECT_EQ(after(0.1f), "car meets;car passes;hero goes;");
-  const auto late = add("late", {0, 1, 2}, TrafficPriority::LOW, 0);
-  late->cullable = true;
-  EXPECT_EQ(after(0.1f), "late stays;");
+  const auto slow = addDriver("car", {0, 1, 2, 3}, TrafficPriority::LOW, 0);
+  eventsAfter(0.1f);
+  addDriver("hero", {3, 2, 1, 0}, TrafficPriority::HIGH, 0);
+  EXPECT_EQ(eventsAfter(0.1f), "car meets;car passes;hero goes;");
+  const auto late = addDriver("late", {0, 1, 2}, TrafficPriority::LOW, 0);
+  late->isCullable = true;
+  EXPECT_EQ(eventsAfter(0.1f), "late stays;");
 }
 
 TEST_F(Street, ARemovedCarBlocksNoTiles) {
-  const auto gone = add("gone", {0, 1, 2}, TrafficPriority::LOW, 5);
-  gone->delayed = true;
-  EXPECT_EQ(after(0.5f), "");
+  const auto gone = addDriver("gone", {0, 1, 2}, TrafficPriority::LOW, 5);
+  gone->isDelayed = true;
+  EXPECT_EQ(eventsAfter(0.5f), "");
   traffic.Remove(*gone);
-  gone->delayed = false;
-  EXPECT_EQ(after(10), "");
-  const auto first = add("first", {0, 1, 2}, TrafficPriority::LOW, 5);
-  after(0.1f);
+  gone->isDelayed = false;
+  EXPECT_EQ(eventsAfter(10), "");
+  const auto first = addDriver("first", {0, 1, 2}, TrafficPriority::LOW, 5);
+  eventsAfter(0.1f);
   traffic.Remove(*first);
-  add("next", {2, 1, 0}, TrafficPriority::LOW, 5);
-  EXPECT_EQ(after(0.1f), "next goes;");
+  addDriver("next", {2, 1, 0}, TrafficPriority::LOW, 5);
+  EXPECT_EQ(eventsAfter(0.1f), "next goes;");
 }
 
 }  // namespace

@@ -128,8 +128,8 @@ TEST(FieldAccess, CopiesWhatIsStored) {
 
 class ExperimentTest : public testing::Test {
  protected:
-  static ProtoDataOverride& over(ContentMaker& content, const char* id, const char* experiment, const char* record,
-                                 const char* path, std::vector<OverrideText> values) {
+  static ProtoDataOverride& addOverride(ContentMaker& content, const char* id, const char* experiment,
+                                        const char* record, const char* path, std::vector<OverrideText> values) {
     auto& dataOverride = content.add<ProtoDataOverride>(id);
     dataOverride.experimentName = experiment;
     dataOverride.protoObjectId = record;
@@ -137,21 +137,21 @@ class ExperimentTest : public testing::Test {
     dataOverride.overrideKeyValuePairs = std::move(values);
     return dataOverride;
   }
-  static void make(ContentMaker& content) {
+  static void makeRecords(ContentMaker& content) {
     content.add<ProtoBuilding>("home").ConstructionData.Cost = 100;
     content.addSetting("speed", "1");
-    over(content, "cost", "exp1", "home", "400~2~3", {{"A", "200"}, {"B", "250"}});
-    over(content, "again", "exp2", "home", "400~2~3", {{"X", "300"}});
-    over(content, "speedy", "exp1", "speed", "300~2", {}).variableName = "speed";
+    addOverride(content, "cost", "exp1", "home", "400~2~3", {{"A", "200"}, {"B", "250"}});
+    addOverride(content, "again", "exp2", "home", "400~2~3", {{"X", "300"}});
+    addOverride(content, "speedy", "exp1", "speed", "300~2", {}).variableName = "speed";
     content.add<ProtoInventoryItem>("gold");
     content.add<ProtoInventoryItem>("gems");
     auto& chest = content.add<ProtoChestLootTable>("chest");
     chest.FixedDrops.resize(1);
     chest.FixedDrops[0].ItemName = "gold";
-    over(content, "chested", "exp3", "chest", "430~2~0~1", {{"gems", "gems"}, {"none", ""}, {"bad", "x"}});
+    addOverride(content, "chested", "exp3", "chest", "430~2~0~1", {{"gems", "gems"}, {"none", ""}, {"bad", "x"}});
   }
-  void apply(const char* variants) { db.ApplyOverrides(base::parseJson(variants)); }
-  int32_t cost() { return db.GetDataByTypeAndId<ProtoBuilding>("home")->ConstructionData.Cost; }
+  void applyVariants(const char* variants) { db.ApplyOverrides(base::parseJson(variants)); }
+  int32_t homeCost() { return db.GetDataByTypeAndId<ProtoBuilding>("home")->ConstructionData.Cost; }
   const std::string& chestItem() {
     static const std::string none = "none";
     const auto* item = db.GetDataByTypeAndId<ProtoChestLootTable>("chest")->FixedDrops[0].Item;
@@ -159,94 +159,94 @@ class ExperimentTest : public testing::Test {
   }
 
   ExperimentTest() {
-    loadMade(db, make);
+    loadMade(db, makeRecords);
     log.take();
   }
   sdk::LogRecorder log{sdk::LogLevel::Error};
   ProtoDatabase db;
-  int changes = 0;
-  base::Subscription seen = db.Changed.on([this] { ++changes; });
+  int changeCount = 0;
+  base::Subscription changedSubscription = db.Changed.on([this] { ++changeCount; });
 };
 
 TEST_F(ExperimentTest, AVariantChangesItsFieldsUntilItIsUndone) {
-  apply(R"({"exp1":"B"})");
-  EXPECT_EQ(cost(), 250);
-  EXPECT_EQ(changes, 1);
-  apply(R"({"exp1":"A","exp2":"X"})");  // the later override wins
-  EXPECT_EQ(cost(), 300);
-  apply(R"({"exp1":"{\"variant\":\"A\",\"vars\":{\"speed\":2.5}}"})");
-  EXPECT_EQ(cost(), 200);
+  applyVariants(R"({"exp1":"B"})");
+  EXPECT_EQ(homeCost(), 250);
+  EXPECT_EQ(changeCount, 1);
+  applyVariants(R"({"exp1":"A","exp2":"X"})");  // the later override wins
+  EXPECT_EQ(homeCost(), 300);
+  applyVariants(R"({"exp1":"{\"variant\":\"A\",\"vars\":{\"speed\":2.5}}"})");
+  EXPECT_EQ(homeCost(), 200);
   EXPECT_EQ(db.GetSetting("speed")->stringValue, "2.5");
   db.RestoreOriginalOverrideValues();
-  EXPECT_EQ(cost(), 100);
+  EXPECT_EQ(homeCost(), 100);
   EXPECT_EQ(db.GetSetting("speed")->stringValue, "1");
-  EXPECT_EQ(changes, 4);
+  EXPECT_EQ(changeCount, 4);
 }
 
 TEST_F(ExperimentTest, AVariantWithoutAValueDropsItsExperiment) {
-  apply(R"({"exp1":"C"})");
-  EXPECT_EQ(cost(), 100);
+  applyVariants(R"({"exp1":"C"})");
+  EXPECT_EQ(homeCost(), 100);
   EXPECT_EQ(log.take(), (std::vector<std::string>{"ERROR Missing experiment data for override: cost",
                                                   "ERROR Missing experiment data for override: speedy"}));
-  apply(R"({"exp1":"holdout"})");
-  EXPECT_EQ(cost(), 100);
+  applyVariants(R"({"exp1":"holdout"})");
+  EXPECT_EQ(homeCost(), 100);
   EXPECT_EQ(log.take(), std::vector<std::string>{});
   for (const char* odd : {R"({"exp1":{"variant":"A"}})", R"({"exp1":"{\"variant\":7}"})", R"({"exp1":"{"})", "{}"}) {
-    apply(odd);
-    EXPECT_EQ(cost(), 100) << odd;
+    applyVariants(odd);
+    EXPECT_EQ(homeCost(), 100) << odd;
   }
 }
 
 TEST_F(ExperimentTest, ReferencesFollowTheChangedFields) {
-  apply(R"({"exp3":"gems"})");
+  applyVariants(R"({"exp3":"gems"})");
   EXPECT_EQ(chestItem(), "gems");
-  apply(R"({"exp3":"none"})");
+  applyVariants(R"({"exp3":"none"})");
   EXPECT_EQ(chestItem(), "none");
   db.RestoreOriginalOverrideValues();
   EXPECT_EQ(chestItem(), "gold");
 }
 
 TEST_F(ExperimentTest, NothingOfOldContentReachesTheNew) {
-  apply(R"({"exp1":"B"})");
+  applyVariants(R"({"exp1":"B"})");
   const auto* old = db.GetDataByTypeAndId<ProtoBuilding>("home");
   db.Clear();
-  loadMade(db, make);
-  EXPECT_EQ(cost(), 100);
+  loadMade(db, makeRecords);
+  EXPECT_EQ(homeCost(), 100);
   db.RestoreOriginalOverrideValues();
   EXPECT_EQ(old->ConstructionData.Cost, 250);
-  apply(R"({"exp1":"B"})");
+  applyVariants(R"({"exp1":"B"})");
   db.Clear();
   EXPECT_FALSE(db.LoadStream(""));  // restores the content, and the overridden values in it
-  EXPECT_EQ(cost(), 250);
+  EXPECT_EQ(homeCost(), 250);
   db.RestoreOriginalOverrideValues();
-  EXPECT_EQ(cost(), 100);
+  EXPECT_EQ(homeCost(), 100);
 }
 
 TEST_F(ExperimentTest, AConditionThatThrowsLeavesNoVariantHalfApplied) {
   loadMade(db, [](ContentMaker& content) {
     auto condition = std::make_shared<ProtoExpression>();
     condition->RPNStream = {0, Variant::Identifier("noSuch"), Operator::Call};
-    over(content, "broken", "exp4", "home", "400~2~3", {{"A", "7"}}).validateExpression = condition;
+    addOverride(content, "broken", "exp4", "home", "400~2~3", {{"A", "7"}}).validateExpression = condition;
   });
-  apply(R"({"exp3":"gems"})");
-  EXPECT_THROW(apply(R"({"exp3":"gems","exp4":"A"})"), base::Error);
+  applyVariants(R"({"exp3":"gems"})");
+  EXPECT_THROW(applyVariants(R"({"exp3":"gems","exp4":"A"})"), base::Error);
   EXPECT_EQ(chestItem(), "gold");
-  EXPECT_EQ(changes, 2);
+  EXPECT_EQ(changeCount, 2);
 }
 
 TEST_F(ExperimentTest, AFailedConditionIsReportedAndTheValueWritten) {
   loadMade(db, [](ContentMaker& content) {
     auto condition = std::make_shared<ProtoExpression>();
     condition->RPNStream = {3, 1, Variant::Identifier("validateStringLength"), Operator::Call};
-    over(content, "checked", "exp4", "home", "400~2~3", {{"A", "7"}}).validateExpression = condition;
+    addOverride(content, "checked", "exp4", "home", "400~2~3", {{"A", "7"}}).validateExpression = condition;
   });
   std::string failed;
   const base::Subscription subscription =
       db.Overrides.ValidationFailed.on([&](const ProtoDataOverride& dataOverride) { failed += dataOverride.id; });
-  apply(R"({"exp4":"A"})");
+  applyVariants(R"({"exp4":"A"})");
   EXPECT_EQ(failed, "checked");
   EXPECT_EQ(log.take(), std::vector<std::string>{"ERROR exp4 failed validation: checked"});
-  EXPECT_EQ(cost(), 7);
+  EXPECT_EQ(homeCost(), 7);
 }
 
 }  // namespace

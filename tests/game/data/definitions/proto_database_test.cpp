@@ -27,12 +27,12 @@ constexpr const char* kEmpty =
 class ProtoDatabaseTest : public testing::Test {
  protected:
   // The bytes of a file with one setting for each id.
-  static std::string settings(std::initializer_list<std::pair<const char*, const char*>> values) {
+  static std::string serializeSettings(std::initializer_list<std::pair<const char*, const char*>> values) {
     ProtoDatabaseFile file;
     for (const auto& [id, value] : values) file.Data.set(std::string(id), std::make_shared<ProtoSetting>(id, value));
     return GeneratedSerializer::Serialize(file);
   }
-  std::string saved(const char* name, const std::string& bytes) {
+  std::string saveFile(const char* name, const std::string& bytes) {
     base::writeFile(folder.file(name), bytes);
     return folder.file(name);
   }
@@ -54,8 +54,8 @@ TEST_F(ProtoDatabaseTest, ReadsTheBytesOfTheContentFile) {
 }
 
 TEST_F(ProtoDatabaseTest, LaterFilesReplaceRecordsAndKeepTheirPlace) {
-  const std::string files[] = {saved("one", settings({{"a", "1"}, {"b", "2"}})),
-                               saved("two", settings({{"c", "3"}, {"a", "4"}}))};
+  const std::string files[] = {saveFile("one", serializeSettings({{"a", "1"}, {"b", "2"}})),
+                               saveFile("two", serializeSettings({{"c", "3"}, {"a", "4"}}))};
   ASSERT_TRUE(db.LoadFiles(files));
   std::string text;
   for (const ProtoSetting& setting : db.GetDataByType<ProtoSetting>()) text += setting.id + setting.stringValue;
@@ -63,34 +63,34 @@ TEST_F(ProtoDatabaseTest, LaterFilesReplaceRecordsAndKeepTheirPlace) {
   EXPECT_EQ(db.SettingAsInt("a"), 4);
 
   ProtoDatabase other;
-  ASSERT_TRUE(other.LoadStream(settings({{"b", "5"}, {"d", "6"}})));
+  ASSERT_TRUE(other.LoadStream(serializeSettings({{"b", "5"}, {"d", "6"}})));
   db.MergeWith(other);
   EXPECT_EQ(db.SettingAsInt("b"), 5);
   EXPECT_EQ(&db.GetDataByType<ProtoSetting>()[3], other.GetSetting("d"));
 }
 
 TEST_F(ProtoDatabaseTest, ANewLoadLeavesOldRecordsReadable) {
-  ASSERT_TRUE(db.LoadStream(settings({{"a", "old"}, {"gone", "x"}})));
+  ASSERT_TRUE(db.LoadStream(serializeSettings({{"a", "old"}, {"gone", "x"}})));
   const ProtoSetting* old = db.GetSetting("a");
   db.Clear();
   EXPECT_EQ(db.GetSetting("a"), nullptr);
   EXPECT_TRUE(db.GetDataByType<ProtoSetting>().empty());
-  ASSERT_TRUE(db.LoadStream(settings({{"a", "new"}})));
+  ASSERT_TRUE(db.LoadStream(serializeSettings({{"a", "new"}})));
   EXPECT_EQ(db.GetSetting("a")->stringValue, "new");
   EXPECT_EQ(db.GetSetting("gone"), nullptr);
   EXPECT_EQ(old->stringValue, "old");
 }
 
 TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
-  ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}})));
-  const std::string bytes = settings({{"a", "2"}, {"b", "3"}});
+  ASSERT_TRUE(db.LoadStream(serializeSettings({{"a", "1"}})));
+  const std::string bytes = serializeSettings({{"a", "2"}, {"b", "3"}});
   const struct {
     std::string path;
     bool readable;  // its bytes are a valid message without a record
   } files[] = {{folder.file("missing"), false},
-               {saved("cut", bytes.substr(0, bytes.size() - 3)), false},
-               {saved("zero", ""), true},
-               {saved("twice", bytes + bytes.substr(0, bytes.size() / 2)), false}};
+               {saveFile("cut", bytes.substr(0, bytes.size() - 3)), false},
+               {saveFile("zero", ""), true},
+               {saveFile("twice", bytes + bytes.substr(0, bytes.size() / 2)), false}};
   for (const bool cleared : {true, false}) {
     for (const auto& [path, readable] : files) {
       if (readable && !cleared) continue;  // adding nothing to existing content is not a failure
@@ -112,7 +112,7 @@ TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
 }
 
 TEST_F(ProtoDatabaseTest, AListenersExceptionReachesTheLoadingCaller) {
-  ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}})));
+  ASSERT_TRUE(db.LoadStream(serializeSettings({{"a", "1"}})));
   db.Clear();
   const base::Subscription subscription =
       db.IsLoaded().Changed.on([](const auto&...) { throw base::BadOperation("listener"); });
@@ -121,7 +121,7 @@ TEST_F(ProtoDatabaseTest, AListenersExceptionReachesTheLoadingCaller) {
 }
 
 TEST_F(ProtoDatabaseTest, AnEntryWithoutARecordIsDropped) {
-  ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}}) + base::fromHex("0a030a0162")));
+  ASSERT_TRUE(db.LoadStream(serializeSettings({{"a", "1"}}) + base::fromHex("0a030a0162")));
   EXPECT_EQ(log.take().back(), "ERROR The definition \"b\" holds no record.");
   EXPECT_EQ(db.GetDataByType<ProtoData>().size(), 1u);
 }
@@ -170,7 +170,7 @@ TEST_F(ProtoDatabaseTest, FixUpsResolveReferencesBetweenRecords) {
 }
 
 TEST_F(ProtoDatabaseTest, FindsARecordWithItsScopes) {
-  ASSERT_TRUE(db.LoadStream(settings({{"cap@b", "3"}, {"cap", "1"}, {"caps", "9"}, {"cap@a", "2"}})));
+  ASSERT_TRUE(db.LoadStream(serializeSettings({{"cap@b", "3"}, {"cap", "1"}, {"caps", "9"}, {"cap@a", "2"}})));
   std::string text;
   for (const auto* entry : db.GetTopLevelMultiscopeEntries<ProtoSetting>("cap")) text += entry->stringValue;
   EXPECT_EQ(text, "123");
@@ -211,8 +211,8 @@ TEST_F(ProtoDatabaseTest, SettingsBecomeWhatTheirReaderNeeds) {
 // Homes of three levels, a second chain that is rarer, and one building of each other kind.
 class BuildingTest : public testing::Test {
  protected:
-  static ProtoBuilding& building(ContentMaker& content, const char* id, std::optional<ZoneType> zone, int weight = 0,
-                                 const char* from = "", const char* to = "") {
+  static ProtoBuilding& addBuilding(ContentMaker& content, const char* id, std::optional<ZoneType> zone, int weight = 0,
+                                    const char* from = "", const char* to = "") {
     auto& record = content.add<ProtoBuilding>(id);
     if (zone) record.ZoneData = ProtoBuildingZone{*zone, AdjacencyRule::FREE, weight};
     record.ConstructionData.UpgradeFrom = from;
@@ -221,16 +221,16 @@ class BuildingTest : public testing::Test {
   }
   BuildingTest() {
     loadMade(db, [](ContentMaker& content) {
-      building(content, "BuildingEmpty", ZoneType::EMPTY);
-      building(content, "Villa", ZoneType::HOME, 1);
-      building(content, "Home_0", ZoneType::HOME, 3, "", "Home_1");
-      building(content, "Home_1", ZoneType::HOME, 9, "Home_0", "Home_2");
-      building(content, "Home_2", ZoneType::HOME, 9, "Home_1");
-      building(content, "Flat", ZoneType::HOME, 3);
-      building(content, "Broken", ZoneType::SHOP, 1, "Nowhere");
-      building(content, "Statue", {});
-      building(content, "Loop_0", {}, 0, "Loop_1");
-      building(content, "Loop_1", {}, 0, "Loop_0");
+      addBuilding(content, "BuildingEmpty", ZoneType::EMPTY);
+      addBuilding(content, "Villa", ZoneType::HOME, 1);
+      addBuilding(content, "Home_0", ZoneType::HOME, 3, "", "Home_1");
+      addBuilding(content, "Home_1", ZoneType::HOME, 9, "Home_0", "Home_2");
+      addBuilding(content, "Home_2", ZoneType::HOME, 9, "Home_1");
+      addBuilding(content, "Flat", ZoneType::HOME, 3);
+      addBuilding(content, "Broken", ZoneType::SHOP, 1, "Nowhere");
+      addBuilding(content, "Statue", {});
+      addBuilding(content, "Loop_0", {}, 0, "Loop_1");
+      addBuilding(content, "Loop_1", {}, 0, "Loop_0");
     });
   }
   sdk::LogRecorder log;

@@ -19,8 +19,8 @@ struct Settings : IGameSettings {
 };
 
 // The result as kind and text, or the error message.
-std::string result(std::vector<Variant> tokens,
-                   const ProtoExpressionEvalContext& context = ProtoExpressionEvalContext()) {
+std::string evaluate(std::vector<Variant> tokens,
+                     const ProtoExpressionEvalContext& context = ProtoExpressionEvalContext()) {
   ProtoExpression expression;
   expression.RPNStream = std::move(tokens);
   try {
@@ -66,7 +66,7 @@ TEST(Expression, EveryOperatorUsesTheWiderTypeOfItsOperands) {
       {{static_cast<Operator>(99)}, "BadOperation: Operator not implemented: 99"},
       {{Variant::Identifier("coins")}, "Error: Could not get the value of the variable: coins"},
   };
-  for (const auto& [tokens, expected] : cases) EXPECT_EQ(result(tokens), expected);
+  for (const auto& [tokens, expected] : cases) EXPECT_EQ(evaluate(tokens), expected);
 }
 
 TEST(Expression, CallsFunctionsWithCheckedArguments) {
@@ -76,9 +76,9 @@ TEST(Expression, CallsFunctionsWithCheckedArguments) {
   const auto call = [](const char* name) { return Variant::Identifier(name); };
 
   std::vector<Variant> capIsThree{"the_level_cap_of_cities", 1, call("GetGameSettingInt"), Call, 3, GE};
-  EXPECT_EQ(result(capIsThree, context), "Bool true");
+  EXPECT_EQ(evaluate(capIsThree, context), "Bool true");
   settings.value = 2;
-  EXPECT_EQ(result(capIsThree, context), "Bool false");
+  EXPECT_EQ(evaluate(capIsThree, context), "Bool false");
 
   context.FunctionTable
       ->RegisterFunction("half", [](const auto&, auto arguments) { return arguments[0].template As<double>() / 2; })
@@ -97,7 +97,7 @@ TEST(Expression, CallsFunctionsWithCheckedArguments) {
       {{0, "True", Call}, kCorrupt},
       {{"0", call("True"), Call}, kCorrupt},
   };
-  for (const auto& [tokens, expected] : cases) EXPECT_EQ(result(tokens, context), expected);
+  for (const auto& [tokens, expected] : cases) EXPECT_EQ(evaluate(tokens, context), expected);
 
   for (const char* name : {"1a", "a-b"}) {
     EXPECT_THROW(context.FunctionTable->RegisterFunction(name, nullptr), base::Error);
@@ -132,7 +132,7 @@ TEST(OverrideValidation, JudgesTheProposedValue) {
   const auto judge = [&](const char* function, base::OptText value, std::vector<Variant> tokens = {0}) {
     context.overrideValue = std::move(value);
     tokens.insert(tokens.end(), {Variant::Identifier(function), Call});
-    return result(tokens, context) == "Bool true";
+    return evaluate(tokens, context) == "Bool true";
   };
   EXPECT_TRUE(judge("validateStringLength", "\U0001F600abc", {5, 1}));
   EXPECT_FALSE(judge("validateStringLength", "abc", {int64_t{3}, 1})) << "a 64-bit integer is not converted to 32 bits";
@@ -150,7 +150,7 @@ TEST(OverrideValidation, JudgesTheProposedValue) {
   EXPECT_FALSE(judge("validatePerfTierClassificationRules", overriding("RackFPS", "30")));
 
   const ProtoExpressionBaseEvalContext other(context.FunctionTable, nullptr, nullptr, false);
-  EXPECT_EQ(result({0, Variant::Identifier("validateUnixTimestamp"), Call}, other), "Bool false");
+  EXPECT_EQ(evaluate({0, Variant::Identifier("validateUnixTimestamp"), Call}, other), "Bool false");
 }
 
 TEST(Pool, ReusesWhatWasReturned) {

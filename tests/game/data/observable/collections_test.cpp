@@ -19,7 +19,7 @@ std::string text(const Items& items) {
 
 // What a collection reported while `act` changed it, and what it contains afterwards.
 template <class Collection, class Tell>
-std::string told(Collection collection, void (*act)(Collection&), Tell tell) {
+std::string describeChanges(Collection collection, void (*act)(Collection&), Tell tell) {
   std::string log;
   const auto subscription = collection.CollectionModified.on([&](const auto& change) { log += tell(change) + ", "; });
   act(collection);
@@ -31,7 +31,7 @@ std::string told(Collection collection, void (*act)(Collection&), Tell tell) {
 
 using List = ObservableList<int>;
 std::string eventsOfList(List list, void (*act)(List&)) {
-  return told<List>(list, act, [](const List::ModifiedEventArgs& c) {
+  return describeChanges<List>(list, act, [](const List::ModifiedEventArgs& c) {
     return base::nameOf(c.Modification) + " " + text(c.OldItem) + " " + text(c.SingleItem) + " " +
            text(c.MultipleItems) + " @" + text(c.Index);
   });
@@ -85,7 +85,7 @@ TEST(ObservableList, ALoopThrowsAfterAChangeButContinuesAfterAClear) {
 
 using Set = ObservableHashSet<int>;
 std::string eventsOfSet(Set set, void (*act)(Set&)) {
-  return told<Set>(set, act, [](const Set::ModifiedEventArgs& c) {
+  return describeChanges<Set>(set, act, [](const Set::ModifiedEventArgs& c) {
     return base::nameOf(c.Modification) + " " + text(c.SingleItem) + " " + text(c.MultipleItems);
   });
 }
@@ -109,7 +109,7 @@ TEST(ObservableHashSet, ReportsAddedAndRemovedItems) {
 
 using Map = ObservableDictionary<int, int>;
 std::string eventsOfMap(Map map, void (*act)(Map&)) {
-  return told<Map>(map, act, [](const Map::ModifiedEventArgs& c) {
+  return describeChanges<Map>(map, act, [](const Map::ModifiedEventArgs& c) {
     return base::nameOf(c.Modification) + " " + text(c.Key) + " " + text(c.OldValue) + ">" + text(c.SingleValue) + " " +
            text(c.MultipleItems);
   });

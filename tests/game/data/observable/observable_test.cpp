@@ -74,13 +74,13 @@ class Crowd {
   explicit Crowd(uint64_t seed) : dice_(seed) {
     for (size_t i = 0; i < 10'000; ++i) values_.push_back(std::make_unique<Observable<int>>());
     for (int i = 0; i < 900; ++i) tiles_->Set(i, 0);
-    for (int i = 0; i < 30'000; ++i) settle();
+    for (int i = 0; i < 30'000; ++i) addWatcher();
   }
 
-  void run(int steps) {
+  void runSteps(int steps) {
     while (steps-- > 0) {
-      if (below(3) == 0) {
-        tiles_->Set(below(900), below(1000));
+      if (randomBelow(3) == 0) {
+        tiles_->Set(randomBelow(900), randomBelow(1000));
       } else {
         change();
       }
@@ -89,7 +89,7 @@ class Crowd {
         if (!value) value = std::make_unique<Observable<int>>();
       }
       if (!tiles_) tiles_ = std::make_unique<ObservableDictionary<int, int>>();
-      settle();
+      addWatcher();
     }
   }
   int64_t calls = 0, callsToTheDead = 0, deaths = 0;
@@ -100,50 +100,52 @@ class Crowd {
     base::Subscriptions watched;
   };
 
-  int below(int limit) { return dice_.between(0, limit); }
+  int randomBelow(int limit) { return dice_.between(0, limit); }
   // Some have many watchers.
-  std::unique_ptr<Observable<int>>& any() { return values_[static_cast<size_t>(below(below(2) ? 64 : 10'000))]; }
-
-  void change() {
-    if (auto& value = any()) value->SetValue(below(1000));
+  std::unique_ptr<Observable<int>>& randomValue() {
+    return values_[static_cast<size_t>(randomBelow(randomBelow(2) ? 64 : 10'000))];
   }
 
-  void settle() {
+  void change() {
+    if (auto& value = randomValue()) value->SetValue(randomBelow(1000));
+  }
+
+  void addWatcher() {
     auto watcher = std::make_unique<Watcher>();
     Watcher* self = watcher.get();
-    if (auto& value = any()) {
-      watcher->watched += value->Changed.on([this, self] { called(*self); });
-      watcher->watched += value->ChangedValue.on([this, self](const auto&) { called(*self); });
+    if (auto& value = randomValue()) {
+      watcher->watched += value->Changed.on([this, self] { handleCall(*self); });
+      watcher->watched += value->ChangedValue.on([this, self](const auto&) { handleCall(*self); });
     }
-    if (tiles_ && below(20) == 0) {
-      watcher->watched += tiles_->CollectionModified.on([this, self](const auto&) { called(*self); });
+    if (tiles_ && randomBelow(20) == 0) {
+      watcher->watched += tiles_->CollectionModified.on([this, self](const auto&) { handleCall(*self); });
     }
     watchers_.push_back(std::move(watcher));
   }
 
-  void called(Watcher& self) {
+  void handleCall(Watcher& self) {
     ++calls;
     if (!self.alive) ++callsToTheDead;
     if (depth_ > 3) return;
     ++depth_;
-    switch (below(400)) {
+    switch (randomBelow(400)) {
       case 0:
         self.watched.end();
         break;
       case 1:
-        destroyWatcher(static_cast<size_t>(below(static_cast<int>(watchers_.size()))));
+        destroyWatcher(static_cast<size_t>(randomBelow(static_cast<int>(watchers_.size()))));
         break;
       case 2:
         change();
         break;
       case 3:
-        any().reset();
+        randomValue().reset();
         break;
       case 4:
-        if (below(50) == 0) tiles_.reset();
+        if (randomBelow(50) == 0) tiles_.reset();
         break;
       case 5:
-        if (tiles_) tiles_->Remove(below(900));
+        if (tiles_) tiles_->Remove(randomBelow(900));
         break;
     }
     --depth_;
@@ -169,7 +171,7 @@ class Crowd {
 
 TEST(Observable, NoCallReachesADestroyedWatcher) {
   Crowd crowd(20240229);
-  crowd.run(2'000);
+  crowd.runSteps(2'000);
   EXPECT_GT(crowd.calls, 10'000);
   EXPECT_GT(crowd.deaths, 50);
   EXPECT_EQ(crowd.callsToTheDead, 0);

@@ -20,8 +20,8 @@ using Ids = std::vector<std::string>;
 
 class GoalsTest : public testing::Test {
  protected:
-  static ProtoBuffEffectGeneral effect(BuffType type, int32_t amount, BuffOperation op = BuffOperation::ADD,
-                                       std::optional<ZoneType> zone = {}) {
+  static ProtoBuffEffectGeneral makeEffect(BuffType type, int32_t amount, BuffOperation op = BuffOperation::ADD,
+                                           std::optional<ZoneType> zone = {}) {
     ProtoBuffEffectGeneral result;
     result.Type = type;
     result.Op = op;
@@ -38,7 +38,7 @@ class GoalsTest : public testing::Test {
     record.Rewards[0].buffId = buff;
     return record;
   }
-  static void home(ContentMaker& content, const char* id, int32_t cost, const char* from, const char* to) {
+  static void addHome(ContentMaker& content, const char* id, int32_t cost, const char* from, const char* to) {
     auto& record = content.add<ProtoBuilding>(id);
     record.ZoneData = ProtoBuildingZone{ZoneType::HOME};
     record.CityScore = 2;
@@ -50,9 +50,9 @@ class GoalsTest : public testing::Test {
     loadMade(db, [](ContentMaker& content) {
       content.add<ProtoBuilding>("BuildingEmpty").ZoneData = ProtoBuildingZone{ZoneType::EMPTY};
       content.add<ProtoBuilding>("fountain");
-      home(content, "home_0", 100, "", "home_1");
-      home(content, "home_1", 300, "home_0", "home_2");
-      home(content, "home_2", 900, "home_1", "");
+      addHome(content, "home_0", 100, "", "home_1");
+      addHome(content, "home_1", 300, "home_0", "home_2");
+      addHome(content, "home_2", 900, "home_1", "");
       auto& first = quest(content, "a", QuestGoalType::COLLECT, 5, "add", "b");
       first.first = true;
       first.goalItemId = "Coin";
@@ -68,10 +68,11 @@ class GoalsTest : public testing::Test {
       first.Rewards[2].buildingAmount = -2;
       quest(content, "b", QuestGoalType::CITY_SCORE, 4, "twice", "c");
       quest(content, "c", QuestGoalType::MERGE_ZONE, 2, "homes", "").GoalZoneType = ZoneType::HOME;
-      content.add<ProtoBuff>("add").GeneralData = {effect(BuffType::GOLD_CAP, 500)};
-      content.add<ProtoBuff>("twice").GeneralData = {effect(BuffType::GOLD_CAP, 2, BuffOperation::MUL)};
-      content.add<ProtoBuff>("buff_p3").GeneralData = {effect(BuffType::GOLD_CAP, 1000)};
-      content.add<ProtoBuff>("homes").TileData = {effect(BuffType::ZONE_COST, -50, BuffOperation::ADD, ZoneType::HOME)};
+      content.add<ProtoBuff>("add").GeneralData = {makeEffect(BuffType::GOLD_CAP, 500)};
+      content.add<ProtoBuff>("twice").GeneralData = {makeEffect(BuffType::GOLD_CAP, 2, BuffOperation::MUL)};
+      content.add<ProtoBuff>("buff_p3").GeneralData = {makeEffect(BuffType::GOLD_CAP, 1000)};
+      content.add<ProtoBuff>("homes").TileData = {
+          makeEffect(BuffType::ZONE_COST, -50, BuffOperation::ADD, ZoneType::HOME)};
       auto& schedule = content.add<ProtoProjectSchedule>("yellow");
       schedule.ProjectChoices.resize(2);
       schedule.ProjectChoices[0].Project1 = "p1";
@@ -94,20 +95,20 @@ class GoalsTest : public testing::Test {
 
   ProtoDatabase db;
   PlayerBlob blob;
-  const ProtoQuest* current = nullptr;
+  const ProtoQuest* currentQuest = nullptr;
 };
 
 TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   blob.Inventory.Set("Coin", 2300);
-  QuestHelper::Collect(blob, db, "Coin", 4, current);
+  QuestHelper::Collect(blob, db, "Coin", 4, currentQuest);
   EXPECT_EQ(blob.QuestProgress.Value(), 0) << "its card has not appeared yet";
   blob.Flags.Set("card", 1);
-  QuestHelper::Collect(blob, db, "EPYellow", 9, current);
-  QuestHelper::Collect(blob, db, "Coin", 3, current);
+  QuestHelper::Collect(blob, db, "EPYellow", 9, currentQuest);
+  QuestHelper::Collect(blob, db, "Coin", 3, currentQuest);
   EXPECT_EQ(blob.QuestProgress.Value(), 3);
-  QuestHelper::Collect(blob, db, "Coin", 4, current);
+  QuestHelper::Collect(blob, db, "Coin", 4, currentQuest);
   EXPECT_EQ(blob.QuestProgress.Value(), 0);
-  EXPECT_EQ(current->id, "b");
+  EXPECT_EQ(currentQuest->id, "b");
   EXPECT_EQ(blob.Inventory["Coin"], 2500);  // the purse is full; its buff counts from the next reward on
   EXPECT_EQ(blob.DynamicQuestInventory["Coin"], 200);
   EXPECT_EQ(RewardSurplus::Of(blob), 300) << "the rest is left at a building";
@@ -115,13 +116,13 @@ TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   EXPECT_TRUE(blob.Cities["0"]->UnlockedSubdivisions.Contains("east"));
   EXPECT_EQ(blob.Storage["park"], 0);
 
-  QuestHelper::CityScore(blob, db, current);  // one event may also count for the next quest
-  EXPECT_EQ(current->id, "c");
-  QuestHelper::MergeZone(blob, db, 1, "BuildingEmpty", current);
-  QuestHelper::MergeZone(blob, db, 1, "nothing", current);
-  QuestHelper::MergeZone(blob, db, 2, "home_1", current);
-  EXPECT_EQ(current, nullptr);
-  QuestHelper::Collect(blob, db, "Coin", 4, current);
+  QuestHelper::CityScore(blob, db, currentQuest);  // one event may also count for the next quest
+  EXPECT_EQ(currentQuest->id, "c");
+  QuestHelper::MergeZone(blob, db, 1, "BuildingEmpty", currentQuest);
+  QuestHelper::MergeZone(blob, db, 1, "nothing", currentQuest);
+  QuestHelper::MergeZone(blob, db, 2, "home_1", currentQuest);
+  EXPECT_EQ(currentQuest, nullptr);
+  QuestHelper::Collect(blob, db, "Coin", 4, currentQuest);
   EXPECT_EQ(blob.CompletedQuest.Value(), "c");
 }
 
@@ -148,12 +149,12 @@ TEST_F(GoalsTest, AnIncomeIsReachedAsSoonAsTheQuestShowsIt) {
   ProtoQuest quest;
   quest.goalType = QuestGoalType::COINS_PER_HOUR;
   quest.goalAmount = 30;
-  current = &quest;
-  QuestHelper::CoinsPerHour(blob, db, 29, current);
+  currentQuest = &quest;
+  QuestHelper::CoinsPerHour(blob, db, 29, currentQuest);
   EXPECT_EQ(blob.QuestProgress.Value(), 0) << "not enough is no progress";
-  EXPECT_EQ(current, &quest);
-  QuestHelper::CoinsPerHour(blob, db, 30, current);
-  EXPECT_NE(current, &quest);
+  EXPECT_EQ(currentQuest, &quest);
+  QuestHelper::CoinsPerHour(blob, db, 30, currentQuest);
+  EXPECT_NE(currentQuest, &quest);
 }
 
 TEST_F(GoalsTest, ASaveContinuesWhenANewReleaseChangesItsQuest) {
@@ -161,17 +162,17 @@ TEST_F(GoalsTest, ASaveContinuesWhenANewReleaseChangesItsQuest) {
   quest.goalType = QuestGoalType::MERGE_ZONE;
   quest.goalAmount = 3;
   blob.QuestProgress.SetValue(700);  // the quest asked for points before
-  current = &quest;
-  QuestHelper::CityScore(blob, db, current);
+  currentQuest = &quest;
+  QuestHelper::CityScore(blob, db, currentQuest);
   EXPECT_EQ(blob.QuestProgress.Value(), 0);
 
   quest.goalType = QuestGoalType::BUILD;
   quest.goalTileId = "fountain";
   for (int release = 0; release < 2; ++release) {  // the previous quest did not bring the fountain
-    current = &quest;
-    QuestHelper::CityScore(blob, db, current);
+    currentQuest = &quest;
+    QuestHelper::CityScore(blob, db, currentQuest);
     EXPECT_EQ(blob.Storage["fountain"], 1);
-    EXPECT_NE(current, &quest);
+    EXPECT_NE(currentQuest, &quest);
     blob.Cities["0"]->TileDict.Set(9, std::make_shared<TileData>("fountain", 0));
   }
 }
@@ -239,7 +240,8 @@ TEST_F(GoalsTest, ItemsOpenWithFlagsAndBuffs) {
 
 class DailyTaskTest : public GoalsTest {
  protected:
-  DailyTaskData& task(DailyTaskGoalType type, int32_t requirement, const char* item = "", const char* building = "") {
+  DailyTaskData& addTask(DailyTaskGoalType type, int32_t requirement, const char* item = "",
+                         const char* building = "") {
     const std::string id = "goal" + std::to_string(blob.DailyTasks.size());
     loadMade(db, [&](ContentMaker& content) {
       auto& goal = content.add<ProtoDailyTaskGoal>(id);
@@ -256,12 +258,12 @@ class DailyTaskTest : public GoalsTest {
 
 TEST_F(DailyTaskTest, CountOnlyEventsThatMatchThem) {
   using enum DailyTaskGoalType;
-  const auto& coins = task(COLLECT_FROM_CARS, 60, "Coin");
-  const auto& anyCars = task(COLLECT_FROM_CARS, 9);
-  const auto& odd = task(COLLECT_FROM_CARS, 9, "", "home_0");
-  const auto& merges = task(MERGE, 5, "", "home_0");
-  const auto& anyMerges = task(MERGE, 9);
-  const auto& animals = task(COLLECT_CRITTERS, 9);
+  const auto& coins = addTask(COLLECT_FROM_CARS, 60, "Coin");
+  const auto& anyCars = addTask(COLLECT_FROM_CARS, 9);
+  const auto& odd = addTask(COLLECT_FROM_CARS, 9, "", "home_0");
+  const auto& merges = addTask(MERGE, 5, "", "home_0");
+  const auto& anyMerges = addTask(MERGE, 9);
+  const auto& animals = addTask(COLLECT_CRITTERS, 9);
   DailyTaskHelper::CollectFromCars(db, blob, {{"Coin", 50}, {"EPYellow", 3}, {"", 7}});
   EXPECT_EQ(coins.Progress.Value(), 50);
   EXPECT_EQ(anyCars.Progress.Value(), 1);
@@ -293,7 +295,7 @@ TEST_F(DailyTaskTest, EachKindOfEventCountsForItsOwnTask) {
       {PLAY_MINIGAME, [&] { Help::PlayMinigame(db, blob, nullptr); }},
       {PLAY_MINIGAME_VISIT, [&] { Help::PlayMinigameVisit(db, blob, nullptr); }},
       {EMIT_POPULATION, [&] { Help::EmitPopulation(db, blob, 1); }}};
-  for (const auto& [type, happen] : events) task(type, 9);
+  for (const auto& [type, happen] : events) addTask(type, 9);
   for (size_t i = 0; i < std::size(events); ++i) {
     events[i].second();
     for (size_t k = 0; k < std::size(events); ++k) EXPECT_EQ(blob.DailyTasks[k]->Progress.Value(), k <= i) << i;
@@ -303,7 +305,7 @@ TEST_F(DailyTaskTest, EachKindOfEventCountsForItsOwnTask) {
 TEST_F(DailyTaskTest, TotalsOnlyRise) {
   EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4);  // neither a home's second tile nor a building site
   EXPECT_EQ(DailyTaskHelper::CalculatePopulation(blob), 6);
-  auto& gain = task(DailyTaskGoalType::GAIN_POPULATION, 10);
+  auto& gain = addTask(DailyTaskGoalType::GAIN_POPULATION, 10);
   gain.StartAmount = 2;
   DailyTaskHelper::GainPopulation(db, blob);
   EXPECT_EQ(gain.Progress.Value(), 4);

@@ -34,7 +34,7 @@ TEST(FullCycle, DrawsEachValueOnceBeforeItRepeats) {
 
 class ChestTest : public testing::Test {
  protected:
-  static ProtoFixedLootInfo drop(const char* item, int32_t amount, float rate) {
+  static ProtoFixedLootInfo makeDrop(const char* item, int32_t amount, float rate) {
     ProtoFixedLootInfo loot;
     loot.ItemName = item;
     loot.Amount = amount;
@@ -50,10 +50,10 @@ class ChestTest : public testing::Test {
     loadMade(db, [](ContentMaker& content) {
       for (const char* item : {"gold", "wood", "gem"}) content.add<ProtoInventoryItem>(item);
       auto& chest = content.add<ProtoChestLootTable>("chest");
-      chest.FixedDrops = {drop("gold", 10, 0)};
+      chest.FixedDrops = {makeDrop("gold", 10, 0)};
       chest.RandomDrops.resize(2);
       for (auto& list : chest.RandomDrops) {
-        list.protoRandomLootInfos = {drop("gold", 5, 0.5f), drop("wood", 7, 0.3f), drop("gem", 1, 0.2f)};
+        list.protoRandomLootInfos = {makeDrop("gold", 5, 0.5f), makeDrop("wood", 7, 0.3f), makeDrop("gem", 1, 0.2f)};
         list.protoRandomLootInfos[1].FilterExpression = constant(false);
         list.protoRandomLootInfos[2].AmountExpression = constant(3);
       }

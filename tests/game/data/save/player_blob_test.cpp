@@ -15,34 +15,34 @@ namespace {
 using base::OffsetDate;
 using base::OptText;
 
-int32_t sum(const auto& value) { return ChecksumHelper::GetChecksum(value, "", nullptr); }
+int32_t checksumOf(const auto& value) { return ChecksumHelper::GetChecksum(value, "", nullptr); }
 
 TEST(Checksum, FollowsTheAgreedRulesToTheBit) {
-  EXPECT_EQ(sum(std::string("abc")), 910072233);
-  EXPECT_EQ(sum(std::string()), -291292710);
-  EXPECT_EQ(sum(OptText()), 0);
-  EXPECT_EQ(sum(int64_t{0x0000000100000002}), 3);
-  EXPECT_EQ(sum(int64_t{-1}), 0);
-  EXPECT_EQ(sum(OffsetDate::utc(636634080000000000)), -1768224942);
-  EXPECT_EQ(sum(OffsetDate::of(636634080000000000, 60)), -144740518);
-  EXPECT_EQ(sum(OffsetDate()), 0);
-  EXPECT_EQ(sum(base::OrderedMap<std::string, int32_t>{{"abc", 5}}), 910070697);
-  EXPECT_EQ(sum(std::vector<int32_t>{1, 2, 3}), 11);
-  EXPECT_EQ(sum(base::OrderedSet<int32_t>{1, 2, 3}), 6);
+  EXPECT_EQ(checksumOf(std::string("abc")), 910072233);
+  EXPECT_EQ(checksumOf(std::string()), -291292710);
+  EXPECT_EQ(checksumOf(OptText()), 0);
+  EXPECT_EQ(checksumOf(int64_t{0x0000000100000002}), 3);
+  EXPECT_EQ(checksumOf(int64_t{-1}), 0);
+  EXPECT_EQ(checksumOf(OffsetDate::utc(636634080000000000)), -1768224942);
+  EXPECT_EQ(checksumOf(OffsetDate::of(636634080000000000, 60)), -144740518);
+  EXPECT_EQ(checksumOf(OffsetDate()), 0);
+  EXPECT_EQ(checksumOf(base::OrderedMap<std::string, int32_t>{{"abc", 5}}), 910070697);
+  EXPECT_EQ(checksumOf(std::vector<int32_t>{1, 2, 3}), 11);
+  EXPECT_EQ(checksumOf(base::OrderedSet<int32_t>{1, 2, 3}), 6);
 
   // A surrogate pair across the sixteenth unit is cut in two.
   const std::string straddling = std::string(15, 'a') + "\xF0\x9F\x98\x80";
-  EXPECT_EQ(sum(straddling), -1835875648);
-  EXPECT_EQ(sum(straddling), sum(std::string(15, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
+  EXPECT_EQ(checksumOf(straddling), -1835875648);
+  EXPECT_EQ(checksumOf(straddling), checksumOf(std::string(15, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
   const std::string whole = std::string(14, 'a') + "\xF0\x9F\x98\x80";
-  EXPECT_NE(sum(whole), sum(std::string(14, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
+  EXPECT_NE(checksumOf(whole), checksumOf(std::string(14, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
 
   TileData tile("BuildingShop_0", 7), painted = tile;
   painted.PaletteId = "red", painted.CritterId = "owl", painted.Xp = 3, painted.Population = 4;
-  EXPECT_EQ(sum(tile), sum(painted));
+  EXPECT_EQ(checksumOf(tile), checksumOf(painted));
   CityData city;
   city.TileDict.Set(5, std::make_shared<TileData>(TileData::kEmptyPlotId, 5));
-  EXPECT_EQ(sum(city), sum(CityData()));
+  EXPECT_EQ(checksumOf(city), checksumOf(CityData()));
 }
 
 std::shared_ptr<CityData> city() {

@@ -16,7 +16,7 @@ class HandClock : public UnsortedListScheduler {
  public:
   TimeSpan now;
   TimeSpan Elapsed() const override { return now; }
-  void to(double time) {
+  void advanceTo(double time) {
     now = seconds(time);
     Update();
   }
@@ -24,7 +24,7 @@ class HandClock : public UnsortedListScheduler {
 
 class SchedulerTest : public testing::Test {
  protected:
-  std::function<void()> note(std::string name) {
+  std::function<void()> logAppender(std::string name) {
     return [this, name] { log += name; };
   }
   HandClock scheduler;
@@ -33,58 +33,58 @@ class SchedulerTest : public testing::Test {
 
 TEST_F(SchedulerTest, RunsWhatIsDueInOrderOfSchedulingAndSkipsMissedRepeats) {
   scheduler.now = seconds(1);
-  EXPECT_EQ(scheduler.Schedule({seconds(1), note("now ")}), ScheduleResult::Executed);
-  EXPECT_EQ(scheduler.Schedule({seconds(10), seconds(5), note("repeat ")}), ScheduleResult::Scheduled);
-  EXPECT_EQ(scheduler.Schedule({seconds(3), note("once ")}), ScheduleResult::Scheduled);
-  scheduler.to(2.9);
+  EXPECT_EQ(scheduler.Schedule({seconds(1), logAppender("now ")}), ScheduleResult::Executed);
+  EXPECT_EQ(scheduler.Schedule({seconds(10), seconds(5), logAppender("repeat ")}), ScheduleResult::Scheduled);
+  EXPECT_EQ(scheduler.Schedule({seconds(3), logAppender("once ")}), ScheduleResult::Scheduled);
+  scheduler.advanceTo(2.9);
   EXPECT_EQ(log, "now ");
-  scheduler.to(23);  // periods at 15 and 20 are missed
+  scheduler.advanceTo(23);  // periods at 15 and 20 are missed
   EXPECT_EQ(log, "now repeat once ");
-  scheduler.to(24.9);
+  scheduler.advanceTo(24.9);
   EXPECT_EQ(log, "now repeat once ");
-  scheduler.to(25);
+  scheduler.advanceTo(25);
   EXPECT_EQ(log, "now repeat once repeat ");
-  EXPECT_EQ(scheduler.Schedule({seconds(1), seconds(10), note("late ")}), ScheduleResult::ExecutedAndScheduled);
-  scheduler.to(29);
+  EXPECT_EQ(scheduler.Schedule({seconds(1), seconds(10), logAppender("late ")}), ScheduleResult::ExecutedAndScheduled);
+  scheduler.advanceTo(29);
   EXPECT_EQ(log, "now repeat once repeat late ");
 }
 
 TEST_F(SchedulerTest, CancelsByValueUntilTheFirstRepeat) {
-  const ScheduledAction once{seconds(5), note("once ")}, again{seconds(6), seconds(2), note("again ")};
+  const ScheduledAction once{seconds(5), logAppender("once ")}, again{seconds(6), seconds(2), logAppender("again ")};
   scheduler.Schedule(once);
   scheduler.Schedule(again);
   EXPECT_EQ(scheduler.Cancel(once), CancelResult::Cancelled);
   EXPECT_EQ(scheduler.Cancel(once), CancelResult::WasNotScheduled);
-  scheduler.to(5);
+  scheduler.advanceTo(5);
   EXPECT_EQ(log, "");
-  scheduler.to(6);
+  scheduler.advanceTo(6);
   EXPECT_EQ(log, "again ");
   EXPECT_EQ(scheduler.Cancel(again), CancelResult::WasNotScheduled);
 }
 
 TEST_F(SchedulerTest, CallbacksMayChangeTheSchedule) {
   std::optional<ScheduledAction> self, victim;
-  victim.emplace(seconds(2), note("victim "));
+  victim.emplace(seconds(2), logAppender("victim "));
   self.emplace(seconds(1), seconds(1), [&] {
     log += "self ";
-    scheduler.Schedule({seconds(9), note("later ")});
+    scheduler.Schedule({seconds(9), logAppender("later ")});
     scheduler.Cancel(*victim);
     EXPECT_EQ(scheduler.Cancel(*self), CancelResult::Cancelled);
   });
   scheduler.Schedule(*self);
   scheduler.Schedule(*victim);
-  scheduler.to(3);
+  scheduler.advanceTo(3);
   EXPECT_EQ(log, "self ");
-  scheduler.to(9);
+  scheduler.advanceTo(9);
   EXPECT_EQ(log, "self later ");
 
   // What is destroyed with an action may schedule others.
   const auto scheduleMore = [&] {
-    for (int i = 0; i < 20; ++i) scheduler.Schedule({seconds(20), note("x")});
+    for (int i = 0; i < 20; ++i) scheduler.Schedule({seconds(20), logAppender("x")});
   };
   scheduler.Schedule({seconds(10), [held = std::make_shared<base::Hold>(scheduleMore)] {}});
-  scheduler.to(10);
-  scheduler.to(20);
+  scheduler.advanceTo(10);
+  scheduler.advanceTo(20);
   EXPECT_EQ(log, "self later " + std::string(20, 'x'));
 }
 
@@ -98,13 +98,13 @@ TEST_F(SchedulerTest, AnErrorStopsNeitherTheOthersNorLaterRepeats) {
                         ++tries;
                         throw base::BadOperation("again");
                       }});
-  scheduler.Schedule({seconds(1), note("other ")});
-  EXPECT_THROW(scheduler.to(1), base::BadOperation);
-  EXPECT_THROW(scheduler.to(1), base::BadOperation);
+  scheduler.Schedule({seconds(1), logAppender("other ")});
+  EXPECT_THROW(scheduler.advanceTo(1), base::BadOperation);
+  EXPECT_THROW(scheduler.advanceTo(1), base::BadOperation);
   EXPECT_EQ(tries, 2);
-  scheduler.to(1);
+  scheduler.advanceTo(1);
   EXPECT_EQ(log, "other ");
-  EXPECT_THROW(scheduler.to(2), base::BadOperation);
+  EXPECT_THROW(scheduler.advanceTo(2), base::BadOperation);
   EXPECT_EQ(tries, 3);
 }
 
@@ -113,20 +113,20 @@ TEST_F(SchedulerTest, AnActionThatUpdatesDoesNotRunWithinItself) {
   scheduler.Schedule({seconds(1), seconds(1), [&] {
                         if (++runs < 5) scheduler.Update();
                       }});
-  scheduler.to(1);
+  scheduler.advanceTo(1);
   EXPECT_EQ(runs, 1);
 }
 
 TEST_F(SchedulerTest, RefusesWhatCannotRun) {
   EXPECT_THROW(ScheduledAction(seconds(1), nullptr), base::BadArgument);
-  EXPECT_THROW(ScheduledAction(seconds(1), TimeSpan(), note("")), base::BadArgument);
+  EXPECT_THROW(ScheduledAction(seconds(1), TimeSpan(), logAppender("")), base::BadArgument);
 }
 
 TEST_F(SchedulerTest, AStopwatchRunsOnlyOnceStarted) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   StopwatchScheduler stopwatch(false);
-  stopwatch.Schedule({seconds(3), note("ran ")});
+  stopwatch.Schedule({seconds(3), logAppender("ran ")});
   clock->advance(10);
   stopwatch.Update();
   EXPECT_EQ(stopwatch.Elapsed(), TimeSpan());

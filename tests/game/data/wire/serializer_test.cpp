@@ -21,7 +21,7 @@ class Serializer : public testing::Test {
   static void SetUpTestSuite() { game::wire::RegisterSubtypes<Paint, Timed, Visit>(); }
 
   template <class T>
-  static T read(std::string_view hexBytes) {
+  static T readHex(std::string_view hexBytes) {
     return GeneratedSerializer::Deserialize<T>(base::fromHex(hexBytes));
   }
   template <class T>
@@ -30,7 +30,7 @@ class Serializer : public testing::Test {
   }
 };
 
-Everything filled() {
+Everything makeFilledRecord() {
   Everything everything;
   everything.flag = true;
   everything.number = -1;
@@ -64,7 +64,7 @@ Everything filled() {
 }
 
 TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
-  const std::string ours = GeneratedSerializer::Serialize(filled());
+  const std::string ours = GeneratedSerializer::Serialize(makeFilledRecord());
   peer::Everything theirs;
   ASSERT_TRUE(theirs.ParseFromString(ours));
   EXPECT_TRUE(theirs.flag());
@@ -96,7 +96,7 @@ TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
   const auto fromTheirs = GeneratedSerializer::Deserialize<Everything>(theirs.SerializeAsString());
   const auto fromOurs = GeneratedSerializer::Deserialize<Everything>(ours);
   for (const Everything* result : {&fromTheirs, &fromOurs}) {
-    const Everything expected = filled();
+    const Everything expected = makeFilledRecord();
     EXPECT_EQ(result->number, expected.number);
     EXPECT_EQ(result->large, expected.large);
     EXPECT_TRUE(std::isnan(result->precise));
@@ -129,8 +129,8 @@ TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
 
 TEST_F(Serializer, SmallValuesTravelAlone) {
   EXPECT_EQ(bytes(base::TimeSpan{3}), "0806");
-  EXPECT_EQ(read<base::TimeSpan>("0806"), base::TimeSpan{3});
-  EXPECT_EQ(read<base::OffsetDate>(""), base::OffsetDate());
+  EXPECT_EQ(readHex<base::TimeSpan>("0806"), base::TimeSpan{3});
+  EXPECT_EQ(readHex<base::OffsetDate>(""), base::OffsetDate());
   EXPECT_EQ(bytes(game::Variant(7)), "0802180e");
 }
 
@@ -146,29 +146,29 @@ TEST_F(Serializer, ZerosAreLeftOutAndComeBackAsTheConstructorSetsThem) {
             "920100"
             "9a01120a10" +
                 std::string(32, '0'));
-  const auto result = read<Everything>("");
+  const auto result = readHex<Everything>("");
   EXPECT_EQ(result.point.x, 7);
   EXPECT_EQ(result.numbers, (std::vector<int32_t>{1, 2, 3}));
-  EXPECT_EQ(read<Everything>("5200").point.x, 0);  // a nested message starts from its defaults
+  EXPECT_EQ(readHex<Everything>("5200").point.x, 0);  // a nested message starts from its defaults
 }
 
 TEST_F(Serializer, ALaterRunOfARepeatedFieldReplacesTheEarlier) {
-  EXPECT_EQ(read<Everything>("6001"
-                             "6002"
-                             "0801"
-                             "6003")
+  EXPECT_EQ(readHex<Everything>("6001"
+                                "6002"
+                                "0801"
+                                "6003")
                 .numbers,
             std::vector<int32_t>{3});
-  EXPECT_EQ(read<Everything>("7a0161"
-                             "7a0162"
-                             "7a0161")
+  EXPECT_EQ(readHex<Everything>("7a0161"
+                                "7a0162"
+                                "7a0161")
                 .names.items(),
             (std::vector<std::string>{"a", "b"}));
 }
 
 TEST_F(Serializer, ASubtypeResetsItsObject) {
   // item "C" before the subtype is lost, amount 1 after it stays
-  const auto drops = read<WeightedOnly>(
+  const auto drops = readHex<WeightedOnly>(
       "e21210"
       "0a0143"
       "82190525"
@@ -179,8 +179,8 @@ TEST_F(Serializer, ASubtypeResetsItsObject) {
   EXPECT_EQ(drops.drops[0].item, "");
   EXPECT_EQ(drops.drops[0].amount, 1);
   EXPECT_EQ(drops.drops[0].weighted->weight, 2);
-  EXPECT_THROW(read<WeightedOnly>("e21203"
-                                  "0a0143"),
+  EXPECT_THROW(readHex<WeightedOnly>("e21203"
+                                     "0a0143"),
                base::WrongType);
 
   const auto paint =
@@ -254,7 +254,7 @@ TEST_F(Serializer, DamagedBytesAreRefused) {
   };
   for (const auto& [name, bytes] : cases) {
     SCOPED_TRACE(name);
-    EXPECT_THROW(read<Everything>(bytes), base::Error);
+    EXPECT_THROW(readHex<Everything>(bytes), base::Error);
   }
   EXPECT_THROW(GeneratedSerializer::Deserialize<Everything>(std::string(game::ProtoReader::kSizeLimit + 1, '\x08')),
                base::BadFormat);
@@ -262,7 +262,7 @@ TEST_F(Serializer, DamagedBytesAreRefused) {
 
 TEST_F(Serializer, UnknownFieldsOfEveryKindAreSkipped) {
   // numbers 30 to 34: varint, eight bytes, text, a group with a field in it, four bytes
-  const auto everything = read<Everything>(
+  const auto everything = readHex<Everything>(
       "f001ff7f"
       "f9010102030405060708"
       "82020141"

@@ -38,7 +38,7 @@ std::string withComment(std::string archive) {
 
 // Gives an archive a comment, and roads in the definitions another price.
 constexpr int32_t kNextRoadPrice = 77;
-std::string renewed(std::string file) {
+std::string renewFile(std::string file) {
   if (file.starts_with("PK")) return withComment(std::move(file));
   RegisterRecords();
   const auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
@@ -80,8 +80,9 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
 TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   const base::TempFolder releaseFolder;
   kit::Start start;
-  const std::string next = publishNext(start.places.packaged, releaseFolder,
-                                       {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb"}, renewed);
+  const std::string next =
+      publishNext(start.places.packaged, releaseFolder,
+                  {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb"}, renewFile);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.places.services = backend.address();
@@ -155,7 +156,7 @@ std::string cutFiles(std::string bundle) {
   return repacked(std::move(bundle), [](const std::string&, std::string bytes) { return bytes.substr(0, 5000); });
 }
 
-std::string without(const char* text, const std::string& texts) {
+std::string withoutText(const char* text, const std::string& texts) {
   sdk::localization::LocPackage package = sdk::localization::ReadPackage(texts).SuccessValue();
   package.Bundles.find("Dialogs")->Strings.remove(text);
   return sdk::localization::WritePackage(package);
@@ -170,8 +171,8 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
       return name == "looks/house_1.mesh" ? "" : bytes;
     });
   };
-  const auto lacksAName = [](std::string texts) { return without("BuildingHomeBasic_0_name", texts); };
-  const auto lacksATask = [](std::string texts) { return without("Quest002_directive", texts); };
+  const auto lacksAName = [](std::string texts) { return withoutText("BuildingHomeBasic_0_name", texts); };
+  const auto lacksATask = [](std::string texts) { return withoutText("Quest002_directive", texts); };
   const std::pair<const char*, std::string (*)(std::string)> cases[] = {
       {"data/game.protodb", noise},     {"text/en_US/game.bytes", lacksAName},
       {"homes.bundle", lacksAModel},    {"text/en_US/game.bytes", lacksATask},

@@ -22,12 +22,12 @@ struct Device : kit::OnlinePlayer {
     back = channel->Client()->SessionEstablished.on([this](const auto&) { chats.CatchUp(); });
     until([&] { return chat.LastFetchSucceeded.Value(); });
   }
-  std::vector<std::string> read() const {
+  std::vector<std::string> messageTexts() const {
     std::vector<std::string> texts;
     for (const ChatMessagePtr& message : chat.Messages) texts.push_back(message->Text);
     return texts;
   }
-  void says(const std::string& text) {
+  void sendText(const std::string& text) {
     EXPECT_TRUE(wait(chat.SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), "en")).IsSuccessful());
   }
   const Observable<sdk::Pid> self{pid};
@@ -47,15 +47,15 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
 
   std::vector<std::string> messages;
   const auto say = [&](Device& sender, const std::string& text) {
-    sender.says(text);
+    sender.sendText(text);
     messages.push_back(text);
   };
   const auto everybodyKnows = [&](const char* after) {
     const std::vector<std::string> last(messages.end() - std::min<ptrdiff_t>(messages.size(), ChatModel::kMaxMessages),
                                         messages.end());
     for (const Device* device : {&ada, &ben}) {
-      device->until([&] { return !device->read().empty() && device->read().back() == last.back(); });
-      EXPECT_EQ(device->read(), last) << after;
+      device->until([&] { return !device->messageTexts().empty() && device->messageTexts().back() == last.back(); });
+      EXPECT_EQ(device->messageTexts(), last) << after;
     }
   };
   for (int i = 0; i < 6; ++i) say(i % 2 ? ada : ben, "line " + std::to_string(i));
@@ -94,24 +94,24 @@ TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
   std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());
   options.address = backend->address();
   Device ada(*backend, 20000000001), ben(*backend, 20000000002);
-  for (const char* text : {"one", "two", "three"}) ada.says(text);
+  for (const char* text : {"one", "two", "three"}) ada.sendText(text);
   for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 3; });
   backend.reset();
   backend.emplace(options, backend::allServices());
   for (const Device* device : {&ada, &ben}) device->addToken(*backend);
   for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 0; });
-  ada.says("anybody here?");
-  ben.until([&] { return ben.read() == std::vector<std::string>{"anybody here?"}; });
+  ada.sendText("anybody here?");
+  ben.until([&] { return ben.messageTexts() == std::vector<std::string>{"anybody here?"}; });
   EXPECT_EQ(ben.chat.LastChatMessageId, 1);
   ada.chat.RemoveMessage(*ben.chat.Messages[0]);
-  ben.until([&] { return ben.read().empty(); });
+  ben.until([&] { return ben.messageTexts().empty(); });
 }
 
 TEST(TeamChat, OpensOnceThePlayerIsLoggedIn) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Device ada(backend, 20000000001);
-  ada.says("hello");
+  ada.sendText("hello");
   Observable<sdk::Pid> player{sdk::Pid()};
   const ChatManager chats(player, std::make_shared<sdk::ConversationService>(ada.connection.client), nullptr);
   const ChatModel& chat = *chats.GetChat(kTeam);
@@ -162,7 +162,7 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
 
   for (int64_t id = 10; id < 10 + 76; ++id) ada.chat.Received(message(id, plain));
   ada.chat.Received(message(85, plain));  // received twice
-  EXPECT_EQ(ada.read().front(), "11");
+  EXPECT_EQ(ada.messageTexts().front(), "11");
   EXPECT_EQ(ada.chat.Messages.Count(), 75);
 
   ada.chat.MarkAllMessagesRead();
@@ -192,7 +192,7 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   Message marked = message(105, plain);
   marked.Text = "what a <profanity>mess</profanity>";
   ada.chat.Received(marked);
-  EXPECT_EQ(ada.read().back(), "what a mess") << "the service's markup must not be shown";
+  EXPECT_EQ(ada.messageTexts().back(), "what a mess") << "the service's markup must not be shown";
 }
 
 TEST(TeamChat, KnowsWhomThePlayerHasBlocked) {

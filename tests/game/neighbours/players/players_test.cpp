@@ -38,17 +38,17 @@ TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
 // Saves of other players, as the services have them.
 struct StorageStandIn final : kit::NoServices {
   std::map<int64_t, std::string> saves;
-  std::set<int64_t> missing;  // from the reply
-  int failures = 0;
-  std::vector<size_t> batches;
+  std::set<int64_t> missingPlayers;  // from the reply
+  int failuresLeft = 0;
+  std::vector<size_t> batchSizes;
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
-    batches.push_back(ids.size());
-    if (failures > 0 && failures--)
+    batchSizes.push_back(ids.size());
+    if (failuresLeft > 0 && failuresLeft--)
       return base::finished(sdk::MultiBlobDataResult::Error(sdk::StorageError::InternalError));
     sdk::BlobDataResults found;
     for (const sdk::BlobId& id : ids) {
       const auto save = saves.find(id.UserId.Value());
-      if (missing.count(id.UserId.Value())) continue;
+      if (missingPlayers.count(id.UserId.Value())) continue;
       found.set(id, save == saves.end() ? sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist)
                                         : sdk::BlobDataResult::Success({save->second, sdk::Cas{1}}));
     }
@@ -65,17 +65,17 @@ struct Neighbours : testing::Test {
     const auto home = std::make_shared<CityData>(*blob.Cities["0"]);
     home->Placed.Set(PlayerNameCache::kMinigameBuilding, stadiums);
     blob.Cities.Set("0", home);
-    blob.Rep.Set(now, points);
+    blob.Rep.Set(currentContest, points);
     return blob.Serialize();
   }
-  ChatMessagePtr says(int64_t sender, const char* text, const char* name = nullptr) {
+  ChatMessagePtr makeMessage(int64_t sender, const char* text, const char* name = nullptr) {
     ChatMessage message{.Sender = sdk::Pid(sender), .Text = text, .Metadata = Value::map({{"MessageType", 0}})};
     if (name) message.Metadata.asMap().set("_prefName", name);
     return std::make_shared<const ChatMessage>(std::move(message));
   }
 
   kit::District city{{"H#S"}};
-  const int32_t now = AcknowledgeContest::GetContestNum(base::offsetNow());
+  const int32_t currentContest = AcknowledgeContest::GetContestNum(base::offsetNow());
   backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
   kit::Connection connection{backend.url()};
   const Observable<sdk::Pid> self{sdk::Pid(kAda)};
@@ -83,8 +83,8 @@ struct Neighbours : testing::Test {
   const Observable<bool> loggedIn{true};
   LocalPlayerInfo player{city.db, nullptr, self, device, loggedIn};
   ChatManager chats{self, std::make_shared<sdk::ConversationService>(connection.client), nullptr};
-  ChatModel& team = *chats.GetChat(ChatManager::kTempTallmastConversationId);
-  ChatModel& notices = *chats.GetChat(ChatManager::kTempNameChangeConversationId);
+  ChatModel& teamChat = *chats.GetChat(ChatManager::kTempTallmastConversationId);
+  ChatModel& noticeChat = *chats.GetChat(ChatManager::kTempNameChangeConversationId);
   StorageStandIn storage;
   PlayerNameCache players{{.ProtoDB = city.db,
                            .LocalPlayer = player,
@@ -96,11 +96,12 @@ struct Neighbours : testing::Test {
 
 TEST_F(Neighbours, HaveTheNamesThatTheyAnnounce) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
-  team.Messages.AddRange(std::vector{says(kBen, "hello", "Old"), says(kBen, "hello again", "New")});
+  teamChat.Messages.AddRange(std::vector{makeMessage(kBen, "hello", "Old"), makeMessage(kBen, "hello again", "New")});
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "a name in a message is only used while the name is unknown";
-  notices.Messages.AddRange(std::vector{says(kBen, "NameChange", "Ben"), says(kBen, "NameChange", "Benjamin")});
+  noticeChat.Messages.AddRange(
+      std::vector{makeMessage(kBen, "NameChange", "Ben"), makeMessage(kBen, "NameChange", "Benjamin")});
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
-  notices.Messages.Add(says(kBen, "NameChange", ""));
+  noticeChat.Messages.Add(makeMessage(kBen, "NameChange", ""));
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
 }
 
@@ -115,28 +116,28 @@ TEST_F(Neighbours, DoNotGiveThePlayerTheNameOfAnEarlierOne) {
 
 TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   storage.saves = {{kBen, saveWith(40, 1)}, {kCleo, saveWith(70, 0)}};
-  storage.missing = {20000000005};
+  storage.missingPlayers = {20000000005};
   for (int64_t player = kBen; player < kBen + 12; ++player) players.AddPlayer(player);
   EXPECT_FALSE(players.AreContestsReady());
   city.stage.frames(30);
   EXPECT_TRUE(players.AreContestsReady());
-  EXPECT_EQ(storage.batches, (std::vector<size_t>{5, 5, 2}));
+  EXPECT_EQ(storage.batchSizes, (std::vector<size_t>{5, 5, 2}));
   EXPECT_TRUE(players.GetPlayerMinigame(kBen, "0").Value());
   EXPECT_FALSE(players.GetPlayerMinigame(kCleo, "0").Value());
   EXPECT_EQ(players.GetContest().GetRank(kBen), 2);
 
   storage.saves[kBen] = saveWith(90, 1);
-  storage.batches.clear();
+  storage.batchSizes.clear();
   for (int second = 0; second < 100; ++second) {
-    notices.Messages.Add(says(kBen, "ScoreChange"));
+    noticeChat.Messages.Add(makeMessage(kBen, "ScoreChange"));
     city.stage.frames(10, 0.1);
   }
   EXPECT_TRUE(players.AreContestsReady()) << "a chatty neighbour must not hold back the results";
   EXPECT_EQ(players.GetContest().GetRank(kBen), 1);
-  EXPECT_EQ(storage.batches.size(), 1u) << "their save may be large";
+  EXPECT_EQ(storage.batchSizes.size(), 1u) << "their save may be large";
 
   // Points that change while older saves are still being read.
-  const std::function<void()> changes[] = {[&] { notices.Messages.Add(says(kCleo, "ScoreChange")); },
+  const std::function<void()> changes[] = {[&] { noticeChat.Messages.Add(makeMessage(kCleo, "ScoreChange")); },
                                            [&] { players.ReloadAllPlayers(); }};
   for (const auto& change : changes) {
     storage.saves[kCleo] = saveWith(70, 0);
@@ -150,7 +151,7 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
     EXPECT_EQ(players.GetContest().GetRank(kCleo), 1) << "by way " << &change - changes;
   }
 
-  player.Blob.Rep.Set(now, 200);
+  player.Blob.Rep.Set(currentContest, 200);
   EXPECT_EQ(players.GetContest().GetRank(kAda), 1) << "the player's own points need no services";
   storage.saves[kAda] = saveWith(10, 0);  // without the latest ones
   players.ReloadAllPlayers();
@@ -158,16 +159,16 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   EXPECT_EQ(players.GetContest().GetRank(kAda), 1);
 
   // Without the services it soon gives up, and continues when they answer again.
-  storage.failures = 2;
-  storage.batches.clear();
+  storage.failuresLeft = 2;
+  storage.batchSizes.clear();
   players.AddPlayer(20000000100);
   city.stage.frames(30);
-  EXPECT_EQ(storage.batches.size(), 2u);
+  EXPECT_EQ(storage.batchSizes.size(), 2u);
   EXPECT_FALSE(players.AreContestsReady());
-  team.Messages.AddRange(std::vector<ChatMessagePtr>());
+  teamChat.Messages.AddRange(std::vector<ChatMessagePtr>());
   city.stage.frames(10);
   EXPECT_TRUE(players.AreContestsReady());
-  storage.failures = 2;
+  storage.failuresLeft = 2;
   players.AddPlayer(20000000101);
   city.stage.frames(30);
   players.RetryFetch();  // a screen waits for the scores

@@ -33,11 +33,11 @@ namespace game {
 namespace {
 
 struct OwnAnswer final : engine::Component, IBuildingAction {
-  int starts = 0;
-  std::vector<TileCoordinates> taps;
-  void StartForGameboard() override { ++starts; }
+  int startCount = 0;
+  std::vector<TileCoordinates> tappedTiles;
+  void StartForGameboard() override { ++startCount; }
   bool HandleTap(TileCoordinates tile) override {
-    taps.push_back(tile);
+    tappedTiles.push_back(tile);
     return true;
   }
 };
@@ -379,7 +379,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   stage.frames(2);
   look.EmptyLockedSign = original;
   ASSERT_TRUE(board.land.SignAt(sign)->get<OwnAnswer>());
-  EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->starts, 1);
+  EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->startCount, 1);
   for (const auto& [tile, object] : {std::pair{shop, board.city.GetBuilding(shop)},
                                      {sign, board.land.SignAt(sign)},
                                      {meadow, board.land.Find(meadow)->object.get()}}) {
@@ -388,7 +388,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
     stage.frames(30);
     auto& answer = object->getOrAdd<OwnAnswer>();
     fingers.tap(at(tile.x, tile.y));
-    EXPECT_EQ(answer.taps, std::vector{tile});
+    EXPECT_EQ(answer.tappedTiles, std::vector{tile});
     EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "the tap has been answered";
   }
 }
@@ -402,7 +402,7 @@ TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
   stage.app->world().first<CityHand>()->TapAgent = [](const engine::Camera&, glm::vec2) { return true; };
   auto& answer = root->ShownBoard->land.SignAt(kSign)->getOrAdd<OwnAnswer>();
   fingers.tap(at(kSign.x, kSign.y));
-  EXPECT_EQ(answer.taps, std::vector{kSign});
+  EXPECT_EQ(answer.tappedTiles, std::vector{kSign});
 }
 
 TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {

@@ -29,7 +29,7 @@ namespace {
 struct Animals : kit::PlayedCity {
   GameboardViewCritters& view = dynamic_cast<GameboardViewCritters&>(*root->City->CritterSystem->View());
   const ProtoCritter& kind(const char* id) const { return *root->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id); }
-  void frames(int count, double seconds) {
+  void runFrames(int count, double seconds) {
     for (int i = 0; i < count; ++i) stage.frame(seconds);
   }
 };
@@ -40,16 +40,16 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   const TileCoordinates park(board.empty.items().front());
   city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  city.frames(10, 0.1);
+  city.runFrames(10, 0.1);
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(board.empty.items().back()));
   const auto ducks = engine::World::current().all<Animal>();
   ASSERT_EQ(ducks.size(), 1u);
   const engine::Ref<Animal> duck(ducks[0]);
   duck->transform().setPosition(duck->transform().position() + glm::vec3(0, 0.15f, 0));  // in the middle of a hop
   duck->OnPointerClicked();
-  city.frames(3, 0.1);
+  city.runFrames(3, 0.1);
   EXPECT_EQ(duck->transform().position().y, 0) << "it must not greet the player from the air";
-  city.frames(42, 0.1);
+  city.runFrames(42, 0.1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
   EXPECT_EQ(board.Get(park)->Xp, 1);
   ASSERT_TRUE(duck);
@@ -96,21 +96,21 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   };
   build("BuildingPark_0");
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), *edge);
-  city.frames(1, 0.02);
+  city.runFrames(1, 0.02);
   EXPECT_FALSE(isMarked(engine::World::current().first<Animal>()));
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), *inland);
-  city.frames(1, 0.02);
+  city.runFrames(1, 0.02);
   const auto ducks = engine::World::current().all<Animal>();
   ASSERT_EQ(ducks.size(), 2u);
   ASSERT_TRUE(isMarked(ducks[1]));
   for (int i = 0; i < 600; ++i) {
-    city.frames(1, 0.1);
+    city.runFrames(1, 0.1);
     const glm::vec3 position = ducks[1]->transform().position();
     ASSERT_TRUE(
         animals.IsInland({static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))}));
   }
   build("BuildingEmpty");
-  city.frames(3, 0.1);
+  city.runFrames(3, 0.1);
   EXPECT_FALSE(isMarked(ducks[1])) << "there is no park to take it to";
 }
 
@@ -124,12 +124,12 @@ TEST(Critters, ATapOnItsBubbleTakesAnAnimalToThePark) {
       board.empty, [&](int32_t free) { return city.root->City->CritterSystem->IsInland(TileCoordinates(free)); });
   ASSERT_NE(inland, board.empty.end());
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(*inland));
-  city.frames(2, 0.02);
+  city.runFrames(2, 0.02);
   const auto bubbles = GuitarPick::OwnedBy(engine::World::current().first<Animal>()->object());
   ASSERT_EQ(bubbles.size(), 1u);
   engine::PointerEvent tap;
   bubbles[0]->OnPointerClicked(tap);
-  city.frames(60, 0.1);
+  city.runFrames(60, 0.1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
 }
 
@@ -143,7 +143,7 @@ TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
   };
   const auto apply = [&] {
     city.root->BuildModeModel->ApplyPlanning({});
-    city.frames(3, 0.1);
+    city.runFrames(3, 0.1);
   };
   plan(first, "BuildingPark_0");
   apply();
@@ -154,12 +154,12 @@ TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
     ASSERT_TRUE(duck);
     for (int tap = 0; tap < 2; ++tap) {
       duck->OnPointerClicked();
-      city.frames(10, 0.05);
+      city.runFrames(10, 0.05);
     }
     plan(first, "BuildingEmpty");
     if (isMoved) plan(second, "BuildingPark_0");
     apply();
-    city.frames(60, 0.1);
+    city.runFrames(60, 0.1);
     ASSERT_TRUE(duck);
     EXPECT_EQ(duck->State().IsInPark, isMoved);
     if (isMoved) {
@@ -180,15 +180,15 @@ TEST(Critters, AnAnimalIsNotLostWhenThePlayerTravelsWhileItFliesToItsPark) {
   const TileCoordinates park(free.front());
   city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  city.frames(3, 0.1);
+  city.runFrames(3, 0.1);
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
   for (int tap = 0; tap < 2; ++tap) {
     engine::World::current().first<Animal>()->OnPointerClicked();
-    city.frames(10, 0.05);
+    city.runFrames(10, 0.05);
   }
   board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, city.root->ProtoDB), "0",
               std::make_shared<CityData>());
-  city.frames(2, 0.1);
+  city.runFrames(2, 0.1);
   board.EndVisit();
   EXPECT_EQ(board.Get(park)->Xp, 1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
@@ -202,21 +202,21 @@ TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
   ASSERT_TRUE(duck);
   const auto tap = [&] {
     duck->OnPointerClicked();
-    city.frames(10, 0.05);
+    city.runFrames(10, 0.05);
   };
   for (int i = 0; i < 3; ++i) tap();
   EXPECT_FALSE(duck->State().IsInPark);
   const glm::ivec3 tile(glm::floor(duck->transform().position()));
   city.view.OnEmptyTileFilled({tile.x, tile.z});
-  city.frames(1, 0.1);
+  city.runFrames(1, 0.1);
   ASSERT_TRUE(duck) << "a new building must not frighten away an animal that the player has won";
   city.root->BuildModeModel->Set(TileCoordinates(free.front()), std::make_shared<TileData>("BuildingPark_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  city.frames(10, 0.1);
+  city.runFrames(10, 0.1);
   ASSERT_TRUE(duck);
   tap();
   tap();  // it is on its way
-  city.frames(40, 0.1);
+  city.runFrames(40, 0.1);
   EXPECT_TRUE(duck->State().IsInPark);
 }
 
@@ -230,7 +230,7 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
     board.City()->TileDict.Set(tile.index, data);
   };
   const auto homes = [&] {
-    city.frames(3, 0.02);
+    city.runFrames(3, 0.02);
     std::vector<TileCoordinates> found;
     for (const Animal* animal : engine::World::current().all<Animal>()) {
       const glm::vec3 position = animal->transform().position();
@@ -256,7 +256,7 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
   data->CritterId = "critter_duck";
   data->Rotation = 5;  // it was turned more than once
   board.City()->TileDict.Set(park.index, data);
-  city.frames(60, 0.02);
+  city.runFrames(60, 0.02);
   const Animal* duck = engine::World::current().first<Animal>();
   ASSERT_TRUE(duck);
   const engine::Transform& duckTransform = duck->transform();
@@ -269,7 +269,7 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
     city.view.OnInspect(park);
     for (int frame = 0; frame < (look == 0 ? 150 : 420); ++frame) {
       const glm::vec3 before = duckTransform.position();
-      city.frames(1, 1 / 60.0);
+      city.runFrames(1, 1 / 60.0);
       largestStep = std::max(largestStep, glm::distance(duckTransform.position(), before));
     }
     if (look == 0) city.view.OnInspect({});  // the first time the player looks away while it is still moving
@@ -278,10 +278,10 @@ TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
   EXPECT_LT(largestStep, 0.1f);
   EXPECT_GT(looksAtMe(), 0.99f);
   const glm::vec3 position = duckTransform.position();
-  city.frames(30, 1 / 60.0);
+  city.runFrames(30, 1 / 60.0);
   EXPECT_EQ(duckTransform.position(), position);
   city.view.OnInspect({});
-  city.frames(1, 1 / 60.0);
+  city.runFrames(1, 1 / 60.0);
   EXPECT_LT(duckTransform.forward().y, 0.2f) << "the critter looks ahead again";
 }
 
@@ -309,11 +309,11 @@ TEST(Critters, AnAnimalTurnsInsteadOfFacingAnotherWayAtOnce) {
   const engine::Ref<Animal> duck(engine::World::current().first<Animal>());
   ASSERT_TRUE(duck);
   const engine::Transform& model = duck->object().find("Model")->transform();
-  city.frames(1, 0.016);
+  city.runFrames(1, 0.016);
   float largestTurn = 0;  // degrees from one frame to the next
   for (int i = 0; i < 1200; ++i) {
     const glm::quat before = model.rotation();
-    city.frames(1, 0.016);
+    city.runFrames(1, 0.016);
     largestTurn = std::max(largestTurn,
                            glm::degrees(2 * std::acos(std::min(std::abs(glm::dot(before, model.rotation())), 1.0f))));
   }
@@ -341,7 +341,7 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
     if (frame == 0) {
       EXPECT_TRUE(balloon.object().find("Coins(Clone)"));
     }
-    city.frames(1, 0.02);
+    city.runFrames(1, 0.02);
   }
   EXPECT_TRUE(balloon.HasPopped());
   EXPECT_EQ(paid, 100);
@@ -349,7 +349,7 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   for (int tap = 0; tap < 3; ++tap) balloon.OnPointerClicked();
   EXPECT_EQ(glides, 1) << "it must come to rest before it pays again";
-  city.frames(600, 0.1);
+  city.runFrames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }
 
@@ -361,17 +361,17 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {outside, 0}, true);
   const engine::Ref<Critter> waitingBalloon(city.view.ActiveBalloon());
   city.root->BuildModeModel->IsBuildPanel.SetValue(true);
-  city.frames(4000, 0.1);
+  city.runFrames(4000, 0.1);
   ASSERT_TRUE(waitingBalloon);
   EXPECT_EQ(city.view.ActiveBalloon(), waitingBalloon.get()) << "no other one may come meanwhile";
   city.root->City->CritterSystem->SpawnHotAirBalloon(true);
   EXPECT_NE(city.view.ActiveBalloon(), waitingBalloon.get()) << "a gift does not wait";
   EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
-  city.frames(2, 0.1);
+  city.runFrames(2, 0.1);
   EXPECT_TRUE(waitingBalloon);
   city.root->BuildModeModel->IsBuildPanel.SetValue(false);
   for (Critter* balloon : {city.view.ActiveBalloon(), waitingBalloon.get()}) engine::destroy(balloon->object());
-  city.frames(3, 0.1);
+  city.runFrames(3, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the next one comes only some minutes after the last has left";
 }
 
@@ -383,7 +383,7 @@ TEST(Critters, AnArrowLeadsToABalloonOutsideThePictureUntilItHasPopped) {
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const auto lookAway = [&] {
     camera.LookAtMe({land.MaxX, 0}, 0.1f);
-    city.frames(30, 0.02);
+    city.runFrames(30, 0.02);
     return camera.FocusTarget();
   };
   const glm::vec2 away = lookAway();
@@ -396,10 +396,10 @@ TEST(Critters, AnArrowLeadsToABalloonOutsideThePictureUntilItHasPopped) {
   auto& balloon = dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon());
   for (int frame = 0; frame < 400 && !balloon.HasPopped(); ++frame) {
     balloon.OnPointerClicked();
-    city.frames(1, 0.02);
+    city.runFrames(1, 0.02);
   }
   ASSERT_TRUE(balloon.HasPopped());
-  city.frames(1, 0.02);
+  city.runFrames(1, 0.02);
   EXPECT_FALSE(arrow.ShouldShowCompass());
 }
 
@@ -408,11 +408,11 @@ TEST(Critters, ABalloonWaitsWhileADialogCoversTheCity) {
   Animals city;
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"),
                                {city.root->GameboardModel->CityDimensions.MinX - 1, 0}, true);
-  city.frames(20, 0.1);
+  city.runFrames(20, 0.1);
   const engine::Ref<Critter> balloon(city.view.ActiveBalloon());
   const glm::vec3 position = balloon->transform().position();
   const auto covered = CityCoverHolds().take();
-  city.frames(600, 0.1);
+  city.runFrames(600, 0.1);
   ASSERT_TRUE(balloon);
   EXPECT_EQ(balloon->transform().position(), position);
 }
@@ -422,7 +422,7 @@ TEST(Critters, ABalloonStaysBehindWhenThePlayerVisitsANeighbour) {
   GameboardModel& board = *city.root->GameboardModel;
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
   board.Visit(sdk::Pid(int64_t{42}), board.Blob(), "0", board.City());
-  city.frames(2, 0.02);
+  city.runFrames(2, 0.02);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "taps there would show coins that nobody gets";
 }
 
@@ -442,7 +442,7 @@ TEST(Critters, ABalloonOnACardHasItsUsualColours) {
   ASSERT_TRUE(original);
   for (int card = 0; card < 3; ++card) {
     const auto& balloon = *engine::copy(*original).get<HotAirBalloon>();
-    city.frames(1, 0.02);
+    city.runFrames(1, 0.02);
     engine::ValueBlock values;
     balloon.Balloon->below<engine::MeshRenderer>()->read(values);
     EXPECT_EQ(values.getVector(engine::propertyId("_BalloonProperties")), glm::vec4(8, 16, 1, 0));

@@ -56,10 +56,10 @@ namespace {
 struct Hud : testing::Test {
   kit::PlayedCity city;
   const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
-  engine::SceneObject& flights = *city.root->UIContext->DooberRoot;
+  engine::SceneObject& flyingIcons = *city.root->UIContext->DooberRoot;
 
   // Pays as an action does, while the counters wait for the icons.
-  std::shared_ptr<DooberWorker> earn(int32_t amount, std::function<void()> onDone) {
+  std::shared_ptr<DooberWorker> flyCoins(int32_t amount, std::function<void()> onDone) {
     auto run = std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", amount}});
     run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(onDone));
     auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
@@ -67,7 +67,7 @@ struct Hud : testing::Test {
     return run;
   }
   // Comes back after five hours in which the city earned `anHour` an hour.
-  void comeBack(const char* currency, int32_t anHour) {
+  void returnWithEarnings(const char* currency, int32_t anHour) {
     city.root->LocalPlayerInfo->Blob.Flags.Set("offlinecollect", 1);
     CityData& town = *city.root->GameboardModel->City();
     town.AverageCurrencyPerHour.Set(currency, anHour);
@@ -80,7 +80,7 @@ struct Hud : testing::Test {
 TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   const int32_t before = coins.Value();
   bool done = false;
-  earn(1000, [&] {
+  flyCoins(1000, [&] {
     done = true;
     EXPECT_EQ(coins.Value(), before + 1000);
   });
@@ -89,18 +89,18 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   for (int frame = 0; frame < 400 && !done; ++frame) {
     const int32_t last = coins.Value();
     city.stage.frame();
-    maxIcons = std::max(maxIcons, flights.children().size());
+    maxIcons = std::max(maxIcons, flyingIcons.children().size());
     EXPECT_GE(coins.Value(), last);
-    if (frame == 40) engine::destroy(engine::Ref<engine::SceneObject>(flights.children().front()));  // one is lost
+    if (frame == 40) engine::destroy(engine::Ref<engine::SceneObject>(flyingIcons.children().front()));  // one is lost
   }
   EXPECT_TRUE(done);
   EXPECT_GT(maxIcons, 5u);
   city.stage.frames(2);
   EXPECT_EQ(coins.Value(), city.root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"));
 
-  earn(3, {});
+  flyCoins(3, {});
   city.stage.frame();
-  EXPECT_EQ(flights.children().size(), 1u);
+  EXPECT_EQ(flyingIcons.children().size(), 1u);
 }
 
 // As many icons fly to the neighbours' wish, too.
@@ -110,7 +110,7 @@ TEST_F(Hud, AWantedRewardIsCountedOnce) {
   ASSERT_GT(GetDynamicQuestItemCap(*city.root, "Coin"), 0);
   const int32_t before = coins.Value();
   int32_t highest = 0;
-  earn(100, {});
+  flyCoins(100, {});
   for (int frame = 0; frame < 400; ++frame) city.stage.frame(), highest = std::max(highest, coins.Value());
   EXPECT_EQ(highest, before + 100);
 }
@@ -121,7 +121,7 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
   const int32_t before = coins.Value();
   int32_t earned = 0;
   bool done = false;
-  earn(100, [&] { done = true; });
+  flyCoins(100, [&] { done = true; });
   kit::acceptSave(*city.root->TransactionProcessor);
   for (int frame = 0; frame < 300 && !done; ++frame) {
     if (frame % 50 == 0) earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 14), earned += 14;
@@ -138,7 +138,7 @@ TEST_F(Hud, ALargeRewardFliesAsALimitedNumberOfIcons) {
   size_t maxIcons = 0;
   for (int frame = 0; frame < 120; ++frame) {
     city.stage.frame();
-    maxIcons = std::max(maxIcons, flights.children().size());
+    maxIcons = std::max(maxIcons, flyingIcons.children().size());
   }
   EXPECT_LT(maxIcons, 80u);
 }
@@ -156,7 +156,7 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   for (int frame = 0; frame < 60; ++frame) {
     if (frame == 5) engine::destroy(from);
     city.stage.frame();
-    for (const engine::SceneObject* icon : flights.children()) {
+    for (const engine::SceneObject* icon : flyingIcons.children()) {
       if (!seenIcons.insert(icon).second) continue;
       EXPECT_LT(glm::distance(icon->transform().position(), corner), 200) << frame;
     }
@@ -181,7 +181,7 @@ TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
 // During a lesson the dialog that usually pays it can't open.
 TEST_F(Hud, OfflineEarningsArePaidDuringALesson) {
   ToDoList::OuterInstance().Add(std::make_shared<kit::EmptyScreen>("FTUE"));
-  comeBack("Rep", 10);
+  returnWithEarnings("Rep", 10);
   city.stage.frames(300);
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.Inventory["Rep"], 50);
 }
@@ -191,7 +191,7 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
-  comeBack("Coin", 247);
+  returnWithEarnings("Coin", 247);
   for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
   ASSERT_EQ(city.top(), "CollectDialog");
   EXPECT_FALSE(HUDTween::Showing("BuildButton")) << "it would be in the dialog's way";
@@ -215,7 +215,7 @@ TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
   for (const auto& [left, hint] :
        {std::pair(maxGold / 10, "larger ones"), std::pair(maxGold / 2, "before you leave")}) {
     save.Inventory.Set("Coin", left);
-    comeBack("Coin", maxGold);
+    returnWithEarnings("Coin", maxGold);
     for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
       city.stage.frame();
       const auto open = ToDoList::Instance().Controller();
@@ -240,10 +240,10 @@ TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
       chest->parent()->parent()->each<CollectScore>([&](const CollectScore& prize) { sum += prize.GetAmount(); });
     return sum;
   };
-  comeBack("Coin", 20);
+  returnWithEarnings("Coin", 20);
   for (int frame = 0; frame < 900 && shownTotal() < 100; ++frame) city.stage.frame();
   EXPECT_EQ(shownTotal(), 100);
-  comeBack("Coin", 40);  // as if it had been twice as long
+  returnWithEarnings("Coin", 40);  // as if it had been twice as long
   for (int frame = 0; frame < 900 && shownTotal() != 200; ++frame) city.stage.frame();
   EXPECT_EQ(shownTotal(), 200);
 }
@@ -257,7 +257,7 @@ TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
     save.DiscoveredIds.Add(points);
     city.root->GameboardModel->City()->AverageCurrencyPerHour.Set(points, 2);
   }
-  comeBack("Coin", 20);
+  returnWithEarnings("Coin", 20);
   std::set<std::string> sprites;
   for (int frame = 0; frame < 1200 && sprites.empty(); ++frame) {
     city.stage.frame();
@@ -334,7 +334,7 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   for (const auto& [amount, collected] : {std::pair{4, false}, {1, true}, {8, true}, {12, true}}) {
     city.stage.frames(60);
     bool done = !collected;
-    if (collected) earn(amount, [&] { done = true; });
+    if (collected) flyCoins(amount, [&] { done = true; });
     if (!collected) board.AddCurrency("Coin", amount);
     float highestRate = wallet.GetCoinParticleRate();
     for (int frame = 0; frame < 600 && !done; ++frame) {

@@ -74,7 +74,7 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
 
 // ---- how happiness spreads -----------------------------------------------------------------------------------------
 
-std::vector<std::string> told(const std::vector<Glow>& lights) {
+std::vector<std::string> describeGlow(const std::vector<Glow>& lights) {
   std::vector<std::string> result;
   for (const Glow& light : lights) {
     constexpr const char* kKinds[] = {"road", "arm", "house"};
@@ -95,31 +95,31 @@ TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
   city.happiness.FloodHappiness();
   const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // tiles beyond the reach stay dark
                                         "25 road 1,0 5",   "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};
-  EXPECT_EQ(told(GlowOfAllParks(city.board, city.happiness)), lights);
-  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), lights);
+  EXPECT_EQ(describeGlow(GlowOfAllParks(city.board, city.happiness)), lights);
+  EXPECT_EQ(describeGlow(GlowOfPark(city.board, city.happiness, {0, 0})), lights);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------
 
 class Inspecting : public testing::Test {
  protected:
-  void put(const char* building, TileCoordinates tile) {
+  void placeBuilding(const char* building, TileCoordinates tile) {
     const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(building, 7)}};
     root.TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(), built))
         .value();
   }
-  void look(TileCoordinates tile) {
+  void inspectTile(TileCoordinates tile) {
     root.GameboardInputSystem->Inspect(tile);
     stage.frames(70);
   }
-  void close() {
+  void closeScreen() {
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
   }
   InspectPanelViewModel& panel() {
     return *HUDPanels::Instance()->Find("InspectPanel")->object().get<InspectPanelViewModel>();
   }
-  std::shared_ptr<Car> onItsWay() {
+  std::shared_ptr<Car> waitForCar() {
     for (const char* flag : {"cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
     std::shared_ptr<Car> car;
     for (int i = 0; i < 9000 && !car; ++i) {
@@ -152,7 +152,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const float zoom = camera.Zoom.Value();
   const glm::vec2 focus = camera.FocusPoint.Value();
-  look(shop);
+  inspectTile(shop);
   ASSERT_EQ(city.top(), "BuildingInspect");
   EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
   EXPECT_GT(camera.ExtraZoom.Value(), 0);
@@ -180,7 +180,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
                                [](const HappinessSettings* piece) { return piece->Level1 && !piece->Level2; });
   };
   EXPECT_TRUE(looksSad());
-  put("BuildingPark_0", kPark);
+  placeBuilding("BuildingPark_0", kPark);
   stage.frames(300);
   EXPECT_FALSE(looksSad());
   const RoadGlow& lights = root.ShownBoard->glow;
@@ -192,7 +192,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   EXPECT_EQ(bubble.SliderText(), "<sprite name=\"xpcritter\"> 0/8");
   EXPECT_EQ(bubble.SliderFill(), 0);
   EXPECT_EQ(bubble.CityScore(), 2);
-  close();
+  closeScreen();
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
 
   root.GameboardInputSystem->Inspect(kPark);
@@ -201,7 +201,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   for (frames = 0; frames < 100 && ToDoList::Busy(); ++frames) stage.frame(0.01);
   EXPECT_NEAR(frames, 5, 2);  // half lit, so it needs half the time to fade
 
-  look(kPark);
+  inspectTile(kPark);
   panel().OnViewHappinessClick();  // the happiness of all parks
   stage.frames(120);
   EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(4, 0));
@@ -222,7 +222,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
     stage.frame();
   }
   EXPECT_EQ(faces(), 0) << "no face may cover the sign";
-  close();
+  closeScreen();
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
 }
 
@@ -231,7 +231,7 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
   ShowHappinessInspect();
   stage.frames(120);
   EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(0, 4)) << "there is no park";
-  close();
+  closeScreen();
   EXPECT_EQ(root.GameboardCameraSystem->ExtraZoom.Value(), 0);
   glm::vec2 middle(0);
   for (const int32_t home : root.GameboardModel->happinessTargets) {
@@ -245,15 +245,15 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
   const auto lesson = std::make_shared<kit::EmptyScreen>("Lesson", GameController::HIGH);
   ToDoList::OuterInstance().Add(lesson);
-  look(shop);
+  inspectTile(shop);
   EXPECT_FALSE(ToDoList::Busy());
   lesson->Exit();
-  look(shop);
+  inspectTile(shop);
   EXPECT_TRUE(ToDoList::Busy());
 }
 
 TEST_F(Inspecting, EndsWhenOfflineEarningsAreWaiting) {
-  look(shop);
+  inspectTile(shop);
   ASSERT_EQ(city.top(), "BuildingInspect");
   root.GameboardModel->OfflineEarningsFound.raise(root.GameboardModel->CityId.Value());
   stage.frames(60);
@@ -261,7 +261,7 @@ TEST_F(Inspecting, EndsWhenOfflineEarningsAreWaiting) {
 }
 
 TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
-  look(shop);
+  inspectTile(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
   ASSERT_TRUE(paints.Show(*root.City, shop));  // as if the player had won the paint
   const std::string chosen = paints.GetPalettes().back();
@@ -274,13 +274,13 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   paints.onPaused(true);  // the player may never come back
   EXPECT_EQ(paintOf(shop), paints.GetPalettes().front());
   paints.OnPaintSelect(chosen);
-  close();
+  closeScreen();
   EXPECT_EQ(paintOf(shop), chosen);
   // None of it affects the next building that is inspected.
   const TileCoordinates other(-8, 2);
   const base::OptText before = paintOf(other);
-  look(other);
-  close();
+  inspectTile(other);
+  closeScreen();
   EXPECT_EQ(paintOf(other), before);
 }
 
@@ -291,7 +291,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
       house = TileCoordinates(tile);
   }
   ASSERT_TRUE(house);
-  look(*house);
+  inspectTile(*house);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
   ASSERT_TRUE(paints.Show(*root.City, *house));
   const std::string ownPalette = paints.SelectedPalette();
@@ -300,12 +300,12 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
   paints.SaveChoice();
   EXPECT_NE(paintOf(*house), std::nullopt);
   paints.OnPaintSelect(ownPalette);
-  close();
+  closeScreen();
   EXPECT_EQ(paintOf(*house), ownPalette);
 }
 
 TEST_F(Inspecting, AShopTriesAnotherSign) {
-  look(shop);
+  inspectTile(shop);
   auto& choices = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
   ASSERT_TRUE(choices.Show(*root.City, shop));
   const auto paints = choices.GetPalettes();
@@ -335,7 +335,7 @@ TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
           root.GameboardModel->CityId.Value(),
           std::vector<ModifyCityAction>{{kFactory.x, kFactory.y, std::make_shared<TileData>("BuildingFactory_0", 7)}}))
       .value();
-  look(kFactory);
+  inspectTile(kFactory);
   EXPECT_FALSE(panel().ShouldShowFindCar());
   EXPECT_EQ(panel().GetWords(), "No deliveries on the road just now.");
   std::string liked;  // as on a visit
@@ -349,7 +349,7 @@ TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
 
 // The explanation for each tapped row, in their order.
 TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
-  look(shop);
+  inspectTile(shop);
   stage.frames(200);  // the town's rates are computed by then
   const auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
   const BuildingRates& rates = bubble.Rates();
@@ -379,7 +379,7 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
 }
 
 TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
-  look(shop);
+  inspectTile(shop);
   stage.frames(200);
   const auto earnings = []() -> const engine::Label* {
     for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
@@ -404,7 +404,7 @@ TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
 TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
   const auto& homes = root.GameboardModel->happinessTargets;
   ASSERT_FALSE(homes.empty());
-  look(TileCoordinates(*homes.begin()));
+  inspectTile(TileCoordinates(*homes.begin()));
   stage.frames(200);
   std::multiset<std::string> rows;
   for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
@@ -416,14 +416,14 @@ TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
 // If trips earned nothing, a home would tell how many there are, apart from those that the park adds.
 TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   constexpr TileCoordinates kHome(-5, 2), kPark(-5, 0), kStadium(-5, -2), kSign(4, 1);
-  put("BuildingPark_0", kPark);
-  put("BuildingStadiumSoccer", kStadium);
+  placeBuilding("BuildingPark_0", kPark);
+  placeBuilding("BuildingStadiumSoccer", kStadium);
   kit::editable<ProtoCityLootTable>(*root.ProtoDB, "CarSentLoot")->FixedDrops.clear();
   std::string reason;  // the home is as happy as it is
   const auto rowsOf = [&](TileCoordinates tile) {
     root.CitySimFast->Recalculate();
     EXPECT_TRUE(city.until([&] { return !root.CitySimFast->Simulating(); }));
-    look(tile);
+    inspectTile(tile);
     std::string rows;
     for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>()) {
       rows += row->GetLocKey() + " " + row->GetIcon() + " " + row->GetValue() + "|";
@@ -433,7 +433,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
       reason = Tooltip::Shown()->need<InspectTooltipViewModel>().GetLines();
       Tooltip::Hide();
     }
-    close();
+    closeScreen();
     return rows;
   };
   EXPECT_EQ(rowsOf(kHome),
@@ -446,7 +446,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   EXPECT_EQ(rowsOf(kSign), "InfoSubdivision star 100|");
   for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
     const TileCoordinates neighbour(kHome.index + step);
-    if (root.GameboardModel->empty.contains(neighbour.index)) put("BuildingFactory_0", neighbour);
+    if (root.GameboardModel->empty.contains(neighbour.index)) placeBuilding("BuildingFactory_0", neighbour);
   }
   EXPECT_NE(rowsOf(kHome).find("InfoHappiness sad sooty"), std::string::npos);
 }
@@ -455,7 +455,7 @@ TEST_F(Inspecting, ANeighboursHouseCannotBeTurned) {
   GameboardModel& board = *root.GameboardModel;
   board.Visit(sdk::Pid(int64_t{42}), board.Blob(), "0", board.City());
   stage.frames(60);
-  look(shop);
+  inspectTile(shop);
   ASSERT_EQ(city.top(), "BuildingInspect");
   EXPECT_FALSE(panel().ShouldShowRotate());
   const int32_t rotation = board.Get(shop)->Rotation;
@@ -466,11 +466,11 @@ TEST_F(Inspecting, ANeighboursHouseCannotBeTurned) {
 TEST_F(Inspecting, AFireStationSaysIfNoRoadLeadsThere) {
   for (const auto& [tile, words] : {std::pair(TileCoordinates(-5, -2), "No road leads here."),
                                     std::pair(TileCoordinates(-5, 0), "The cat is safe.")}) {
-    put("BuildingFireStation", tile);
+    placeBuilding("BuildingFireStation", tile);
     stage.frames(2);
-    look(tile);
+    inspectTile(tile);
     EXPECT_EQ(panel().GetWords(), words);
-    close();
+    closeScreen();
   }
 }
 
@@ -496,19 +496,19 @@ TEST_F(Inspecting, AHomeThatCannotBeReachedSaysWhy) {
     }
   }
   ASSERT_TRUE(atCorner && apart);
-  put("BuildingHomeBasic_0", *atCorner);
-  put("BuildingHomeBasic_0", *apart);
-  put("BuildingRoad_0", *apart + kBeside);
+  placeBuilding("BuildingHomeBasic_0", *atCorner);
+  placeBuilding("BuildingHomeBasic_0", *apart);
+  placeBuilding("BuildingRoad_0", *apart + kBeside);
   stage.frames(2);
-  look(*apart);
+  inspectTile(*apart);
   EXPECT_EQ(panel().GetWords(), "This street doesn't reach the town. Join them with a road.");
-  close();
-  look(*atCorner);
+  closeScreen();
+  inspectTile(*atCorner);
   EXPECT_EQ(panel().GetWords(), "Small, warm and full of people.") << "cars turn in across the corner";
 }
 
 TEST_F(Inspecting, AnInspectedCarStaysInSightAndTheSheetShrinksWithItsLastButton) {
-  const std::shared_ptr<Car> car = onItsWay();
+  const std::shared_ptr<Car> car = waitForCar();
   ASSERT_TRUE(car);
   ShowCarInspect(car);
   const engine::SceneObject &button = *panel().object().find("Deeds/Follow"),
@@ -524,7 +524,7 @@ TEST_F(Inspecting, AnInspectedCarStaysInSightAndTheSheetShrinksWithItsLastButton
 }
 
 TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
-  const std::shared_ptr<Car> car = onItsWay();
+  const std::shared_ptr<Car> car = waitForCar();
   ASSERT_TRUE(car);
   const glm::ivec2 phone = engine::screenSize();
   engine::setScreenSize({1920, 1080});  // there the camera has to come closer
@@ -541,7 +541,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   };
   EXPECT_TRUE(isNamed());
   for (const int32_t index : {car->CurrentJob().from, car->CurrentJob().to})
-    put("BuildingEmpty", TileCoordinates(index));
+    placeBuilding("BuildingEmpty", TileCoordinates(index));
   EXPECT_EQ(panel().GetWords(), words) << "the buildings have been cleared meanwhile";
   root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);
@@ -557,7 +557,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
 
 // At a neighbour's, where the player cannot let the people out.
 TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
-  const std::shared_ptr<Car> car = onItsWay();
+  const std::shared_ptr<Car> car = waitForCar();
   ASSERT_TRUE(car);
   std::shared_ptr<Car> van;
   const auto coming = root.CitySim->OnAgentCreated.on([&](Agent& agent) {
@@ -582,16 +582,16 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
     const auto lorry = root.CitySim->FindAgentByHomeCoord(factory.index);
     return lorry && lorry->PlannedTrip().Seconds() - lorry->SecondsUnderWay() > 6;
   };
-  look(factory);
+  inspectTile(factory);
   EXPECT_FALSE(panel().HasCar());
   EXPECT_TRUE(city.until([&] { return panel().HasCar(); })) << "its first lorry has just left";
-  close();
+  closeScreen();
   for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
   ASSERT_TRUE(sends());
   city.skipDialogs();
   const Observable<float>& zoom = root.GameboardCameraSystem->Zoom;
   root.GameboardCameraSystem->Zoom.SetValue(0.2f);
-  look(factory);
+  inspectTile(factory);
   ASSERT_TRUE(panel().HasCar());
   panel().FollowCar();
   EXPECT_TRUE(city.until([&] { return zoom.Value() > 0.5f; }));
@@ -601,7 +601,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
 
 // The player has continued with the city on another device.
 TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
-  look(shop);
+  inspectTile(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
   ASSERT_TRUE(paints.Show(*root.City, shop));
   const base::OptText before = paintOf(shop);
@@ -656,7 +656,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   wish->OnButtonPressed();  // the town has no park
   EXPECT_TRUE(wish->ShouldShowRequirements());
   EXPECT_EQ(wish->GetTypeRequirement(), "RoutingTag_PARK");
-  close();
+  closeScreen();
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_NE(hero->Sample().position, position);
 

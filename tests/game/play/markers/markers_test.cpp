@@ -39,7 +39,7 @@ namespace game {
 namespace {
 
 struct Markers : testing::Test, kit::PlayedCity {
-  std::vector<std::string> shown(std::string_view kind) {
+  std::vector<std::string> shownBubbles(std::string_view kind) {
     stage.frames(30);
     std::vector<std::string> names;
     for (const GuitarPick* bubble : engine::World::current().all<GuitarPick>())
@@ -60,7 +60,7 @@ struct Markers : testing::Test, kit::PlayedCity {
       if (candidate->object().name().starts_with(kind)) return *candidate;
     throw base::BadOperation("there is no bubble " + std::string(kind));
   }
-  void tap(std::string_view kind) {
+  void tapBubble(std::string_view kind) {
     engine::PointerEvent event;
     bubble(kind).OnPointerClicked(event);
   }
@@ -68,11 +68,11 @@ struct Markers : testing::Test, kit::PlayedCity {
 
 TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  EXPECT_EQ(shown("Complaint").size(), 0u);
+  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
   system.SpawnComplaint.raise(firstHome());
-  EXPECT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
-  tap("Complaint");  // it shows the reason
+  EXPECT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
+  tapBubble("Complaint");  // it shows the reason
   const auto isOpen = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
     return bubble->More->activeSelf();
@@ -84,19 +84,19 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   EXPECT_FALSE(isOpen());
   EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
   system.CloseComplaint.raise(firstHome());
-  EXPECT_EQ(shown("Complaint").size(), 0u);
+  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
   for (int later = 0; later < 2; ++later) {  // only two are heard at a time
     system.SpawnComplaint.raise(firstHome());
-    EXPECT_EQ(shown("Complaint").size(), 1u);
+    EXPECT_EQ(shownBubbles("Complaint").size(), 1u);
     system.CloseComplaint.raise(firstHome());
   }
 
   const auto complain = [&] {
     system.SpawnComplaint.raise(firstHome());
-    return shown("Complaint").size();
+    return shownBubbles("Complaint").size();
   };
   ASSERT_EQ(complain(), 1u);
-  tap("Complaint");
+  tapBubble("Complaint");
   stage.frames(30);
   engine::PointerEvent finger;
   bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
@@ -120,13 +120,13 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{home})).value();
   stage.frames(2);
   root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
-  ASSERT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});
-  tap("Complaint");
+  ASSERT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});
+  tapBubble("Complaint");
   stage.frames(30);
   engine::PointerEvent finger;
   bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
   EXPECT_TRUE(until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; }));
-  EXPECT_EQ(shown("Complaint").size(), 0u);
+  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
   const auto isMarked = [] {
     return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* bubble) {
       return bubble->object().name() == "MissingRoadGuitarPick" && bubble->IsWanted();
@@ -142,8 +142,8 @@ TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   for (const float zoom : {0.0f, 0.5f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
-    ASSERT_EQ(shown("Complaint").size(), 1u);
-    tap("Complaint");
+    ASSERT_EQ(shownBubbles("Complaint").size(), 1u);
+    tapBubble("Complaint");
     stage.frames(60);
     const auto& roof = bubble("Complaint").Follow;
     const glm::vec3 point = UIContext::Instance().CityCamera->worldToViewport(roof->transform().position());
@@ -158,22 +158,22 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = firstHome();
   action->EndTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(5));
   root->GameboardModel->CitizenActions.Add(action);
-  ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
+  ASSERT_EQ(shownBubbles("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
   const auto rising = [] {
     return std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "CitizenActionFlyoff_EPViolet",
                               &Flyoff::GetLocKey);
   };
-  tap("CitizenAction");
+  tapBubble("CitizenAction");
   EXPECT_EQ(rising(), 0) << "the action has not finished yet";
   stage.frame();
   EXPECT_TRUE(Flyoff::IsShowing("StillBusy"));
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
-  tap("CitizenAction");
-  tap("CitizenAction");
+  tapBubble("CitizenAction");
+  tapBubble("CitizenAction");
   EXPECT_EQ(rising(), 1);
   ASSERT_TRUE(until([&] { return rising() == 0; }));
   EXPECT_TRUE(until([&] {
-    tap("CitizenAction");
+    tapBubble("CitizenAction");
     return rising() == 1;
   })) << "the save does not have this action, so its collection was refused: the player may try again";
 }
@@ -189,7 +189,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = second.index;
   action->EndTime = base::offsetNow();
   root->GameboardModel->CitizenActions.Add(action);
-  ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
+  ASSERT_EQ(shownBubbles("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
   const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
                   marked = bubble("CitizenAction").Follow->transform().position();
   EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
@@ -202,10 +202,10 @@ TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
     const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
     park->Xp = animals;
     root->GameboardModel->City()->TileDict.Set(tile.index, park);
-    EXPECT_EQ(shown("LevelUp").size(), animals < 8 ? 0u : 1u) << animals;
+    EXPECT_EQ(shownBubbles("LevelUp").size(), animals < 8 ? 0u : 1u) << animals;
   }
   kit::acceptSave(*root->TransactionProcessor);
-  tap("LevelUp");
+  tapBubble("LevelUp");
   EXPECT_TRUE(until([&] { return root->GameboardModel->Get(tile)->Id == "BuildingPark_1"; }));
 }
 
@@ -218,7 +218,7 @@ TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
   root->GameboardModel->City()->TileDict.Set(tile.index, park);
   stage.frames(30);
   asBefore.release();
-  ASSERT_EQ(shown("LevelUp").size(), 1u);
+  ASSERT_EQ(shownBubbles("LevelUp").size(), 1u);
   EXPECT_EQ(bubble("LevelUp").Follow->transform().position().y,
             city.GetBuilding(tile)->find("CoinAnchor")->transform().position().y);
 }
@@ -226,12 +226,12 @@ TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = firstHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
-  EXPECT_EQ(shown("Visit"), std::vector<std::string>{});
+  EXPECT_EQ(shownBubbles("Visit"), std::vector<std::string>{});
   startAt("Quest004");
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
     stage.frames(30);
-    tap("VisitGuitarPick");
+    tapBubble("VisitGuitarPick");
     stage.frames(3);
     EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
   }
@@ -263,7 +263,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
   }
   ASSERT_EQ(rich.size(), 9u);
   stage.frames(120);
-  EXPECT_EQ(shown("BuildingCollect").size(), 4u) << "more markers would hide the city";
+  EXPECT_EQ(shownBubbles("BuildingCollect").size(), 4u) << "more markers would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
 }
@@ -272,8 +272,8 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
   const int32_t home = firstHome();
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
-  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
-  tap("BuildingCollect");
+  ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u);
+  tapBubble("BuildingCollect");
   stage.frames(10);
   EXPECT_TRUE(Flyoff::IsShowing("PurseFull_Title"));
   EXPECT_EQ(root->GameboardModel->GetTapToCollectObservable(home).Items().valueOr("Coin", 0), 12);
@@ -281,9 +281,9 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
 
 TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
   root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
-  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
+  ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u);
   root->GameboardModel->AddCurrency("Coin", root->Purse->Room() - 5);
-  tap("BuildingCollect");
+  tapBubble("BuildingCollect");
   EXPECT_EQ(std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), 5, &FlyoffTextSimple::GetAmount), 1);
 }
 
@@ -291,9 +291,9 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
   auto& earnings = root->GameboardModel->GetTapToCollectObservable(firstHome());
   earnings.Set("EPPink", 1);  // the player has not discovered it yet
-  EXPECT_EQ(shown("BuildingCollect").size(), 1u) << "points are worth a tap, even without coins";
+  EXPECT_EQ(shownBubbles("BuildingCollect").size(), 1u) << "points are worth a tap, even without coins";
   earnings.Set("Coin", 12);
-  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
+  ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u);
   const auto bubbleText = [] {
     std::string text;
     for (const auto* icon : engine::World::current().all<BuildingCollectIconViewModel>())
@@ -303,7 +303,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   EXPECT_EQ(bubbleText(), "Coin 12, EPPink 1, ");
   earnings.Set("Coin", 15);
   EXPECT_EQ(bubbleText(), "Coin 15, EPPink 1, ");
-  tap("BuildingCollect");
+  tapBubble("BuildingCollect");
   stage.frame(0.1);
   EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1, ");
   for (int i = 0; i < 7; ++i) stage.frame(0.1);
@@ -316,7 +316,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
 TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
   root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
-  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
+  ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u);
   int felt = 0;
   const auto subscription = root->GameboardInputSystem->OnPressed.on([&] { ++felt; });
   const GuitarPick& tapped = bubble("BuildingCollect");
@@ -335,7 +335,7 @@ TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   InputLimits::Roots onlyBubble;
   for (const Press& press : {Press{0.1, false, 0}, Press{0.6, false, 1}, Press{0.6, true, 1}}) {
     root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
-    ASSERT_EQ(shown("BuildingCollect").size(), 1u) << press.seconds;
+    ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u) << press.seconds;
     onlyBubble = {engine::Ref<engine::SceneObject>(&bubble("BuildingCollect").object())};
     InputLimits& limits = InputSystem::Instance().Limits;
     const auto before = limits.HintUI;
@@ -354,19 +354,19 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   const int32_t home = firstHome();
   const std::vector<std::string> bubble{"BuildingCollectGuitarPick"};
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
-  ASSERT_EQ(shown("BuildingCollect"), bubble);
-  tap("BuildingCollect");
+  ASSERT_EQ(shownBubbles("BuildingCollect"), bubble);
+  tapBubble("BuildingCollect");
   stage.frame();
   const auto city = root->GameboardModel->City();
   const auto earnings = std::make_shared<TapToCollectData>();
   earnings->Payload.set("Coin", 9);
   city->TapToCollect.set(home, earnings);
   city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 9);
-  EXPECT_EQ(shown("BuildingCollect").size(), 0u);
+  EXPECT_EQ(shownBubbles("BuildingCollect").size(), 0u);
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
-  ASSERT_EQ(shown("BuildingCollect"), bubble);
+  ASSERT_EQ(shownBubbles("BuildingCollect"), bubble);
   root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting the house collects them, too
-  EXPECT_EQ(shown("BuildingCollect").size(), 0u);
+  EXPECT_EQ(shownBubbles("BuildingCollect").size(), 0u);
 }
 
 // From far above, neighbouring bubbles would overlap: one stands for all, and a complaint has priority.
@@ -420,7 +420,7 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
 TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
-  ASSERT_EQ(shown("Complaint").size(), 1u);
+  ASSERT_EQ(shownBubbles("Complaint").size(), 1u);
   const GuitarPick& complaint = bubble("Complaint");
   float right = -1e9f;
   for (const glm::vec3& corner : complaint.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);

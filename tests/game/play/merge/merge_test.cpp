@@ -61,11 +61,11 @@ namespace {
 
 struct Merging : testing::Test, kit::PlayedCity {
   // What the player did, as the statistics report it: the action, how, and how much of it.
-  std::vector<std::string> told;
-  const base::Subscription counted = CountTracked().on([this](const CountStat& stat) {
+  std::vector<std::string> trackedActions;
+  const base::Subscription trackedSubscription = CountTracked().on([this](const CountStat& stat) {
     const std::string action = stat.class_.value_or("");
     if (stat.counter == "game_action" && !action.starts_with("Building"))
-      told.push_back(action + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
+      trackedActions.push_back(action + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
   });
   std::string buildingAt(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
   const BuildTipViewModel* openTools() {
@@ -91,7 +91,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
   // From here on no lesson interferes.
   void skipLessons() { startAt("Quest007"); }
-  void takeOut(const char* building, TileCoordinates tile) {
+  void takeFromStorage(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
     screen.TakeFromStorage(std::make_shared<TileData>(building, 7), tile);
     stage.frames(60);
@@ -102,13 +102,14 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
   constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5), kHome(-5, 2);
   ShowStorage();
   stage.frames(60);
-  takeOut("BuildingPark_0", kFree);
+  takeFromStorage("BuildingPark_0", kFree);
   EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
-  takeOut("BuildingPostOffice", kLocked);
+  takeFromStorage("BuildingPostOffice", kLocked);
   EXPECT_EQ(buildingAt(kFree), "BuildingPark_0");
-  takeOut("BuildingFireStation", kHome);  // the previous one is over locked land, and goes back into the storage
+  takeFromStorage("BuildingFireStation",
+                  kHome);  // the previous one is over locked land, and goes back into the storage
   EXPECT_EQ(buildingAt(kLocked), "BuildingEmpty");
-  takeOut("BuildingWaterTower", {-4, -1});
+  takeFromStorage("BuildingWaterTower", {-4, -1});
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).GetHeldPlace();
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
@@ -144,7 +145,7 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
   constexpr TileCoordinates kFree(-5, -1), kOther(-4, -1), kLocked(-3, 5);
   ShowStorage();
   stage.frames(60);
-  takeOut("BuildingPark_0", kFree);
+  takeFromStorage("BuildingPark_0", kFree);
   for (const auto& [tile, target] : {std::pair(kOther, kOther), {kLocked, kFree}}) {
     root->GameboardInputSystem->OnClick.raise(tile);
     stage.frames(60);
@@ -269,7 +270,7 @@ TEST_F(Merging, AHeldBuildingIsNotInTheStorage) {
   find("Panels")->child<BuildToolCell>("Storage").Take();
   stage.frames(60);
   EXPECT_EQ(storageEvents, 1);
-  takeOut("BuildingPostOffice", {-5, -1});
+  takeFromStorage("BuildingPostOffice", {-5, -1});
   EXPECT_EQ(hud.NumBuildingsStored(), 0);
   EXPECT_FALSE(hud.HasStorageBuilding());
 }
@@ -539,7 +540,7 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(joined, (std::vector<int64_t>{0, 2, 4}));
   EXPECT_NEAR(melody, 0.36, 0.01) << "the melody ends when the new houses appear";
   EXPECT_TRUE(gift);
-  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5", "click collect 1"}));
+  EXPECT_EQ(trackedActions, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5", "click collect 1"}));
 }
 
 TEST_F(Merging, AMergeThatTheSaveRefusesLeavesBothHousesAsTheyWere) {
@@ -697,7 +698,7 @@ TEST_F(Merging, AGiftIsCountedOnce) {
   if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // too late
   stage.frames(60);
   EXPECT_EQ(buildingAt({-5, -1}), "BuildingPark_0");
-  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
+  EXPECT_EQ(trackedActions, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
 }
 
 // The camera may have followed it to the edge of the town.
@@ -989,7 +990,7 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
   skipLessons();
   ShowStorage();
   stage.frames(60);
-  takeOut("BuildingPark_0", kHome);
+  takeFromStorage("BuildingPark_0", kHome);
   for (const char* answer : {"Second", "First"}) {  // no, then yes
     SCOPED_TRACE(answer);
     ASSERT_TRUE(MergeHandleViewModel::Active());
@@ -1194,7 +1195,7 @@ TEST_F(Merging, APlanMadeInTheStorageIsPaidForAndClosesIt) {
   ShowStorage();
   stage.frames(60);
   auto& model = *engine::World::current().first<MergeModeViewModel>(engine::Search::All);
-  takeOut("BuildingPark_0", {-4, -1});
+  takeFromStorage("BuildingPark_0", {-4, -1});
   root->BuildModeModel->Set(kFree, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   auto& purse = root->LocalPlayerInfo->Blob.Inventory;
   const int32_t price = root->BuildModeModel->GetPlanningCost();

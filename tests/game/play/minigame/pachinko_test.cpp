@@ -29,18 +29,18 @@ struct Pachinko : testing::Test {
   kit::PlayedCity city;
   PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
 
-  MinigamePachinko* open() {
+  MinigamePachinko* openGame() {
     ShowMinigame(0, "Pachinko");
     city.stage.frames(3);
     return city.stage.app->world().first<MinigamePachinko>();
   }
-  int32_t stored(std::string_view key) {
+  int32_t storedAmount(std::string_view key) {
     const auto* game = blob.Minigames.TryGetValue("Pachinko");
     const auto* value = game ? (*game)->find(key) : nullptr;
     return value ? value->Value() : -1;
   }
   // Plays until the ball has found a pocket; turns that win nothing are repeated.
-  void win(MinigamePachinko& game) {
+  void winGame(MinigamePachinko& game) {
     do {
       if (game.GetState() == MinigamePachinko::State::MULLIGAN) game.Restore();
       city.stage.frames(40);
@@ -53,7 +53,7 @@ struct Pachinko : testing::Test {
 struct PachinkoElsewhere : Pachinko, testing::WithParamInterface<std::tuple<bool, bool>> {};
 
 TEST_P(PachinkoElsewhere, EndsAGameWhosePrizesWereCollectedThere) {
-  MinigamePachinko* game = open();
+  MinigamePachinko* game = openGame();
   ASSERT_TRUE(game);
   city.stage.frames(40);
   const auto [ballFalls, ballWasLate] = GetParam();
@@ -68,22 +68,22 @@ TEST_P(PachinkoElsewhere, EndsAGameWhosePrizesWereCollectedThere) {
   }
   city.stage.frames(300);
   EXPECT_FALSE(city.stage.app->world().first<MinigamePachinko>());
-  EXPECT_EQ(stored("usedBalls"), ballWasLate ? 1 : -1);
+  EXPECT_EQ(storedAmount("usedBalls"), ballWasLate ? 1 : -1);
   EXPECT_FALSE(ToDoList::Busy());
 }
 INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Combine(testing::Bool(), testing::Bool()));
 
 TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
-  MinigamePachinko* game = open();
+  MinigamePachinko* game = openGame();
   ASSERT_TRUE(game);
   game->object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& pocket) { pocket.SetMultiplier(2); });
-  win(*game);
+  winGame(*game);
   int32_t sum = 0;
   for (const auto& [item, amount] : game->Winnings()) sum += amount.Value();
-  const int32_t coins = stored("Coin"), points = stored("EPYellow");
+  const int32_t coins = storedAmount("Coin"), points = storedAmount("EPYellow");
   EXPECT_GT(sum, 0);
   EXPECT_EQ(coins + points, 2 * sum);
-  EXPECT_EQ(stored("usedBalls"), 1);
+  EXPECT_EQ(storedAmount("usedBalls"), 1);
 
   std::string song;
   const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
@@ -92,21 +92,21 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   city.root->BackButtonStack->OnBackButton();  // while the result is shown
   ASSERT_TRUE(city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); }));
   EXPECT_EQ(song, "MainTheme");
-  game = open();
+  game = openGame();
   EXPECT_EQ(game->GetBalls(), 2);
-  EXPECT_EQ(stored("Coin"), coins);
+  EXPECT_EQ(storedAmount("Coin"), coins);
 
   game->Drop();
   city.root->BackButtonStack->OnBackButton();  // while it falls: only that ball is lost
   city.stage.frames(30);
-  game = open();
+  game = openGame();
   EXPECT_EQ(game->GetBalls(), 1);
-  EXPECT_EQ(stored("Coin"), coins);
+  EXPECT_EQ(storedAmount("Coin"), coins);
 }
 
 TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
-  MinigamePachinko* game = open();
-  win(*game);
+  MinigamePachinko* game = openGame();
+  winGame(*game);
   const double landed = engine::frameTime().now;
   city.stage.frames(20);
   ShowOutOfCurrency(1);
@@ -153,7 +153,7 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
 
   const std::vector<MinigameResult> old{{"usedBalls", 1}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(0, "0", "Pachinko", old)).value();
-  EXPECT_EQ(open()->GetBalls(), 3) << "the saved game could not store this board's prizes, so a new one begins";
+  EXPECT_EQ(openGame()->GetBalls(), 3) << "the saved game could not store this board's prizes, so a new one begins";
 }
 
 // A page takes all points of its colour, however many there are.
@@ -162,7 +162,7 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
   const auto originalChoices = schedule.ProjectChoices;
   for (const auto& [page, hit] : std::map<int32_t, int32_t>{{2, 1}, {60, 2}, {6000, 15}, {400000, 1000}}) {
     schedule.ProjectChoices[0].Points = page;
-    const MinigamePachinko* game = open();
+    const MinigamePachinko* game = openGame();
     int32_t highest = 0;
     game->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
       if (prize.id == "EPYellow") highest = std::max(highest, prize.amount);
@@ -174,7 +174,7 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
   schedule.ProjectChoices = originalChoices;
   city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1'200'000);
   int32_t coins = 0;
-  open()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
+  openGame()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
     if (prize.id == "Coin") coins = std::max(coins, prize.amount);
   });
   EXPECT_EQ(coins, 10'000) << "half a minute of what the city earns";
@@ -182,7 +182,7 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
 
 // The board may let the player's button decide whether such a ball counts for its pocket.
 TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
-  MinigamePachinko* game = open();
+  MinigamePachinko* game = openGame();
   game->object().each<MinigameCollisionSphere>([](MinigameCollisionSphere& prize) { prize.amount = 0; });
   const auto lose = [&] {
     do {  // again if the ball came to rest beside all pockets
@@ -209,8 +209,8 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
   for (int tap = 0; tap < 2; ++tap) game->CountUsedPocket();
   city.stage.frames(5);
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
-  EXPECT_EQ(stored("x" + pocket), 1);
-  EXPECT_EQ(stored("usedBalls"), 0);
+  EXPECT_EQ(storedAmount("x" + pocket), 1);
+  EXPECT_EQ(storedAmount("usedBalls"), 0);
 }
 
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
@@ -226,18 +226,18 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     return nullptr;
   };
   EXPECT_TRUE(bubble());
-  MinigamePachinko* game = open();
+  MinigamePachinko* game = openGame();
   game->object().each<MinigameCollisionSphere>(
       [](MinigameCollisionSphere& prize) { prize.id = "Coin", prize.amount = 450; });
   for (int ball = 0; ball < 3; ++ball) {
-    win(*game);
+    winGame(*game);
     // Meanwhile the server has sent the save again.
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
     ball < 2 ? game->Next() : city.root->BackButtonStack->OnBackButton();
     if (ball < 2) city.stage.frames(40);  // the pocket shows its new number
   }
-  const int32_t wonCoins = stored("Coin");
+  const int32_t wonCoins = storedAmount("Coin");
   const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);
   CityEarnings& earnings = city.root->CitySim->Earnings;
   earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", maxGold);
@@ -252,7 +252,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   for (const auto& [tile, waiting] : city.root->GameboardModel->City()->TapToCollect)
     onRoofs += waiting->Payload.valueOr("Coin", 0);
   EXPECT_GE(onRoofs, wonCoins) << "coins that do not fit into the purse must wait on the roofs";
-  EXPECT_EQ(stored("Coin"), -1);
+  EXPECT_EQ(storedAmount("Coin"), -1);
   MinigameSystem& games = *city.root->MinigameSystem;
   const float cooldown = games.GetCooldownSeconds("Pachinko");
   EXPECT_GT(cooldown, 400);

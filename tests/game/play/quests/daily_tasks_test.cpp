@@ -53,7 +53,7 @@ struct DailyTasks : Quests {
     return reward->id;
   }
   // Comes back after five hours in which the city earned a little.
-  void comeBack() {
+  void returnWithEarnings() {
     save.Flags.Set("offlinecollect", 1);
     CityData& town = *city.root->GameboardModel->City();
     town.AverageCurrencyPerHour.Set("Rep", 10);
@@ -63,7 +63,7 @@ struct DailyTasks : Quests {
   }
   // Runs the game for a tenth of a second and skips lessons. Finishes requests and saving first: otherwise a busy
   // machine would play the day differently.
-  void hurry() {
+  void skipLesson() {
     base::waitUntilIdle();
     city.root->FTUESystem->SkipActiveFTUE();
     city.stage.frame(0.1);
@@ -182,7 +182,7 @@ TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   city.skipDialogs();
   city.stage.frames(600);
   EXPECT_FALSE(isPaidBetter()) << "the first evening is not over";
-  comeBack();
+  returnWithEarnings();
   EXPECT_TRUE(until(isPaidBetter));
   EXPECT_EQ(save.DailyTasks[0]->GoalId, "task_score");
   EXPECT_EQ(save.DailyTasks[0]->Progress.Value(), 2);
@@ -378,7 +378,7 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
   };
   const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
   const auto soon = [&](const std::function<bool()>& isDone) {
-    for (int frame = 0; frame < 400 && !isDone(); ++frame) hurry();
+    for (int frame = 0; frame < 400 && !isDone(); ++frame) skipLesson();
     return isDone();
   };
   save.Flags.Set("dailytasks", 1);
@@ -400,7 +400,7 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     acceptSave();
     const int32_t before = owned(), shown = coins();
     const auto lesson = city.root->TransactionProcessor->SuspendAsync();
-    for (int frame = 0; frame < 80; ++frame) hurry();
+    for (int frame = 0; frame < 80; ++frame) skipLesson();
     EXPECT_LE(story.Day.SecondsLeft(), 0) << "what happens during a lesson may be undone";
     const auto end = city.root->TransactionProcessor->ResumeAsync(ResumeType::SaveChanges);
     ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
@@ -421,7 +421,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   const auto pass = [&](double seconds, const std::function<bool()>& isDone) {
     int32_t highest = 0;
     for (double time = 0; time < seconds && !isDone(); time += 0.1) {
-      hurry();
+      skipLesson();
       highest = std::max(highest, coins.Value());
     }
     return highest;
@@ -456,10 +456,10 @@ TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   acceptSave();
   board.BankGoldOffline();
   ASSERT_TRUE(board.AreOfflineEarningsWaiting());
-  for (int frame = 0; frame < 200; ++frame) hurry();
+  for (int frame = 0; frame < 200; ++frame) skipLesson();
   EXPECT_LT(story.Day.SecondsLeft(), 0);
   board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
-  for (int frame = 0; frame < 400 && story.Day.SecondsLeft() < 0; ++frame) hurry();
+  for (int frame = 0; frame < 400 && story.Day.SecondsLeft() < 0; ++frame) skipLesson();
   EXPECT_GT(story.Day.SecondsLeft(), 0);
 }
 
@@ -573,7 +573,7 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.skipDialogs();
 
-  comeBack();
+  returnWithEarnings();
   save.DailyTasks[1]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }

@@ -32,7 +32,7 @@ struct QuestSteps : testing::Test {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   std::string param;
 
-  QuestPause play(ProtoQuestSequenceType type, QuestPart part, std::string with = "") {
+  QuestPause playStep(ProtoQuestSequenceType type, QuestPart part, std::string with = "") {
     param = std::move(with);
     return PlayStep(type, {story, *city.root, *story.Current(), param, part});
   }
@@ -96,11 +96,11 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
     const auto isFor = [&](QuestPart part) { return row.where & (part == QuestPart::Intro ? Intro : Outro); };
     for (const QuestPart part : {QuestPart::Intro, QuestPart::Outro}) {
       if (isFor(part)) continue;
-      play(row.type, part, row.param);
+      playStep(row.type, part, row.param);
       EXPECT_FALSE(row.done()) << NameOf(part);
     }
     for (const QuestPart part : {QuestPart::Intro, QuestPart::Outro}) {
-      if (isFor(part)) play(row.type, part, row.param);
+      if (isFor(part)) playStep(row.type, part, row.param);
     }
     EXPECT_TRUE(row.done());
   }
@@ -137,18 +137,18 @@ TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
 // No step waits for ever: if its goal is already reached, it ends.
 TEST_F(QuestSteps, WaitForThePlayer) {
   BuildModeModel& plan = *city.root->BuildModeModel;
-  const QuestPause taps = play(TAP_BUILD, QuestPart::Intro, "2");
+  const QuestPause taps = playStep(TAP_BUILD, QuestPart::Intro, "2");
   plan.OnBuildTap.raise();
   EXPECT_FALSE(taps.until());
   plan.OnBuildTap.raise();
   EXPECT_TRUE(taps.until());
-  const QuestPause stroke = play(TAP_BUILD, QuestPart::Intro, "1");
+  const QuestPause stroke = playStep(TAP_BUILD, QuestPart::Intro, "1");
   plan.OnBuildScribble.raise();
   plan.OnBuildTap.raise();
   EXPECT_FALSE(stroke.until()) << "taps no longer count after a stroke";
 
-  const QuestPause idle = play(WAIT_FOR_IDLE, QuestPart::Outro),
-                   carrying = play(WAIT_UNTIL_MERGE_CONTROLLER, QuestPart::Intro);
+  const QuestPause idle = playStep(WAIT_FOR_IDLE, QuestPart::Outro),
+                   carrying = playStep(WAIT_UNTIL_MERGE_CONTROLLER, QuestPart::Intro);
   EXPECT_TRUE(idle.until());
   EXPECT_FALSE(carrying.until());
   const auto hand = std::make_shared<kit::EmptyScreen>("Merge");
@@ -157,7 +157,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
   EXPECT_TRUE(carrying.until());
   hand->Exit();
 
-  const QuestPause merging = play(WAIT_FOR_MERGE_UNLOCKED, QuestPart::Intro);
+  const QuestPause merging = playStep(WAIT_FOR_MERGE_UNLOCKED, QuestPart::Intro);
   EXPECT_FALSE(merging.until());
   save.CompletedQuest.SetValue("Quest002");
   EXPECT_TRUE(merging.until());
@@ -166,7 +166,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
 
 TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   city.root->GameboardCameraSystem->Zoom.SetValue(0.3f);
-  const QuestPause closeUp = play(ZOOM_CAMERA, QuestPart::Outro, "1.3");
+  const QuestPause closeUp = playStep(ZOOM_CAMERA, QuestPart::Outro, "1.3");
   EXPECT_FLOAT_EQ(camera.ExtraZoomTarget(), 1) << "a player who sees the whole town must get as close";
   EXPECT_FALSE(closeUp.until());
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
@@ -180,18 +180,18 @@ TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
 TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
   save.Flags.Set("cars", 1);
   city.root->GameboardModel->TriggerOutings();
-  const QuestPause found = play(FOLLOW_CAR, QuestPart::Intro, "QuestFirstCar");
+  const QuestPause found = playStep(FOLLOW_CAR, QuestPart::Intro, "QuestFirstCar");
   ASSERT_TRUE(until(found.until));
   found.then();
   ASSERT_TRUE(camera.followTransform);
   EXPECT_EQ(camera.ExtraZoomTarget(), 0.25f);
-  const QuestPause ending = play(FOLLOW_CAR, QuestPart::Intro);
+  const QuestPause ending = playStep(FOLLOW_CAR, QuestPart::Intro);
   ASSERT_TRUE(until(ending.until));
   ending.then();
   EXPECT_FALSE(camera.followTransform);
   EXPECT_EQ(camera.ExtraZoomTarget(), 0);
 
-  const QuestPause noHouse = play(FOLLOW_CAR, QuestPart::Intro, "CameraFocusMeadow");
+  const QuestPause noHouse = playStep(FOLLOW_CAR, QuestPart::Intro, "CameraFocusMeadow");
   const double from = engine::frameTime().now;
   ASSERT_TRUE(until(noHouse.until));
   EXPECT_NEAR(engine::frameTime().now - from, 5, 0.1) << "there is no house to follow";
@@ -217,7 +217,7 @@ TEST_F(QuestSteps, AdvisorsSpeakAboveTheOpenPanel) {
       const bool intro = part == QuestPart::Intro;
       SCOPED_TRACE(std::string(row.below) + " " + NameOf(part));
       show(row.below);
-      play(ADVISOR_POP_OPEN, part, intro ? "Quest003_hold" : "");
+      playStep(ADVISOR_POP_OPEN, part, intro ? "Quest003_hold" : "");
       city.stage.frames(2);
       EXPECT_EQ(top(), intro ? row.intro : row.outro);
     }
@@ -230,20 +230,20 @@ TEST_F(QuestSteps, AdvisorsSpeakAboveTheOpenPanel) {
       {"AdvisorPopPanel", "CityPanel"}, {"AdvisorPopPanelBuild", "BuildTip"}, {"AdvisorPopPanelStorage", "Storage"}};
   for (const auto& end : ends) {
     show(end.speech);
-    play(ADVISOR_POP_CLOSE, QuestPart::Intro);
+    playStep(ADVISOR_POP_CLOSE, QuestPart::Intro);
     city.stage.frames(2);
     EXPECT_EQ(top(), end.after);
   }
   hand->Exit();
   show("AdvisorPopPanelStorage");
-  play(ADVISOR_POP_CLOSE, QuestPart::Intro);
+  playStep(ADVISOR_POP_CLOSE, QuestPart::Intro);
   city.stage.frames(2);
   EXPECT_NE(top(), "Storage") << "the player has closed it";
 }
 
 TEST_F(QuestSteps, AnnouncementsHaveTheirOwnScreen) {
   for (const QuestPart part : {QuestPart::Intro, QuestPart::Outro}) {
-    const QuestPause pause = play(ANNOUNCE, part, "buff_shops_1");
+    const QuestPause pause = playStep(ANNOUNCE, part, "buff_shops_1");
     ASSERT_TRUE(until([] { return ToDoList::Busy(); }));
     EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "ProjectCompleteDialog");
     EXPECT_FALSE(pause.until());
@@ -260,16 +260,16 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
     return isHintShown(city, gesture);
   };
   ASSERT_TRUE(showsHint("show_build"));
-  play(THAW_HINTS, QuestPart::Outro);  // from an outro that is told after a restart
-  play(FREEZE_HINTS, QuestPart::Intro);
-  play(FREEZE_HINTS, QuestPart::Intro);
+  playStep(THAW_HINTS, QuestPart::Outro);  // from an outro that is told after a restart
+  playStep(FREEZE_HINTS, QuestPart::Intro);
+  playStep(FREEZE_HINTS, QuestPart::Intro);
   save.CompletedQuest.SetValue("Quest007");
   city.stage.frames(3);
   city.skipDialogs();
   EXPECT_TRUE(showsHint("show_build"));
-  play(THAW_HINTS, QuestPart::Intro);
+  playStep(THAW_HINTS, QuestPart::Intro);
   EXPECT_TRUE(showsHint("show_build"));
-  play(THAW_HINTS, QuestPart::Intro);
+  playStep(THAW_HINTS, QuestPart::Intro);
   EXPECT_FALSE(showsHint("show_build"));
 }
 

@@ -23,7 +23,7 @@ namespace {
 using sdk::content::FileRef;
 using sdk::content::ManifestFile;
 
-std::string text(int release, size_t size) {
+std::string releaseText(int release, size_t size) {
   std::mt19937 random(release);
   std::string bytes = "release " + std::to_string(release) + " ";
   while (bytes.size() < size) bytes += static_cast<char>('a' + random() % 26);
@@ -32,13 +32,13 @@ std::string text(int release, size_t size) {
 
 // What the running game has loaded: path and first words of every file.
 struct Game {
-  static inline std::string broken;  // the words of a release that cannot be loaded
+  static inline std::string unloadableWords;  // the words of a release that cannot be loaded
   struct Loader final : DlcFileLoader {
     Loader(std::string ending, Game& game) : DlcFileLoader(std::move(ending)), game(game) {}
     base::Task<> LoadFile(FileRef file, const ManifestFile& entry) override {
       const std::string words = game.loaded[entry.Path] = file.ReadAll().substr(0, 9);
-      if (words == broken) throw RestartRequiredException("It cannot be loaded.");
-      game.order.push_back(entry.Path);
+      if (words == unloadableWords) throw RestartRequiredException("It cannot be loaded.");
+      game.loadOrder.push_back(entry.Path);
       return base::finished();
     }
     void UnloadFile(const FileRef& file) override {
@@ -47,7 +47,7 @@ struct Game {
     Game& game;
   };
   std::map<std::string, std::string> loaded;
-  std::vector<std::string> order;
+  std::vector<std::string> loadOrder;
 };
 
 class ContentStarts : public testing::Test {
@@ -60,19 +60,20 @@ class ContentStarts : public testing::Test {
   }
   ~ContentStarts() override {
     base::MainThread::queue()->clear();
-    Game::broken.clear();
+    Game::unloadableWords.clear();
   }
 
   static void publish(const std::string& folder, int number, const base::Value& required = false) {
     content::Release release{.appVersion = "1", .buildTime = number};
     release.groups = {
-        {.name = "ProtoDB", .files = {{.path = "game.protodb", .bytes = text(number, 30000), .compress = true}}},
+        {.name = "ProtoDB", .files = {{.path = "game.protodb", .bytes = releaseText(number, 30000), .compress = true}}},
         {.name = "Baseline",
          .meta = base::Value::map({{"requiredUpdate", required}}),
-         .files = {{.path = "city.bundle", .bytes = text(number, 50000), .inPlace = true}},
+         .files = {{.path = "city.bundle", .bytes = releaseText(number, 50000), .inPlace = true}},
          .needs = {"Shared"}},
-        {.name = "SceneProgression1", .files = {{.path = "late.bundle", .bytes = text(number, 500)}}},
-        {.name = "Shared", .files = {{.path = "text.bytes", .bytes = text(1, 400)}}}};  // the same in each release
+        {.name = "SceneProgression1", .files = {{.path = "late.bundle", .bytes = releaseText(number, 500)}}},
+        {.name = "Shared",
+         .files = {{.path = "text.bytes", .bytes = releaseText(1, 400)}}}};  // the same in each release
     content::writeRelease(release, folder);
   }
 
@@ -91,13 +92,13 @@ class ContentStarts : public testing::Test {
     kit::waitUntil(isDone, step, place);
   }
   // Starts on these folders like a new process.
-  std::unique_ptr<Start> begin(const std::string& device) {
+  std::unique_ptr<Start> makeStart(const std::string& device) {
     auto start = std::make_unique<Start>();
     const auto config = std::make_shared<TavrinMatchDlcConfig>(
         TavrinMatchDlcConfig::Places{device, packaged.path(), host.url() + "content/1/linux"});
     config->AppVersion = "1";
     if (disk) config->PersistentDataFileSystem = disk;
-    config->IsOnline = [this] { return ++looks, online; };
+    config->IsOnline = [this] { return ++checkCount, online; };
     start->content = std::make_unique<DLCSystemCoordinator>(config);
     start->content->RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
     start->content->RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
@@ -107,7 +108,7 @@ class ContentStarts : public testing::Test {
     }
     return start;
   }
-  void go(Start& start) {
+  void runStartup(Start& start) {
     const auto tier0 = start.content->DoTier0Startup(
         [&](const base::OptText& message) { start.messages.push_back(message.value_or("-")); });
     run([&] { return tier0.ended(); });
@@ -118,8 +119,8 @@ class ContentStarts : public testing::Test {
     start.content->CrashRecovery.OnGameDidLoad();
   }
   std::unique_ptr<Start> start() {
-    auto session = begin(device.path());
-    go(*session);
+    auto session = makeStart(device.path());
+    runStartup(*session);
     return session;
   }
   // All files of a start belong to one release.
@@ -134,27 +135,27 @@ class ContentStarts : public testing::Test {
     EXPECT_TRUE(start.game.loaded.contains("text.bytes"));
   }
   // Waits until a new release has come in the background; the next start uses it.
-  void untilReady() {
-    run([&] { return ready; });
+  void waitUntilReady() {
+    run([&] { return isReady; });
   }
 
   base::TempFolder device, packaged, served;
   backend::Backend host{backend::Options{.content = served.path()}, backend::allServices()};
   sdk::content::FileSystemPtr disk;  // in place of the device's folder
-  bool online = true, ready = false;
-  int looks = 0;  // checks for a new release; each ends before the next begins
-  const base::Subscription stats = CountTracked().on([this](const CountStat& stat) {
-    if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") ready = true;
+  bool online = true, isReady = false;
+  int checkCount = 0;  // checks for a new release; each ends before the next begins
+  const base::Subscription trackedSubscription = CountTracked().on([this](const CountStat& stat) {
+    if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") isReady = true;
   });
 };
 
 TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
   host.setUnreachable(true);
-  const auto first = begin(device.path());
+  const auto first = makeStart(device.path());
   const auto tier0 = first->content->DoTier0Startup();
   run([&] { return tier0.ended(); });
   EXPECT_EQ(base::readFile(device.file("crashCount.bin")), std::string("\1\0\0\0", 4));
-  EXPECT_EQ(first->game.order, (std::vector<std::string>{"game.protodb", "city.bundle", "text.bytes"}));
+  EXPECT_EQ(first->game.loadOrder, (std::vector<std::string>{"game.protodb", "city.bundle", "text.bytes"}));
   const auto tier1 = first->content->DoTier1Startup();
   run([&] { return tier1.ended(); });
   EXPECT_TRUE(tier1.succeeded());
@@ -179,12 +180,12 @@ TEST_F(ContentStarts, AfterCrashesSayThatThereIsNoCorrectedRelease) {
 TEST_F(ContentStarts, ANewReleaseIsFetchedWhereTheStartIsStopped) {
   publish(served.path(), 2);
   {
-    const auto stopped = begin(device.path());
+    const auto stopped = makeStart(device.path());
     const auto tier0 = stopped->content->DoTier0Startup();
     run([&] { return tier0.ended(); });
     stopped->content->CrashRecovery.OnGameLoadBlocked();
     stopped->content->FetchNewReleases();
-    untilReady();
+    waitUntilReady();
   }
   expectRelease(*start(), 2);
 }
@@ -192,7 +193,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhereTheStartIsStopped) {
 // With the usual timeouts, the player would look at the loading screen for minutes, at every start.
 TEST_F(ContentStarts, AfterCrashesDoNotWaitLongForASilentHost) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
-  const auto start = begin(device.path());
+  const auto start = makeStart(device.path());
   const auto fileSystem =
       std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(start->content->Config().CdnFileSystem);
   const int32_t usualTimeout = fileSystem->TimeoutForRequestsInMilliseconds;
@@ -207,7 +208,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
   {
     const auto session = start();
     expectRelease(*session, 1);
-    untilReady();
+    waitUntilReady();
     expectRelease(*session, 1);
   }
   host.setUnreachable(true);
@@ -215,7 +216,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
   expectRelease(*next, 2);
   EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // already on the device, so it is loaded
   for (const std::string& name : base::listFiles(device.path()))
-    if (name.starts_with("late")) base::writeFile(device.file(name), text(2, 250));
+    if (name.starts_with("late")) base::writeFile(device.file(name), releaseText(2, 250));
   const auto later = start();
   expectRelease(*later, 2);
   EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "an incomplete bundle must not be loaded";
@@ -225,11 +226,11 @@ TEST_F(ContentStarts, ARequiredReleaseIsUsedAtOnceIfItIsAvailable) {
   publish(served.path(), 2, true);
   sdk::content::TransferProgress last;
   {
-    const auto updating = begin(device.path());
+    const auto updating = makeStart(device.path());
     const base::Subscription progress =
         updating->content->DownloadProgressUpdated.on([&](sdk::content::TransferProgress now) { last = now; });
     host.fault("content", "cutAfter", 1, 5000);  // continues by itself
-    go(*updating);
+    runStartup(*updating);
     expectRelease(*updating, 2);
     EXPECT_EQ(last, (sdk::content::TransferProgress{80000, 80000}));
   }
@@ -293,15 +294,15 @@ TEST_F(ContentStarts, KeepTheNewestReleaseIfAnOlderOneArrivesLater) {
   const std::string older = base::readFile(served.file("manifest.zip"));
   publish(served.path(), 3);
   const auto session = start();
-  untilReady();
-  ready = false;
+  waitUntilReady();
+  isReady = false;
   base::writeFile(served.file("manifest.zip"), older);
-  const int before = looks;
+  const int before = checkCount;
   run([&] {
     session->content->DebugForceManifestCheck();
-    return looks > before + 2;
+    return checkCount > before + 2;
   });
-  EXPECT_FALSE(ready);
+  EXPECT_FALSE(isReady);
   const auto checkpoint = session->content->DoDlcCheckpoint();
   run([&] { return checkpoint.ended(); });
   expectRelease(*session, 3);
@@ -313,25 +314,25 @@ TEST_F(ContentStarts, IgnoreAReleaseThatArrivedIncomplete) {
   publish(served.path(), 5);
   {
     const auto session = start();
-    untilReady();
+    waitUntilReady();
   }
   expectRelease(*start(), 5);
   const std::pair<const char*, size_t> spoilt[] = {{"city", 50000}, {"game", 300}};
   int release = 6;
   for (const auto& [file, size] : spoilt) {
     SCOPED_TRACE(file);
-    ready = false;
+    isReady = false;
     publish(served.path(), release++);
     for (const std::string& name : base::listFiles(served.path()))
       if (name.starts_with(file)) base::writeFile(served.file(name), std::string(size, 'x'));
     {
       const auto session = start();
-      const int before = looks;
+      const int before = checkCount;
       run([&] {
         session->content->DebugForceManifestCheck();
-        return looks > before + 1;
+        return checkCount > before + 1;
       });
-      EXPECT_FALSE(ready);
+      EXPECT_FALSE(isReady);
     }
   }
   host.setUnreachable(true);
@@ -374,18 +375,18 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   publish(served.path(), 3);
   {
     const auto session = start();
-    untilReady();
+    waitUntilReady();
   }
   for (int i = 0; i < 2; ++i) {  // the player closes the game while it loads
-    const auto left = begin(device.path());
+    const auto left = makeStart(device.path());
     const auto tier0 = left->content->DoTier0Startup();
     run([&] { return tier0.ended(); });
     left->content->CrashRecovery.OnGameLeft();
     EXPECT_FALSE(base::fileExists(device.file("crashCount.bin")));
   }
-  Game::broken = "release 3";
+  Game::unloadableWords = "release 3";
   for (int failures = 0; failures < 2; ++failures) EXPECT_EQ(start()->failure, "RestartRequiredException");
-  const auto files = begin(device.path())->content->Config().PersistentDataFileSystem;
+  const auto files = makeStart(device.path())->content->Config().PersistentDataFileSystem;
   const auto isPutAside = [&](double days) {
     const auto clock =
         std::make_shared<base::ManualClock>(base::utcNow().plus(base::TimeSpan::exactSeconds(days * 86400)));
@@ -399,23 +400,23 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
     expectRelease(*start(), 2);
   }
   host.setUnreachable(false);
-  ready = false;
+  isReady = false;
   {
     const auto session = start();
-    const int before = looks;
+    const int before = checkCount;
     run([&] {
       session->content->DebugForceManifestCheck();
-      return looks > before + 2;
+      return checkCount > before + 2;
     });
-    EXPECT_FALSE(ready) << "the same release must not be offered again";
+    EXPECT_FALSE(isReady) << "the same release must not be offered again";
     publish(served.path(), 4);
     session->content->DebugForceManifestCheck();
-    untilReady();
+    waitUntilReady();
   }
   expectRelease(*start(), 4);
-  Game::broken = "release 4";
+  Game::unloadableWords = "release 4";
   for (int failures = 0; failures < 3; ++failures) EXPECT_EQ(start()->failure, "RestartRequiredException");
-  Game::broken.clear();
+  Game::unloadableWords.clear();
   expectRelease(*start(), 4);  // it has worked before, so the fault was elsewhere
 }
 
@@ -425,10 +426,10 @@ TEST_F(ContentStarts, ReturnToTheLastGoodReleaseWithoutANetwork) {
   publish(served.path(), 3);
   {
     const auto session = start();
-    untilReady();
+    waitUntilReady();
   }
   for (int crashes = 0; crashes < 2; ++crashes) {  // after its files have been loaded
-    const auto crashing = begin(device.path());
+    const auto crashing = makeStart(device.path());
     const auto tier0 = crashing->content->DoTier0Startup();
     run([&] { return tier0.ended(); });
     const auto tier1 = crashing->content->DoTier1Startup();
@@ -442,7 +443,7 @@ TEST_F(ContentStarts, ReturnToTheLastGoodReleaseWithoutANetwork) {
 TEST_F(ContentStarts, ClosingTheGameWhileItLoadsIsNoFurtherCrash) {
   const std::string crashes("\2\0\0\0", 4);
   base::writeFile(device.file("crashCount.bin"), crashes);
-  const auto left = begin(device.path());
+  const auto left = makeStart(device.path());
   const auto tier0 = left->content->DoTier0Startup();
   run([&] { return tier0.ended(); });
   left->content->CrashRecovery.OnGameLeft();
@@ -480,13 +481,13 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   publish(served.path(), 5);
   {
     const auto session = start();
-    untilReady();
+    waitUntilReady();
   }
   *stuck = true;  // the newer release can't be recorded
   publish(served.path(), 6, true);
   expectRelease(*start(), 6);
   host.setUnreachable(true);
-  const auto next = begin(device.path());
+  const auto next = makeStart(device.path());
   const auto tier0 = next->content->DoTier0Startup();
   run([&] { return tier0.ended(); });
   EXPECT_EQ(next->game.loaded["city.bundle"], "release 5") << "the next start begins with the recorded release";
@@ -545,12 +546,12 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
     std::filesystem::copy(device.path(), copy, std::filesystem::copy_options::recursive, error);
   };
   {
-    const auto updating = begin(device.path());
+    const auto updating = makeStart(device.path());
     const auto tier0 = updating->content->DoTier0Startup();
     run([&] { return keep(), tier0.ended(); });
     const auto tier1 = updating->content->DoTier1Startup();
     run([&] { return keep(), tier1.ended(); });
-    run([&] { return keep(), ready; });
+    run([&] { return keep(), isReady; });
     keep();
   }
   EXPECT_GT(count, 3);
@@ -558,8 +559,8 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
   int releases[3] = {};
   for (int i = 0; i < count; ++i) {
     SCOPED_TRACE(i);
-    const auto session = begin(moments.file(std::to_string(i)));
-    go(*session);
+    const auto session = makeStart(moments.file(std::to_string(i)));
+    runStartup(*session);
     const int release = session->game.loaded["city.bundle"] == "release 2" ? 2 : 1;
     expectRelease(*session, release);
     ++releases[release];
@@ -580,7 +581,7 @@ TEST_F(ContentStarts, CheckTheFilesAndTheHostAfterCrashes) {
   const auto crash = [&](int starts) {
     std::unique_ptr<Start> last;
     for (int i = 0; i < starts; ++i) {
-      last = begin(device.path());
+      last = makeStart(device.path());
       const auto tier0 = last->content->DoTier0Startup(
           [&, &last = *last](const base::OptText& message) { last.messages.push_back(message.value_or("-")); });
       run([&] { return tier0.ended(); });
@@ -605,7 +606,7 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   const auto session = start();
   publish(served.path(), 2);
   session->content->DebugForceManifestCheck();
-  untilReady();
+  waitUntilReady();
   publish(served.path(), 3);
   base::writeFile(device.file("newManifest.zip"), base::readFile(served.file("manifest.zip")));  // from a later check
   DLCUICoordinator dialog(*session->content);
@@ -624,10 +625,10 @@ TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeFetchedDuringPlay) {
   publish(served.path(), 2, true);
   for (const std::string& name : base::listFiles(served.path()))
     if (name.starts_with("city")) base::writeFile(served.file(name), "x");
-  const int checks = looks;
+  const int checks = checkCount;
   run([&] {
     session->content->DebugForceManifestCheck();
-    return looks > checks + 1;
+    return checkCount > checks + 1;
   });
   const auto checkpoint = session->content->DoDlcCheckpoint();
   run([&] { return checkpoint.ended(); });
@@ -637,7 +638,7 @@ TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeFetchedDuringPlay) {
 }
 
 TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
-  const auto session = begin(device.path());
+  const auto session = makeStart(device.path());
   DLCUICoordinator dialog(*session->content);
   std::string events;
   base::Subscriptions subscriptions;

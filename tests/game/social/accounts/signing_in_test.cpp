@@ -29,7 +29,7 @@ namespace game {
 namespace {
 
 struct SigningIn : kit::ServedGame {
-  engine::SceneObject& await(const char* name) {  // in the dialog on top
+  engine::SceneObject& awaitWidget(const char* name) {  // in the dialog on top
     engine::SceneObject* found = nullptr;
     game.run([&] {
       const auto dialogs = root.UIContext->DialogRoot->children();
@@ -54,26 +54,26 @@ struct SigningIn : kit::ServedGame {
 
 TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   const auto connectTask = connectByEmail();
-  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  const engine::SceneObject& trouble = await("Trouble");
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  const engine::SceneObject& trouble = awaitWidget("Trouble");
   EXPECT_FALSE(connectTask.ended());  // the player can try again
   backend.fault("identity", "503", 0);
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(await("Buttons/No").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/No").get<engine::Button>()->tapped);
   game.run([&] { return !trouble.activeSelf(); });  // no error, as the player cancelled
 }
 
 TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
   const auto connectTask = connectByEmail();
-  auto& address = *await("Address/View").get<engine::TextField>();
+  auto& address = *awaitWidget("Address/View").get<engine::TextField>();
   address.setText("ada@example.com");
   backend.setUnreachable(true);
   backend.fault("realtime", "drop");
   game.run([&] { return !root.ClientPackages->IsOnline(); });
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  const auto& words = *await("Trouble/Words").get<engine::Label>();
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  const auto& words = *awaitWidget("Trouble/Words").get<engine::Label>();
   game.run([&] { return !words.text().empty(); });
   EXPECT_TRUE(words.text().starts_with("There's no connection."));
   address.edited.raise();
@@ -84,56 +84,56 @@ TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   const auto connectTask = connectByEmail();
   const auto paste = [&](const char* path, const std::string& text) -> engine::TextField& {
-    auto& field = *await(path).get<engine::TextField>();
+    auto& field = *awaitWidget(path).get<engine::TextField>();
     field.editor().type(text);
     field.edited.raise();
     return field;
   };
   paste("Address/View", "  ada@example.com ");
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
-  const auto& entry = *await("Code/View").get<engine::TextField>();
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
+  const auto& entry = *awaitWidget("Code/View").get<engine::TextField>();
   engine::EventSystem::current().select({});  // as by a touch beside it
-  engine::callAll(await("NewLetter").get<engine::Button>()->tapped);
-  await("News");
+  engine::callAll(awaitWidget("NewLetter").get<engine::Button>()->tapped);
+  awaitWidget("News");
   EXPECT_TRUE(entry.selected());  // ready for typing the code
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode("ada@example.com"); });
   paste("Code/View", "000000");
-  engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
-  await("Trouble");  // the refused code stays, until another one is typed behind it
+  engine::callAll(awaitWidget("Choices/Done").get<engine::Button>()->tapped);
+  awaitWidget("Trouble");  // the refused code stays, until another one is typed behind it
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
-  engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
 }
 
 TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
   const auto connectTask = connectByEmail();
-  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
-  await("Code/View");
+  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
+  awaitWidget("Code/View");
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
     while (!accounts->newCode("ada@example.com").empty()) accounts->tryCode("ada@example.com", "wrong");
   });
-  engine::callAll(await("NewLetter").get<engine::Button>()->tapped);
-  const auto& words = *await("Trouble/Words").get<engine::Label>();
+  engine::callAll(awaitWidget("NewLetter").get<engine::Button>()->tapped);
+  const auto& words = *awaitWidget("Trouble/Words").get<engine::Label>();
   game.run([&] { return words.text().starts_with("Too many wrong codes"); });
 }
 
 TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  engine::callAll(await("Login").get<engine::Button>()->tapped);
-  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
-  auto& field = *await("Code/View").get<engine::TextField>();
+  engine::callAll(awaitWidget("Login").get<engine::Button>()->tapped);
+  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
+  auto& field = *awaitWidget("Code/View").get<engine::TextField>();
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
   field.setText(code);
-  engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return signing.ended(); });
   awaitWords("none for ada@example.com");
 }
@@ -143,9 +143,9 @@ TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   LocalEmailCode() = [&](const std::string&) { return code; };
   const base::Hold cleanup([] { LocalEmailCode() = nullptr; });
   const auto connectTask = connectByEmail();
-  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
+  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
   awaitWords("123456");
   code.clear();
   awaitWords("ask for a new one");
@@ -170,18 +170,18 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
 // The pending request may still succeed; if it is refused, the dialog closes then.
 TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
   const auto connectTask = connectByEmail();
-  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(await("Later").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Later").get<engine::Button>()->tapped);
   EXPECT_FALSE(connectTask.ended());
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
   backend.fault("identity", "503", 0);
   const auto retry = connectByEmail();
-  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
-  await("Buttons/Yes");  // the new attempt is not cancelled, too
+  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
+  awaitWidget("Buttons/Yes");  // the new attempt is not cancelled, too
 }
 
 // The network is connected, left and connected again; the reward comes once.
@@ -190,10 +190,10 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const auto signIn = [&] {
     const auto connectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-    await("Name/View").get<engine::TextField>()->setText("ben");
+    awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
     EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
-    await("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
+    awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
+    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
     game.run([&] {
       EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the player goes on playing, however slow the services are
       return connectTask.ended();
@@ -208,7 +208,7 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   game.run([&] { return gold() == before + thanks; });
   EXPECT_EQ(accounts.TakeReward(), thanks);
   const auto disconnectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
   game.run([&] { return disconnectTask.ended(); });
   EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Disconnected);
   signIn();
@@ -258,10 +258,10 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
     const auto signInTask =
         again ? Accounts::Current()->Switch(Source::SettingsPage)
               : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
-    if (again) engine::callAll(await("Network").get<engine::Button>()->tapped);
-    await("Name/View").get<engine::TextField>()->setText("ben");
-    await("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
+    if (again) engine::callAll(awaitWidget("Network").get<engine::Button>()->tapped);
+    awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
+    awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
+    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
     game.run([&] { return signInTask.ended(); });
     EXPECT_TRUE(root.ClientPackages->IsOwnCity());
   }
@@ -277,19 +277,19 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   const auto connect = [&] {
     const auto connectTask = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                           sdk::TrackAuthenticationPromptSource::SettingsPage);
-    await("Name/View").get<engine::TextField>()->setText("ben");
-    await("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
+    awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
+    awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
+    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
     return connectTask;
   };
   const auto declined = connect();
-  engine::callAll(await("Buttons/No").get<engine::Button>()->tapped);
+  engine::callAll(awaitWidget("Buttons/No").get<engine::Button>()->tapped);
   game.run([&] { return declined.ended(); });
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Disconnected)
       << "this login belongs to the other city";
 
   const auto connectTask = connect();
-  engine::SceneObject& yes = await("Buttons/Yes");
+  engine::SceneObject& yes = awaitWidget("Buttons/Yes");
   backend.fault("identity", "accountNotFound", 1);
   const auto refreshing = root.ClientPackages->Sdk().Authentication()->Flow()->Login(true);
   game.run([&] { return refreshing.ended(); });
@@ -300,11 +300,11 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
 
 TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
   const auto connectTask = Accounts::Current()->ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  await("Name/View").get<engine::TextField>()->setText("ben");
+  awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
   for (const char* password : {"1234567", "12345678"}) {
-    await("Secret/View").get<engine::TextField>()->setText(password);
-    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
-    if (password == std::string("1234567")) await("Trouble");
+    awaitWidget("Secret/View").get<engine::TextField>()->setText(password);
+    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
+    if (password == std::string("1234567")) awaitWidget("Trouble");
   }
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
@@ -323,8 +323,8 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   store.Save(tokenInfo);
   const auto row = engine::load<engine::SceneObject>("ui/account");  // from the settings
   engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
-  EXPECT_EQ(await("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
-  engine::callAll(await("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
+  EXPECT_EQ(awaitWidget("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
+  engine::callAll(awaitWidget("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
   game.run([&] { return !Accounts::Current()->IsWorking(); });
   EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services don't accept such a token
 }
@@ -336,7 +336,7 @@ TEST_F(SigningIn, APlayerMayRecoverAFoundLogin) {
   prompts.ConfirmRecovery = AskToRecover;
   for (const char* answer : {"Buttons/Yes", "Buttons/No"}) {
     const auto prompt = prompts.Recover();
-    engine::callAll(await(answer).get<engine::Button>()->tapped);
+    engine::callAll(awaitWidget(answer).get<engine::Button>()->tapped);
     EXPECT_EQ(wait(prompt), std::string(answer) == "Buttons/Yes" ? RecoverOrCreateAttached : Cancel);
   }
 }
@@ -349,7 +349,7 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   const ModelRoot& root = game.play();
   EXPECT_FALSE(root.ClientPackages->LoggedIn.Value());
   engine::SceneObject* dialog = nullptr;
-  const auto await = [&](const std::string& part, const std::string& expectedText = {}) {
+  const auto awaitWidget = [&](const std::string& part, const std::string& expectedText = {}) {
     game.run([&] {
       const auto dialogs = root.UIContext->DialogRoot->children();
       dialog = dialogs.empty() ? nullptr : dialogs.back();
@@ -362,9 +362,9 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
     dialog->find("Answer/View")->get<engine::TextField>()->setText(std::to_string(sum));
     tap("Choices/Done");
   };
-  await("Answer/View", "What is");
+  awaitWidget("Answer/View", "What is");
   tap("Choices/Back");
-  await("Close");
+  awaitWidget("Close");
   tap("Close");
   game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
   game.stage.frames(2, 0.02);
@@ -372,10 +372,10 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   const kit::Browser browser;
   for (int taps = 0; taps < 2; ++taps) ShowSupport();
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  await("Answer/View", "What is");
+  awaitWidget("Answer/View", "What is");
   const std::string question = dialog->find("Body")->get<engine::Label>()->text();
   answer(0);
-  await("Answer/View", "That's not it. " + question);
+  awaitWidget("Answer/View", "That's not it. " + question);
   static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
   int sum = 0;
   for (const std::string& word : base::split(question.substr(0, question.find('?')), " ")) {
@@ -384,7 +384,7 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   }
   game.stage.frames(100, 0.1);  // the player takes longer than the services may
   answer(sum);
-  await("Login");  // signing in goes on
+  awaitWidget("Login");  // signing in goes on
   EXPECT_TRUE(root.ClientPackages->LoggedIn.Value());
   game.run([frames = 0]() mutable { return ++frames > 100; });
   EXPECT_EQ(std::ranges::count(browser.waitForAddresses(), '\n'), 1);  // the help page waited for the same login

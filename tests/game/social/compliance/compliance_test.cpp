@@ -36,7 +36,7 @@ namespace game {
 namespace {
 
 struct Compliance : kit::ServedGame {
-  std::string top() const {
+  std::string topScreen() const {
     const GameController* screen = ToDoList::Instance().Controller();
     return screen ? screen->Name() : "";
   }
@@ -65,7 +65,8 @@ TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   game.acceptedTerms = false;
   PushMessages::SetWanted();  // by an earlier player of this device
   game.play();
-  game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
+  game.run(
+      [&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && topScreen() == "TermsOfServiceDialog"; });
   sdk::ZarediVireve& sdk = ModelRoot::Instance().ClientPackages->Sdk();
   const auto fail = [&] {  // and waits until the services have received it
     const size_t before = backend.received("loggingDevices").size();
@@ -80,7 +81,7 @@ TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   for (const base::Value& line : backend.received("logs")) EXPECT_TRUE(line["metric"].isNull());
   EXPECT_TRUE(backend.received("identity").back()["adv_metadata"].isNull());
   EXPECT_TRUE(backend.received("contacts").empty());
-  EXPECT_EQ(top(), "TermsOfServiceDialog");
+  EXPECT_EQ(topScreen(), "TermsOfServiceDialog");
 
   EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
   game.run([&] { return !backend.received("contacts").empty(); });
@@ -105,7 +106,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   PhoneReminders::QueueNotification({.firedateunixts = "4000000000", .alertBody = "Your city has earned coins"});
   EXPECT_FALSE(phone->planned().empty());
   mark(GdprState::Delete);
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   awaitErasing();
   const size_t eventCount = backend.received("tracking").size();
   EXPECT_TRUE(phone->planned().empty());
@@ -138,7 +139,7 @@ TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
   forgetPlayer();
   game.run([&] {
     clock->advance(0.05);  // after some seconds, the game asks the server
-    return top() == "GDPRDialog";
+    return topScreen() == "GDPRDialog";
   });
 }
 
@@ -148,7 +149,7 @@ TEST_F(Compliance, ADeletedPlayerWhoAsksForTheDataIsToldOfTheDeletion) {
   forgetPlayer();
   backend.fault("game", "503", -1);  // else the next request for the save would report it, too
   const auto openTask = root.ComplianceHelper->OpenPortalUrl();
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] { return topScreen() == "GDPRDialog"; });
 }
 
 // Off in this game; if switched on, events are sent from the first tap on.
@@ -157,7 +158,7 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   const base::Hold off([] { sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = false; });
   game.acceptedTerms = false;
   const ModelRoot& root = logIn();
-  game.run([&] { return top() == "TermsOfServiceDialog"; });
+  game.run([&] { return topScreen() == "TermsOfServiceDialog"; });
   engine::callAll(root.UIContext->DialogRoot->children().back()->find("Agree")->get<engine::Button>()->tapped);
   const auto guilds = root.ClientPackages->Sdk().Guilds()->Service();
   const sdk::Pid founder = root.LocalPlayerInfo->Pid.Value();
@@ -176,17 +177,17 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
 TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   const ModelRoot& root = logIn();
   mark(GdprState::Suspend);
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   backend.fault("compliance", "503");
   const auto openTask = root.ComplianceHelper->OpenPortalUrl();
-  game.run([&] { return openTask.ended() && top() == "GenericDialog"; });
+  game.run([&] { return openTask.ended() && topScreen() == "GenericDialog"; });
 }
 
 // The dialog of a pending deletion is still open when the account is deleted.
 TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
   const ModelRoot& root = logIn();
   const auto showsTitle = [&](const char* key) {
-    if (top() != "GDPRDialog") return false;
+    if (topScreen() != "GDPRDialog") return false;
     const auto title = root.UIContext->DialogRoot->find("Title");
     return title && title->get<engine::Label>()->text() == T("Dialogs", key);
   };
@@ -200,7 +201,7 @@ TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
 TEST_F(Compliance, ASuspensionThatWasLiftedIsOverAfterARestart) {
   logIn();
   mark(GdprState::Suspend);
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   mark(GdprState::Clear);
   game.begin();
   const GameComponent* started = nullptr;
@@ -258,7 +259,7 @@ TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
   base::writeFile(content, "");
   wait(AcceptTerms(*root.TransactionProcessor));
   wait(root.TransactionProcessor->SynchronizeAsync());
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   awaitErasing();
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
   EXPECT_TRUE(base::fileExists(content));
@@ -278,9 +279,9 @@ TEST_F(Compliance, ASuspensionAppliesEvenIfTheNetworkSeemsDown) {
   const auto& network = root.ClientPackages->Sdk().Net()->NetStatus();
   network->SetIsOnline(false);
   root.LocalPlayerInfo->Blob.GDPRFlag.SetValue(static_cast<int32_t>(GdprState::Suspend));
-  EXPECT_NE(top(), "GDPRDialog");
+  EXPECT_NE(topScreen(), "GDPRDialog");
   network->SetIsOnline(true);
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   network->SetIsOnline(false);
   root.LocalPlayerInfo->Blob.GDPRFlag.SetValue(0);  // as in the empty save of a start without a connection
   EXPECT_TRUE(root.ComplianceHelper->CheckGDPRFlag());

@@ -35,11 +35,11 @@ struct LoggedIn final : sdk::FacebookWrapperBase {
 // The network with answers by path; each is given once, the last one stays.
 struct Graph final : SocialGraph {
   std::map<std::string, std::vector<std::string>> answers;
-  std::vector<std::string> asked;
+  std::vector<std::string> askedRequests;
   Reply invitationReply{.Raw = "{}"};
-  std::vector<Invitation> invited;
+  std::vector<Invitation> sentInvitations;
   void Ask(const std::string& method, const std::string& path, Fields, Answer answer) override {
-    asked.push_back(method + " " + path);
+    askedRequests.push_back(method + " " + path);
     auto& queue = answers[path];
     if (queue.empty()) return answer({.Error = "unknown"});
     const std::string text = queue.front();
@@ -47,7 +47,7 @@ struct Graph final : SocialGraph {
     text.empty() ? answer({.Error = "down"}) : answer({.Result = base::parseJson(text), .Raw = text});
   }
   void Invite(Invitation invitation, Answer answer) override {
-    invited.push_back(std::move(invitation));
+    sentInvitations.push_back(std::move(invitation));
     answer(invitationReply);
   }
 };
@@ -57,7 +57,7 @@ struct FriendsOfThePlayer : testing::Test {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     engine::preferences().removeAll();
     engine::preferences().set("snuidToPlayerIdMap", std::string(R"({"7":"20000000007","8":20000000008})"));
-    network.ProcessFriends = [this] { ++rebuilds; };
+    network.ProcessFriends = [this] { ++rebuildCount; };
   }
   kit::Stage stage;
   engine::SceneObject& host = engine::makeObject("host");
@@ -66,7 +66,7 @@ struct FriendsOfThePlayer : testing::Test {
       {.Facebook = std::make_shared<LoggedIn>(), .Graph = graph, .Host = host, .LocalPlayer = [] {
          return sdk::Pid(20000000001);
        }}};
-  int rebuilds = 0;
+  int rebuildCount = 0;
 };
 
 TEST_F(FriendsOfThePlayer, AreReadPageByPageAndMatchedToPlayers) {
@@ -82,12 +82,12 @@ TEST_F(FriendsOfThePlayer, AreReadPageByPageAndMatchedToPlayers) {
   EXPECT_EQ(network.Email, "ada@x");
   EXPECT_TRUE(network.IsFriendsPermissionGranted);
   EXPECT_EQ(network.PictureURL, "http://x/me");
-  EXPECT_EQ(rebuilds, 0) << "the first page was lost";
+  EXPECT_EQ(rebuildCount, 0) << "the first page was lost";
   stage.frames(1000, 0.05);
-  EXPECT_EQ(rebuilds, 1);
+  EXPECT_EQ(rebuildCount, 1);
   EXPECT_EQ(network.AppFriends.keys(), std::vector<std::string>{"20000000007"});
   EXPECT_EQ(network.NonAppFriends.keys(), std::vector<std::string>{"9"});
-  EXPECT_EQ(graph->asked.back(), "GET page2") << "no friend on that page plays the game";
+  EXPECT_EQ(graph->askedRequests.back(), "GET page2") << "no friend on that page plays the game";
 
   EXPECT_TRUE(Friend(network.AppFriends.at("20000000007")).Pid == sdk::Pid(20000000007));
   const Friend cleo(network.NonAppFriends.at("9"));
@@ -123,7 +123,7 @@ TEST_F(FriendsOfThePlayer, AreInvitedDirectlyOrChosenByThePlayer) {
         [&] { result = "failed"; });
     stage.frames(30, 0.05);
     EXPECT_EQ(result, test.told);
-    EXPECT_EQ(base::join(graph->invited.back().Recipients, ","), test.sent);
+    EXPECT_EQ(base::join(graph->sentInvitations.back().Recipients, ","), test.sent);
   }
 }
 

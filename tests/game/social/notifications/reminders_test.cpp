@@ -20,7 +20,7 @@ struct RemindersWhileAway : testing::Test {
 
   ~RemindersWhileAway() override { engine::NativeBridge::current().remove(PhoneReminders::ClassName); }
   // Plans a reminder for each of these delays, in seconds.
-  void leave(std::vector<int64_t> delays) {
+  void pauseGame(std::vector<int64_t> delays) {
     due = std::move(delays);
     manager.OnApplicationPause(true);
   }
@@ -55,7 +55,7 @@ struct RemindersWhileAway : testing::Test {
 };
 
 TEST_F(RemindersWhileAway, AppearOneAfterTheOther) {
-  leave({1000, 1001, 1002, 3000});
+  pauseGame({1000, 1001, 1002, 3000});
   EXPECT_EQ(planned(), (std::vector<int64_t>{1000, 1005, 1010, 3000}));
   returnAfter(1007);
   EXPECT_TRUE(phone->planned().empty());
@@ -65,19 +65,19 @@ TEST_F(RemindersWhileAway, AreTenADayAtMostIncludingThoseAlreadyShown) {
   std::vector<int64_t> many;
   for (int i = 1; i <= 11; ++i) many.push_back(i * 60);
   many.push_back(86400);
-  leave(many);
+  pauseGame(many);
   EXPECT_EQ(planned().size(), 11u);
   EXPECT_EQ(planned().back(), 86400);
   returnAfter(8 * 60 + 1);  // eight have been shown
-  leave({60, 120, 180, 86400});
+  pauseGame({60, 120, 180, 86400});
   EXPECT_EQ(planned(), (std::vector<int64_t>{60, 120, 86400}));
   returnAfter(86400);
-  leave({60, 120, 180});
+  pauseGame({60, 120, 180});
   EXPECT_EQ(planned().size(), 3u);
   returnAfter(30);
   many.assign({60});
   for (int i = 0; i < 10; ++i) many.push_back(86400 + i * 60);
-  leave(many);
+  pauseGame(many);
   EXPECT_EQ(planned().size(), 11u) << "what is planned for today must not count tomorrow";
 }
 

@@ -30,14 +30,14 @@ struct Citizens : ActionTown {
           content.add<ProtoCitizenRarity>("common").CityScore.resize(7);
         }) {}
 
-  void settle(int32_t number, int32_t level = 0, const char* id = "baker") {
+  void addCitizen(int32_t number, int32_t level = 0, const char* id = "baker") {
     const auto citizen = std::make_shared<CitizenData>();
     citizen->Number = number;
     citizen->Id = id;
     citizen->Level = level;
     blob.Citizens.Add(citizen);
   }
-  std::string numbers() const {
+  std::string citizenNumbers() const {
     std::string text;
     for (const auto& citizen : blob.Citizens) text += std::to_string(citizen->Number) + " ";
     return text;
@@ -46,9 +46,9 @@ struct Citizens : ActionTown {
 
 TEST(CitizenActions, EndWhenTheirTimeIsOver) {
   Citizens town;
-  town.settle(1);
-  town.settle(2, 1);
-  town.settle(3, 2);
+  town.addCitizen(1);
+  town.addCitizen(2, 1);
+  town.addCitizen(3, 2);
   EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 9, 0, kNoon)), MissingCitizen);
   EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 2, 0, kNoon)), InvalidCitizen) << "this citizen's level is too low";
   EXPECT_EQ(town.code(ExecuteCitizenAction("swim", 1, 0, kNoon)), UnknownProtoDataID);
@@ -92,8 +92,8 @@ TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {
 
 TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
   Citizens town;
-  for (int32_t number = 1; number <= 7; ++number) town.settle(number, 5);
-  town.settle(8, 4);
+  for (int32_t number = 1; number <= 7; ++number) town.addCitizen(number, 5);
+  town.addCitizen(8, 4);
   const auto action = std::make_shared<CitizenActionData>();
   action->Number = 6;
   town.blob.CitizenActions.Add(action);
@@ -103,26 +103,26 @@ TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 6})), MissingCitizens) << "a citizen is listed twice";
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 2, 4})), MissingCitizens) << "there is one citizen too many";
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 8})), IncompatibleCitizen);
-  EXPECT_EQ(town.numbers(), "1 2 3 4 5 6 7 8 ");
+  EXPECT_EQ(town.citizenNumbers(), "1 2 3 4 5 6 7 8 ");
 
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 2})), Success);
-  EXPECT_EQ(town.numbers(), "3 4 5 8 ");
+  EXPECT_EQ(town.citizenNumbers(), "3 4 5 8 ");
   EXPECT_EQ(town.blob.Citizens[0]->Level, 6);
   EXPECT_EQ(town.blob.CitizenNumberHoles, (std::vector<int32_t>{6, 1, 7, 2}));
   EXPECT_EQ(town.blob.CitizenActions.Count(), 0);
-  for (int32_t number = 11; number <= 15; ++number) town.settle(number, 6);
+  for (int32_t number = 11; number <= 15; ++number) town.addCitizen(number, 6);
   EXPECT_EQ(town.code(TrainCitizen({11, 12, 13, 14, 15})), InvalidCitizen);
 }
 
 TEST(WanderCitizen, FindsTheCitizenEvenWhenTheListHasMoved) {
   Citizens town;
-  for (int32_t number = 1; number <= 3; ++number) town.settle(number);
+  for (int32_t number = 1; number <= 3; ++number) town.addCitizen(number);
   EXPECT_EQ(town.code(WanderCitizen(1, 0)), Success);
-  EXPECT_EQ(town.numbers(), "2 3 1 ");
+  EXPECT_EQ(town.citizenNumbers(), "2 3 1 ");
   EXPECT_EQ(town.code(WanderCitizen(3, 7)), Success);
-  EXPECT_EQ(town.numbers(), "2 1 3 ");
+  EXPECT_EQ(town.citizenNumbers(), "2 1 3 ");
   EXPECT_EQ(town.code(WanderCitizen(9, 0)), Success);
-  EXPECT_EQ(town.numbers(), "2 1 3 ");
+  EXPECT_EQ(town.citizenNumbers(), "2 1 3 ");
 }
 
 TEST(CollectCritter, TheParkGainsExperience) {

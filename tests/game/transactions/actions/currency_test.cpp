@@ -20,15 +20,15 @@ namespace {
 using enum TransactionResultType;
 
 // Each way to gain coins, set up so that it brings `amount`.
-struct Way {
+struct PaymentCase {
   const char* name;
   std::function<std::unique_ptr<Transaction>(ActionTown&, int32_t amount)> prepare;
   int32_t whenCapped;        // how much of 300 the running quest counts, with 2400 coins and a cap of 2500
   int32_t balanceAfterLoss;  // the balance after losing 5 of 3
-  bool capped = true;
+  bool isCapped = true;
 };
 
-std::vector<Way> ways() {
+std::vector<PaymentCase> paymentCases() {
   const auto rewards = [](ActionTown& town, int32_t amount) {
     loadMade(town.db, [&](ContentMaker& content) {
       content.add<ProtoCityItem>("Coin");
@@ -108,14 +108,14 @@ std::vector<Way> ways() {
 }
 
 TEST(Credit, EachReasonAppliesItsOwnLimit) {
-  for (const Way& way : ways()) {
+  for (const PaymentCase& way : paymentCases()) {
     SCOPED_TRACE(way.name);
     ActionTown rich;
     rich.coins(2400);
     const auto gain = way.prepare(rich, 300);
     rich.blob.DynamicQuestInventory.Clear();
     EXPECT_EQ(rich.run(*gain)->ResultType, Success);
-    EXPECT_EQ(rich.coins(), way.capped ? 2500 : 2700);
+    EXPECT_EQ(rich.coins(), way.isCapped ? 2500 : 2700);
     EXPECT_EQ(rich.blob.DynamicQuestInventory["Coin"], way.whenCapped);
 
     ActionTown poor;

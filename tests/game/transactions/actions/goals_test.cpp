@@ -90,7 +90,7 @@ struct Tasks : ActionTown {
           content.add<ProtoDailyTaskReward>("coins").grant = {{"Coin", 50}};
           content.add<ProtoDailyTaskReward>("gold").hard = true;
         }) {}
-  std::string drawn() const {
+  std::string drawnTasks() const {
     std::string text;
     for (const auto& task : blob.DailyTasks) {
       text += *task->GoalId + " " + std::to_string(task->Requirement) + " " + task->RewardId.value_or("-") + ", ";
@@ -111,11 +111,11 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
     EXPECT_TRUE(town.blob.DailyTasks[0]->GoalId == "play" || town.blob.DailyTasks[1]->GoalId == "play")
         << "two tasks would ask for the same";
     EXPECT_EQ(town.blob.DailyTasks[2]->StartAmount, 11);
-    const std::string once = town.drawn();
+    const std::string once = town.drawnTasks();
     int changes = 0;
     const auto subscription = town.blob.DailyTaskStartTime.Changed.on([&] { ++changes; });
     EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
-    EXPECT_EQ(town.drawn(), once);
+    EXPECT_EQ(town.drawnTasks(), once);
     EXPECT_EQ(changes, 1) << "the rows would still show the old tasks";
     draws.insert(once);
     for (const auto& task : town.blob.DailyTasks) {

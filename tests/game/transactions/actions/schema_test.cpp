@@ -16,11 +16,11 @@ namespace {
 using namespace game;
 namespace pb = google::protobuf;
 
-bool subtype(const pb::FieldDescriptor& field) { return field.number() >= 100; }
+bool isSubtype(const pb::FieldDescriptor& field) { return field.number() >= 100; }
 
 template <class T, class Peer>
 void compare(const Peer& peer) {
-  const std::string theirs = kit::inOrder(peer, subtype);
+  const std::string theirs = kit::inOrder(peer, isSubtype);
   const std::unique_ptr<T> ours = GeneratedSerializer::Deserialize<T>(theirs);
   ASSERT_TRUE(ours);
   EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(*ours)), base::hex(theirs));
@@ -37,13 +37,13 @@ TEST_F(ActionsOnTheWire, EveryActionHasTheNumbersThatTheServerUses) {
   for (const pb::Descriptor* level : {plain, timed}) {
     for (int i = 0; i < level->field_count(); ++i) {
       const pb::FieldDescriptor* kind = level->field(i);
-      if (!subtype(*kind) || kind->name() == "TimeBasedTransaction") continue;
+      if (!isSubtype(*kind) || kind->name() == "TimeBasedTransaction") continue;
       SCOPED_TRACE(kind->name());
       peer::Transaction action;
       pb::Message* holder = level == plain ? static_cast<pb::Message*>(&action) : action.mutable_timebasedtransaction();
       kit::fill(*holder->GetReflection()->MutableMessage(holder, kind));
-      kit::fill(action, subtype);
-      if (level == timed) kit::fill(*holder, subtype);
+      kit::fill(action, isSubtype);
+      if (level == timed) kit::fill(*holder, isSubtype);
       compare<Transaction>(action);
     }
   }
@@ -79,12 +79,12 @@ TEST_F(ActionsOnTheWire, EveryResultHasTheNumbersThatTheServerUses) {
   const pb::Descriptor* results = peer::TransactionResult::descriptor();
   for (int i = 0; i < results->field_count(); ++i) {
     const pb::FieldDescriptor* kind = results->field(i);
-    if (!subtype(*kind)) continue;
+    if (!isSubtype(*kind)) continue;
     SCOPED_TRACE(kind->name());
     peer::TransactionResult result;
     // Here, a result within a result has no subtype.
-    kit::fill(*result.GetReflection()->MutableMessage(&result, kind), subtype);
-    kit::fill(result, subtype);
+    kit::fill(*result.GetReflection()->MutableMessage(&result, kind), isSubtype);
+    kit::fill(result, isSubtype);
     compare<TransactionResult>(result);
   }
 }
@@ -92,8 +92,8 @@ TEST_F(ActionsOnTheWire, EveryResultHasTheNumbersThatTheServerUses) {
 // The saved list of batches, and the contents of the two calls to the server.
 TEST_F(ActionsOnTheWire, TheirEnvelopesHaveTheNumbersThatTheServerUses) {
   const auto checkRoundTrip = [](auto ours, auto peer) {
-    kit::fill(peer, subtype);
-    const std::string theirs = kit::inOrder(peer, subtype);
+    kit::fill(peer, isSubtype);
+    const std::string theirs = kit::inOrder(peer, isSubtype);
     EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(GeneratedSerializer::Deserialize<decltype(ours)>(theirs))),
               base::hex(theirs))
         << peer.GetTypeName();
@@ -107,7 +107,7 @@ TEST_F(ActionsOnTheWire, TheirEnvelopesHaveTheNumbersThatTheServerUses) {
   batch->add_transactions()->mutable_upgradecaps()->set_cityid("c1");
   batch->add_transactions()->mutable_timebasedtransaction()->mutable_incrementsessioncount();
   batch->mutable_transactions(1)->mutable_timebasedtransaction()->mutable_timestamp();
-  const std::string theirs = kit::inOrder(batches, subtype);
+  const std::string theirs = kit::inOrder(batches, isSubtype);
   const auto ours = GeneratedSerializer::Deserialize<TransactionBatchList>(theirs);
   ASSERT_EQ(ours.Batches.at(0)->Transactions.size(), 2u);
   EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(ours)), base::hex(theirs));

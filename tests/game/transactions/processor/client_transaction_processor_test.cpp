@@ -69,7 +69,7 @@ namespace {
 
 using enum TransactionResultType;
 
-TransactionResultPtr answer(TransactionResultType type) { return std::make_shared<TransactionResult>(type); }
+TransactionResultPtr makeResult(TransactionResultType type) { return std::make_shared<TransactionResult>(type); }
 
 // A server that accepts everything unless told otherwise.
 class Server final : public IEndpointCaller {
@@ -79,10 +79,10 @@ class Server final : public IEndpointCaller {
     if (heldInitAnswer) return heldInitAnswer->task();
     if (sessionHasEnded) return base::faulted<InitEndpointResponse>(SessionEnded());
     if (failuresLeft-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
-    return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(init), settled});
+    return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(initResult), settledBatches});
   }
   base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override {
-    sent.push_back(GeneratedSerializer::Serialize(args));
+    sentBatches.push_back(GeneratedSerializer::Serialize(args));
     if (heldAnswer) return heldAnswer->task();
     std::shared_ptr<BatchResult> result;
     if (!answers.empty()) {
@@ -91,17 +91,17 @@ class Server final : public IEndpointCaller {
     } else {
       result = std::make_shared<BatchResult>();
       for (size_t i = 0; i < args.Batch->Transactions.size(); ++i)
-        result->TransactionResults.push_back(answer(Success));
+        result->TransactionResults.push_back(makeResult(Success));
     }
     if (!result->Cas) result->Cas = sdk::Cas{++lastCas};
     return base::finished(BatchEndpointResponse{200, result});
   }
-  std::vector<std::string> sent;
+  std::vector<std::string> sentBatches;
   std::vector<BatchResult> answers;
   std::optional<base::TaskSource<BatchEndpointResponse>> heldAnswer;  // answers when the test wants
   std::optional<base::TaskSource<InitEndpointResponse>> heldInitAnswer;
-  InitResult init{.VariantHash = "0"};
-  base::OrderedSet<std::string> settled;
+  InitResult initResult{.VariantHash = "0"};
+  base::OrderedSet<std::string> settledBatches;
   int initCount = 0, failuresLeft = 0;
   bool sessionHasEnded = false;
   int64_t lastCas = 0;
@@ -119,9 +119,9 @@ class Processor : public testing::Test {
     return device.run<Give>(amount, way)->ResultType;
   }
   int32_t coins() { return device.blob().GetInventoryAmount("Coin"); }
-  size_t pending() { return device.processor().Batcher.BatchList.Batches.size(); }
+  size_t pendingBatchCount() { return device.processor().Batcher.BatchList.Batches.size(); }
   // The save of another copy of this player, with `coins`.
-  std::string savedWith(int32_t coins) {
+  std::string saveWithCoins(int32_t coins) {
     PlayerBlob other(0, nullptr);
     other.Inventory.Set("Coin", coins);
     return other.Serialize();
@@ -146,7 +146,7 @@ TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {
   EXPECT_EQ(device.blob().ComputeChecksum(), sum);
   EXPECT_EQ(give(1), Success);
   // The first batch may have been sent before the restart; nothing may join it.
-  ASSERT_EQ(pending(), 2);
+  ASSERT_EQ(pendingBatchCount(), 2);
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions.size(), 2);
   EXPECT_NE(device.processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
                 "Inventory.Add(Coin, 5)"),
@@ -178,7 +178,7 @@ TEST_F(Processor, ContinuesAfterAnActionThatFails) {
   EXPECT_EQ(give(5), Success);
   device.blob().Inventory.Set("Coin", 99);  // not by an action
   EXPECT_EQ(give(5), BlobModifiedOutsideOfTransactionSystem);
-  server.init.Blob = savedWith(1);
+  server.initResult.Blob = saveWithCoins(1);
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 11);
   EXPECT_EQ(give(5), Success);
@@ -224,9 +224,9 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
 
 class CountingFiles final : public SaveFiles {
  public:
-  size_t written = 0;
+  size_t writtenBytes = 0;
   bool Write(const std::string& path, std::string_view bytes, size_t start) override {
-    written += bytes.size();
+    writtenBytes += bytes.size();
     return SaveFiles::Write(path, bytes, start);
   }
 };
@@ -237,9 +237,9 @@ TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
   device.files = files;
   restart();
   const auto cost = [&] {
-    const size_t before = files->written;
+    const size_t before = files->writtenBytes;
     EXPECT_EQ(give(1), Success);
-    return files->written - before;
+    return files->writtenBytes - before;
   };
   cost();
   const size_t early = cost();
@@ -247,7 +247,7 @@ TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
   EXPECT_LT(cost(), early + 50);
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 503);
-  ASSERT_EQ(pending(), 1);
+  ASSERT_EQ(pendingBatchCount(), 1);
   EXPECT_EQ(device.processor().Batcher.AllTransactions().size(), 503);
 }
 
@@ -335,14 +335,14 @@ TEST_F(Processor, PushesInOrderAndForgetsWhatTheServerTook) {
   give(7);
   const PushResult pushed = device.processor().PushAsync().value();
   EXPECT_EQ(pushed.ResultType, PushResultType::PushedAllChanges);
-  ASSERT_EQ(server.sent.size(), 2);
-  const auto first = GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.sent[0]);
+  ASSERT_EQ(server.sentBatches.size(), 2);
+  const auto first = GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.sentBatches[0]);
   EXPECT_EQ(first.Batch->Transactions.size(), 2);
   EXPECT_EQ(first.Batch->Transactions[0]->ClientProcessLog, std::nullopt);  // stays on the device
-  EXPECT_EQ(GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.sent[1]).Cas, sdk::Cas{1});
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.sentBatches[1]).Cas, sdk::Cas{1});
+  EXPECT_EQ(pendingBatchCount(), 0);
   restart();
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(pendingBatchCount(), 0);
   EXPECT_EQ(device.processor().LastSyncedCas(), sdk::Cas{2});
   EXPECT_EQ(device.processor().LastSyncedChecksum(), device.blob().ComputeChecksum());
 }
@@ -354,9 +354,9 @@ TEST_F(Processor, RebuildsADamagedSaveWithActionsThatTheServerHasTaken) {
   give(5);
   device.processor().Batcher.EndCurrentBatch();
   give(7);
-  server.answers = {{BatchResultType::Success, {}, {answer(Success)}}, {BatchResultType::Exception, "line"}};
+  server.answers = {{BatchResultType::Success, {}, {makeResult(Success)}}, {BatchResultType::Exception, "line"}};
   EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Exception);
-  ASSERT_EQ(pending(), 1);
+  ASSERT_EQ(pendingBatchCount(), 1);
   for (const bool damaged : {false, true}) {
     device.kill();
     if (damaged) base::writeFile(device.folder.file("PlayerBlob.json"), "{");
@@ -380,10 +380,10 @@ TEST_F(Processor, KeepsTheSaveIfOnlyTheCopyOfTheLastSyncIsDamaged) {
 
 // The server's save stays as it was, and the answer to the following pull is lost.
 TEST_F(Processor, UndoesWhatTheServerDidNotDoEvenIfTheNextPullFails) {
-  server.init.Blob = savedWith(10);
-  const BatchResult verdicts[] = {{BatchResultType::TransactionFailure, {}, {answer(NotEnoughCurrency)}},
-                                  {BatchResultType::ChecksumMismatch, {}, {answer(Success)}},
-                                  {BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
+  server.initResult.Blob = saveWithCoins(10);
+  const BatchResult verdicts[] = {{BatchResultType::TransactionFailure, {}, {makeResult(NotEnoughCurrency)}},
+                                  {BatchResultType::ChecksumMismatch, {}, {makeResult(Success)}},
+                                  {BatchResultType::HandledCasMismatch, {}, {makeResult(Success)}}};
   for (const BatchResult& verdict : verdicts) {
     device.processor().PullAsync().value();
     give(500);
@@ -403,14 +403,15 @@ TEST_F(Processor, NeverTakesAnOlderSaveThanBothHadAgreedOn) {
   give(5);
   device.processor().PushAsync().value();
   restart();
-  server.init.Blob = savedWith(1), server.init.Cas = sdk::Cas{3};
+  server.initResult.Blob = saveWithCoins(1), server.initResult.Cas = sdk::Cas{3};
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Exception);
   EXPECT_TRUE(device.processor().ServerIsBehind());
   give(7);
   for (int i = 0; i < 2; ++i)
     EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Exception) << i;
   EXPECT_EQ(coins(), 12);
-  server.init.Blob = savedWith(5), server.init.Cas = sdk::Cas{7};  // the server has the newer save again
+  server.initResult.Blob = saveWithCoins(5),
+  server.initResult.Cas = sdk::Cas{7};  // the server has the newer save again
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 12);
   EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
@@ -419,11 +420,11 @@ TEST_F(Processor, NeverTakesAnOlderSaveThanBothHadAgreedOn) {
 TEST_F(Processor, KeepsWhatTheServerCouldNotJudge) {
   const auto one = std::make_shared<Give>(1), two = std::make_shared<Give>(2), three = std::make_shared<Give>(3);
   for (const auto& action : {one, two, three}) device.processor().CommitAsync(action).value();
-  server.answers = {{BatchResultType::TransactionFailure, {}, {answer(Success), answer(NotEnoughCurrency)}}};
+  server.answers = {{BatchResultType::TransactionFailure, {}, {makeResult(Success), makeResult(NotEnoughCurrency)}}};
   const PushResult pushed = device.processor().PushAsync().value();
   EXPECT_EQ(pushed.ResultType, PushResultType::FailedToPushSomeChanges);
   EXPECT_EQ(pushed.TransactionResults.at(three)->ResultType, NotProcessed);
-  ASSERT_EQ(pending(), 1);
+  ASSERT_EQ(pendingBatchCount(), 1);
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions, std::vector<TransactionPtr>{three});
   EXPECT_EQ(LossOf(pushed.TransactionResults).Severity, ProgressLossSeverity::Major);
 }
@@ -442,7 +443,7 @@ TEST_F(Processor, TellsHowAPushEnded) {
   for (const auto& [verdict, expected] : cases) {
     server.answers = {verdict};
     EXPECT_EQ(device.processor().PushAsync().value().ResultType, expected);
-    EXPECT_EQ(pending(), 1);  // there was no answer about the action itself
+    EXPECT_EQ(pendingBatchCount(), 1);  // there was no answer about the action itself
     EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->PushCount, ++pushCount);
   }
 }
@@ -451,9 +452,10 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   give(5);
   device.processor().Batcher.EndCurrentBatch();
   give(7), give(-12);
-  server.settled.add(device.processor().Batcher.BatchList.Batches[0]->Guid.text());  // accepted, but the answer is lost
-  server.init.Blob = savedWith(5);
-  server.init.Version = "v2", server.init.Variants = "{}", server.init.VariantHash = "h";
+  server.settledBatches.add(
+      device.processor().Batcher.BatchList.Batches[0]->Guid.text());  // accepted, but the answer is lost
+  server.initResult.Blob = saveWithCoins(5);
+  server.initResult.Version = "v2", server.initResult.Variants = "{}", server.initResult.VariantHash = "h";
   server.failuresLeft = 1;  // the first call of a start often fails
   const PullResult pulled = device.processor().PullAsync().value();
   EXPECT_EQ(pulled.ResultType, PullResultType::Rebased);
@@ -464,20 +466,20 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->VariantHash, "h");
 
   // What no longer fits is dropped, and the next action starts a batch that is saved and sent.
-  server.init.Blob = savedWith(2);
-  server.settled = {};
-  server.init.Version = "a/b";  // not allowed in a path
+  server.initResult.Blob = saveWithCoins(2);
+  server.settledBatches = {};
+  server.initResult.Version = "a/b";  // not allowed in a path
   device.processor().Batcher.Clear();
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::FastForward);
   EXPECT_EQ(device.processor().BatchLabel(), "v2");
   give(-2);
-  server.init.Blob = savedWith(1);
+  server.initResult.Blob = saveWithCoins(1);
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::FastForward);
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(pendingBatchCount(), 0);
   give(3);
   restart();
   EXPECT_EQ(coins(), 4);
-  EXPECT_EQ(pending(), 1);
+  EXPECT_EQ(pendingBatchCount(), 1);
   EXPECT_EQ(device.processor().Variants.Value(), "{}") << "offline, the player's experiments stay the same";
 }
 
@@ -488,7 +490,7 @@ TEST_F(Processor, TakesChangesThatTheChecksumDoesNotShow) {
     PlayerBlob other(0, nullptr);
     other.QuestProgress.SetValue(grown), other.PopulationMilestoneIndex.SetValue(grown);
     ASSERT_EQ(other.ComputeChecksum(), sum);
-    server.init.Blob = other.Serialize(), server.init.Cas = sdk::Cas{1 + grown};
+    server.initResult.Blob = other.Serialize(), server.initResult.Cas = sdk::Cas{1 + grown};
     EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::FastForward);
     EXPECT_EQ(device.blob().QuestProgress.Value(), grown);
   }
@@ -502,14 +504,14 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
       {"", PullResultType::Exception},
       {"{\"Ver\":999}", PullResultType::RemoteBlobRequiresClientUpgrade}};
   for (const auto& [blob, expected] : cases) {
-    server.init.Blob = blob;
+    server.initResult.Blob = blob;
     EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, expected) << blob.value_or("none");
     EXPECT_EQ(coins(), 5);
-    EXPECT_EQ(pending(), 1);
+    EXPECT_EQ(pendingBatchCount(), 1);
   }
   server.failuresLeft = 2;
   EXPECT_EQ(device.processor().PullAsync().value().Message, "no line");
-  server.init.VariantHash = {};
+  server.initResult.VariantHash = {};
   EXPECT_EQ(device.processor().PullAsync().value().Message, "VariantHash is null");
 }
 
@@ -530,7 +532,7 @@ TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   const auto waiting = std::make_shared<Give>(5);
   device.processor().CommitAsync(waiting).value();
   give(7);
-  server.init.Blob = savedWith(100);
+  server.initResult.Blob = saveWithCoins(100);
   waiting->how = Give::NeedsStorage;
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Exception);
   EXPECT_EQ(coins(), 12);
@@ -539,7 +541,7 @@ TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   waiting->how = Give::NeedsDefinitions;
   EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 108);
-  ASSERT_EQ(pending(), 1);
+  ASSERT_EQ(pendingBatchCount(), 1);
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides about them";
 }
 
@@ -547,26 +549,26 @@ TEST_F(Processor, DropsActionsThatFailOnBothSides) {
   const auto broken = std::make_shared<Give>(5);
   device.processor().CommitAsync(broken).value();
   broken->how = Give::Broken;
-  server.init.Blob = savedWith(100);
-  server.answers.assign(99, {BatchResultType::TransactionFailure, {}, {answer(Exception)}});
+  server.initResult.Blob = saveWithCoins(100);
+  server.answers.assign(99, {BatchResultType::TransactionFailure, {}, {makeResult(Exception)}});
   device.processor().SynchronizeAsync().value();
-  EXPECT_EQ(pending(), 1) << "the error may be temporary";
+  EXPECT_EQ(pendingBatchCount(), 1) << "the error may be temporary";
   for (int i = 0; i < 9; ++i) device.processor().SynchronizeAsync().value();
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(pendingBatchCount(), 0);
   EXPECT_EQ(coins(), 100);
 
   give(-90);
-  server.init.Blob = savedWith(50);
+  server.initResult.Blob = saveWithCoins(50);
   device.processor().PullAsync(true).value();
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(pendingBatchCount(), 0);
   give(1);
-  EXPECT_EQ(pending(), 1) << "a new action must not join a dropped batch";
+  EXPECT_EQ(pendingBatchCount(), 1) << "a new action must not join a dropped batch";
 }
 
 TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {
   const auto action = std::make_shared<Give>(5);
   device.processor().CommitAsync(action).value();
-  server.init.Blob = savedWith(10);
+  server.initResult.Blob = saveWithCoins(10);
   server.answers = {{BatchResultType::ChecksumMismatch}};
   SyncResult synced = device.processor().SynchronizeAsync().value();
   EXPECT_EQ(synced.Iterations.size(), 2);
@@ -592,8 +594,8 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   const auto work = [&] { return worked = true, base::finished(); };
   EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::PushFailed);
   EXPECT_FALSE(worked);
-  EXPECT_EQ(pending(), 1);
-  server.init.Blob = savedWith(77);
+  EXPECT_EQ(pendingBatchCount(), 1);
+  server.initResult.Blob = saveWithCoins(77);
   EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
   EXPECT_TRUE(worked);
   EXPECT_EQ(coins(), 77);
@@ -601,8 +603,8 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   EXPECT_EQ(coins(), 77);
 
   give(5);  // accepted, but the server has changed something itself
-  server.answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
-  server.init.Blob = savedWith(83);
+  server.answers = {{BatchResultType::HandledCasMismatch, {}, {makeResult(Success)}}};
+  server.initResult.Blob = saveWithCoins(83);
   EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
 
   // The city continues to earn while the save is loading.
@@ -610,7 +612,7 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   const auto syncing = device.processor().HardSynchronizeAsync(work);
   give(1);
   const auto heldAnswer = *std::exchange(server.heldInitAnswer, std::nullopt);
-  heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
+  heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.initResult), {}});
   base::MainThread::queue()->run();
   EXPECT_EQ(syncing.value().ResultType, HardSyncResultType::Success);
   EXPECT_EQ(coins(), 84);
@@ -632,16 +634,16 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   server.failuresLeft = 9;
   EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
-  server.sent.clear();
+  server.sentBatches.clear();
   server.failuresLeft = 0;
-  server.init.Blob = savedWith(77);
+  server.initResult.Blob = saveWithCoins(77);
   device.processor().SynchronizeAsync().value();
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
-  EXPECT_TRUE(server.sent.empty());
+  EXPECT_TRUE(server.sentBatches.empty());
   EXPECT_EQ(coins(), 1005);
   device.player.SetValue(player);
   device.processor().SynchronizeAsync().value();
-  EXPECT_EQ(server.sent.size(), 1u);
+  EXPECT_EQ(server.sentBatches.size(), 1u);
   EXPECT_EQ(changed, 0);
 
   give(9);
@@ -655,7 +657,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
 
   // A third player starts the game and gets their own city. It stays like the first one.
   device.player.SetValue(sdk::Pid(9));
-  server.init.Blob = savedWith(30);
+  server.initResult.Blob = saveWithCoins(30);
   restart();
   EXPECT_EQ(coins(), 30);
   server.failuresLeft = 9;
@@ -672,17 +674,18 @@ TEST_F(Processor, SendsNothingMoreOnceAnotherPlayerHasLoggedIn) {
   give(5);
   device.processor().Batcher.EndCurrentBatch();
   give(7);
-  server.sent.clear();
+  server.sentBatches.clear();
   server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
   device.player.SetValue(sdk::Pid(8));
   const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
   heldAnswer.tryDone(BatchEndpointResponse{
-      200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{2}})});
+      200,
+      std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {makeResult(Success)}, sdk::Cas{2}})});
   base::MainThread::queue()->run();
   EXPECT_EQ(pushing.value().ResultType, PushResultType::Suspended);
-  EXPECT_EQ(server.sent.size(), 1);
-  EXPECT_EQ(pending(), 1);
+  EXPECT_EQ(server.sentBatches.size(), 1);
+  EXPECT_EQ(pendingBatchCount(), 1);
 }
 
 TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
@@ -694,12 +697,12 @@ TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
   EXPECT_EQ(device.processor().ResumeAsync(ResumeType::RevertChanges).value(), ResumeResultType::Reverted);
   EXPECT_EQ(coins(), 5);
-  EXPECT_EQ(pending(), 0) << "an undone action must not reach the server";
+  EXPECT_EQ(pendingBatchCount(), 0) << "an undone action must not reach the server";
   EXPECT_EQ(give(1), Success);
   device.processor().SuspendAsync().value();
   device.processor().ResumeAsync(ResumeType::RevertChanges).value();
   EXPECT_EQ(give(1), Success);
-  EXPECT_EQ(pending(), 2) << "the earlier batch may have been sent meanwhile, so nothing may join it";
+  EXPECT_EQ(pendingBatchCount(), 2) << "the earlier batch may have been sent meanwhile, so nothing may join it";
   device.processor().SuspendAsync().value();
   give(10);
   EXPECT_EQ(device.processor().ResumeAsync(ResumeType::SaveChanges).value(), ResumeResultType::Saved);
@@ -718,7 +721,7 @@ TEST_F(Processor, RecoversADamagedSave) {
   device.kill();
   base::writeFile(device.folder.file("PlayerBlob.json"), "{\"inven");
   base::writeFile(device.folder.file("LastSyncedBlob.json"), "{\"inven");
-  server.init.Blob = savedWith(20);
+  server.initResult.Blob = saveWithCoins(20);
   device.start();
   EXPECT_EQ(coins(), 27);
   EXPECT_EQ(device.blob().LoadState.Value(), BlobLoadState::LoadedExisting);
@@ -743,7 +746,7 @@ TEST_F(Processor, ShowsTheSameCityUntilWaitingWorkCanRunAgain) {
   device.processor().CommitAsync(waiting).value();
   give(7);
   waiting->how = Give::NeedsStorage;
-  server.init.Blob = savedWith(100);
+  server.initResult.Blob = saveWithCoins(100);
   const auto pullTask = device.processor().PullAsync();
   EXPECT_EQ(coins(), 12);
   EXPECT_EQ(give(1), Success);
@@ -806,14 +809,15 @@ TEST_F(Processor, SendsActionsMadeWhileItWaitedForTheServer) {
   give(2);
   const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
   heldAnswer.tryDone(BatchEndpointResponse{
-      200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{1}})});
+      200,
+      std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {makeResult(Success)}, sdk::Cas{1}})});
   base::MainThread::queue()->run();
   EXPECT_EQ(pushing.value().ResultType, PushResultType::PushedAllChanges);
   EXPECT_EQ(pushing.value().TransactionResults.size(), 3);
-  EXPECT_EQ(server.sent.size(), 2);
+  EXPECT_EQ(server.sentBatches.size(), 2);
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 8);
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(pendingBatchCount(), 0);
 }
 
 // Nothing is removed while an operation still works with it.
@@ -821,16 +825,16 @@ TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
   give(5);
   server.heldAnswer.emplace();
   const auto pushing = device.processor().PushAsync();
-  server.init.Blob = savedWith(3);
+  server.initResult.Blob = saveWithCoins(3);
   const auto pullTask = device.processor().PullAsync(true, [&] { device.processor().Batcher.Clear(); });
   give(7);
-  EXPECT_EQ(pending(), 2);
+  EXPECT_EQ(pendingBatchCount(), 2);
   const auto heldAnswer = *std::exchange(server.heldAnswer, std::nullopt);
   heldAnswer.tryDone(BatchEndpointResponse{503, nullptr});
   base::MainThread::queue()->run();
   EXPECT_EQ(pullTask.value().ResultType, PullResultType::FastForward);
   EXPECT_EQ(coins(), 3);
-  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(pendingBatchCount(), 0);
 }
 
 TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
@@ -839,8 +843,8 @@ TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
   const auto pullTask = device.processor().PullAsync();
   give(1);
   const auto heldAnswer = *std::exchange(server.heldInitAnswer, std::nullopt);
-  server.init.Blob = savedWith(100);
-  heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
+  server.initResult.Blob = saveWithCoins(100);
+  heldAnswer.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.initResult), {}});
   base::MainThread::queue()->run();
   EXPECT_EQ(pullTask.value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 106);

@@ -52,7 +52,7 @@ struct Binding : testing::Test {
     engine::World::deleteTemplate(original);
     return instance;
   }
-  SceneObject& label(SceneObject& parent, std::string format, std::vector<BoundProperty> names) {
+  SceneObject& addLabel(SceneObject& parent, std::string format, std::vector<BoundProperty> names) {
     return widget<UILabelBinder>(parent, [&](UILabelBinder& binder) {
       binder.stringFormat = std::move(format);
       binder.bindProperties = std::move(names);
@@ -80,7 +80,7 @@ TEST_F(Binding, LabelsShowWhatTheNearestViewModelSays) {
       {"", {{"GetNmae"}}, ""},            // misspelt: the label keeps its text
   };
   std::vector<SceneObject*> labels;
-  for (const Case& test : cases) labels.push_back(&label(house, test.format, test.names));
+  for (const Case& test : cases) labels.push_back(&addLabel(house, test.format, test.names));
   stage.frame();
   for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(text(*labels[i]), cases[i].shown) << i;
 
@@ -94,8 +94,8 @@ TEST_F(Binding, LabelsShowWhatTheNearestViewModelSays) {
 TEST_F(Binding, AFaultInOneWidgetDoesNotAffectOthers) {
   SceneObject& house = makeObject("House");
   auto& shop = house.add<Shop>();
-  label(house, "", {{"GetName"}, {"GetBroken"}});
-  SceneObject& otherLabel = label(house, "", {{"GetName"}});
+  addLabel(house, "", {{"GetName"}, {"GetBroken"}});
+  SceneObject& otherLabel = addLabel(house, "", {{"GetName"}});
   stage.frame();
   shop.Rename("Butcher");
   EXPECT_EQ(text(otherLabel), "Butcher");

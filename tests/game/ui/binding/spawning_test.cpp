@@ -17,7 +17,7 @@ namespace game {
 class Shelf final : public ViewModelBase {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
-    for (const base::Any& model : models) given += model.text() + " ";
+    for (const base::Any& model : models) receivedModels += model.text() + " ";
     ViewModelBase::Initialize(parent, models);
   }
   std::string GetPiece() const { return piece; }
@@ -30,7 +30,7 @@ class Shelf final : public ViewModelBase {
   PrefabProvider special;
   int32_t chosen = 10;
   bool mayAsk = false;
-  std::string piece = "ui/bar", given;
+  std::string piece = "ui/bar", receivedModels;
   std::vector<std::string> books{"red", "blue", "green"};
   std::optional<int32_t> price;
 };
@@ -77,7 +77,7 @@ struct Spawning : testing::Test {
     button.get<engine::Button>()->OnPointerClicked(event);
     shown.stage.frame();
   }
-  static std::string below(const SceneObject& object) {
+  static std::string childNames(const SceneObject& object) {
     std::string names;
     for (const SceneObject* child : object.children()) {
       if (!child->gone()) names += child->name().substr(0, child->name().find('(')) + " ";
@@ -108,16 +108,16 @@ TEST_F(Spawning, ATapBringsAPieceAndTheNextTakesItAway) {
     spawns.bindProperties = {{{}, 7}, {{"GetBooks", 1}}};
   });
   shown.stage.frame();
-  EXPECT_EQ(below(button), "");
+  EXPECT_EQ(childNames(button), "");
   tap(button);
-  ASSERT_EQ(below(button), "Lamp ");
-  EXPECT_EQ(button.children()[0]->get<Shelf>()->given, "7 blue ");
+  ASSERT_EQ(childNames(button), "Lamp ");
+  EXPECT_EQ(button.children()[0]->get<Shelf>()->receivedModels, "7 blue ");
   tap(button);
-  EXPECT_EQ(below(button), "");
+  EXPECT_EQ(childNames(button), "");
   button.setActive(false);
   button.setActive(true);
   shown.stage.frame();
-  EXPECT_EQ(below(button), "") << "nobody has tapped it";
+  EXPECT_EQ(childNames(button), "") << "nobody has tapped it";
 }
 
 TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
@@ -127,20 +127,20 @@ TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
     spawns.onlyRespawnOnChange = spawns.destroyOnUnload = true;
   });
   shown.stage.frame();
-  ASSERT_EQ(below(spawner), "bar ");
+  ASSERT_EQ(childNames(spawner), "bar ");
   const Ref<SceneObject> first(spawner.children()[0]);
   shelf.NotifyPropertyChanged("GetPiece");
   EXPECT_TRUE(first) << "the same name must keep the same object";
   shelf.piece = "ui/badge";
   shelf.NotifyPropertyChanged("GetPiece");
   shown.stage.frame();
-  EXPECT_EQ(below(spawner), "badge ");
+  EXPECT_EQ(childNames(spawner), "badge ");
   spawner.setActive(false);
   shown.stage.frame();
-  EXPECT_EQ(below(spawner), "");
+  EXPECT_EQ(childNames(spawner), "");
   spawner.setActive(true);
   shown.stage.frame();
-  EXPECT_EQ(below(spawner), "badge ");
+  EXPECT_EQ(childNames(spawner), "badge ");
 }
 
 TEST_F(Spawning, APieceWaitsForAllItsValues) {
@@ -150,12 +150,12 @@ TEST_F(Spawning, APieceWaitsForAllItsValues) {
     spawns.bindProperties = {{{"GetPrice"}}};
   });
   shown.stage.frame();
-  ASSERT_EQ(below(spawner), "Tag ");
+  ASSERT_EQ(childNames(spawner), "Tag ");
   const auto& tag = *spawner.children()[0]->get<Shelf>();
   EXPECT_FALSE(tag.IsInitialized());
   shelf.price = 12;
   shelf.NotifyPropertyChanged("GetPrice");
-  EXPECT_EQ(tag.given, "12 ");
+  EXPECT_EQ(tag.receivedModels, "12 ");
 
   SceneObject& plainPiece = *pieces.emplace_back(&engine::World::makeTemplate("Plain"));
   SceneObject& other = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
@@ -164,7 +164,7 @@ TEST_F(Spawning, APieceWaitsForAllItsValues) {
     spawns.bindProperties = {{{"GetPrice"}}};
   });
   shown.stage.frame();
-  EXPECT_EQ(below(other), "Plain ") << "a piece that needs no values";
+  EXPECT_EQ(childNames(other), "Plain ") << "a piece that needs no values";
 }
 
 TEST_F(Spawning, AListKeepsWhatStaysInIt) {
@@ -174,15 +174,15 @@ TEST_F(Spawning, AListKeepsWhatStaysInIt) {
     rows.reuseObjects = true;
   });
   shown.stage.frame();
-  EXPECT_EQ(below(list), "Book_01 Book_02 Book_03 ");
+  EXPECT_EQ(childNames(list), "Book_01 Book_02 Book_03 ");
   const Ref<SceneObject> green(list.children()[2]);
-  EXPECT_EQ(green->get<Shelf>()->given, "green 3 ");
+  EXPECT_EQ(green->get<Shelf>()->receivedModels, "green 3 ");
   shelf.books = {"green", "white"};
   shelf.NotifyPropertyChanged("GetBooks");
   shown.stage.frame();
   ASSERT_EQ(list.children().size(), 2u);
   EXPECT_EQ(list.children()[0], green.get());
-  EXPECT_EQ(list.children()[1]->get<Shelf>()->given, "white 2 ");
+  EXPECT_EQ(list.children()[1]->get<Shelf>()->receivedModels, "white 2 ");
   shelf.books = {"white", "green"};
   shelf.NotifyPropertyChanged("GetBooks");
   shown.stage.frame();
@@ -203,7 +203,7 @@ TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
     rows.prefabProviderProperty = {"GetSpecial"};
   });
   shown.stage.frame();
-  EXPECT_EQ(below(list), "Red_01 Book_02 Book_03 ");
+  EXPECT_EQ(childNames(list), "Red_01 Book_02 Book_03 ");
   EXPECT_EQ(list.children()[0]->transform().localScale(), glm::vec3(2)) << "it must have the same scale as the others";
   EXPECT_NEAR(list.children()[0]->transform().localEuler().z, 90, 0.01f);
 }
@@ -268,7 +268,7 @@ TEST_F(Spawning, AnAuthoredPieceStaysIfNoNameIsBound) {
     spawns.onlyRespawnOnChange = true;
   });
   shown.stage.frame();
-  EXPECT_EQ(below(spawner), "Lamp ");
+  EXPECT_EQ(childNames(spawner), "Lamp ");
 }
 
 // The second item waits for the bar, however long that takes.

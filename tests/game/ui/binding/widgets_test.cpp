@@ -39,10 +39,10 @@ class Gauge final : public ViewModelBase {
 class Dial final : public ViewModelBase {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
-    for (const base::Any& model : models) given += model.text() + " ";
+    for (const base::Any& model : models) receivedModels += model.text() + " ";
     ViewModelBase::Initialize(parent, models);
   }
-  std::string given;
+  std::string receivedModels;
 };
 
 }  // namespace game
@@ -139,7 +139,7 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
       {R"("UIFunctionBinder": {"bindEvents": "Start", "bindFunctions": ["Begin", "Nobody"]})",
        [this](SceneObject&) { return std::to_string(gauge->level); }, "1"},
       {R"("Dial": {}, "ViewModelBinder": {"bindEvents": "Start", "bindProperties": [7, "GetState"]})",
-       [](SceneObject& o) { return o.get<Dial>()->given; }, "7 Open "},
+       [](SceneObject& o) { return o.get<Dial>()->receivedModels; }, "7 Open "},
       // A group affects everything below it; without a fade the picture follows, too.
       {R"("Picture": {}, "OpacityGroup": {}, "UIAlphaBinder": {"_targetGraphic": {"node": "Widget"}, "_targetCanvas": {"node": "Widget"}, "bindProperty": "GetShare"})",
        [&](SceneObject& o) {

@@ -43,18 +43,18 @@ struct StatesThatMove : testing::Test {
     engine::World::deleteTemplate(original);
     stage.frame();
   }
-  float size() const { return light.transform().localScale().x; }
+  float lightScale() const { return light.transform().localScale().x; }
 };
 
 TEST_F(StatesThatMove, APieceLeavesBeforeItIsHidden) {
   EXPECT_FALSE(light.active()) << "nobody has seen it yet";
   lamp.Turn("On");
   stage.frames(30);
-  EXPECT_EQ(size(), 1);
+  EXPECT_EQ(lightScale(), 1);
   lamp.Turn("Off");
   stage.frames(4);
   EXPECT_TRUE(light.active());
-  EXPECT_LT(size(), 1);
+  EXPECT_LT(lightScale(), 1);
   stage.frames(4);
   EXPECT_FALSE(light.active());
 }
@@ -69,18 +69,18 @@ TEST_F(StatesThatMove, APieceThatIsWantedAgainWhileItLeavesStays) {
   stage.frames(30);
   EXPECT_TRUE(light.need<engine::OpacityGroup>().takesTouches);
   EXPECT_TRUE(light.active());
-  EXPECT_EQ(size(), 1);
+  EXPECT_EQ(lightScale(), 1);
 }
 
 TEST_F(StatesThatMove, APieceThatSwapsMovesOnlyWhenItsStateChangesAndNeverShowsWhatItReplaces) {
   light.get<Arrives>()->how = Arrives::How::Swap;
   light.setActive(true);
-  EXPECT_EQ(size(), 1) << "its screen has just opened";
+  EXPECT_EQ(lightScale(), 1) << "its screen has just opened";
   light.setActive(false);
   lamp.Turn("On");
-  EXPECT_LT(size(), 1);
+  EXPECT_LT(lightScale(), 1);
   stage.frames(20);
-  EXPECT_EQ(size(), 1);
+  EXPECT_EQ(lightScale(), 1);
   lamp.Turn("Off");
   EXPECT_FALSE(light.active()) << "its successor is already there";
 }

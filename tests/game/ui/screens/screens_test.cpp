@@ -33,15 +33,15 @@ class LoggingScreen final : public GameController {
     if (callbacks["?"]) callbacks["?"]();
     return state;
   }
-  void Enter() override { note("+"); }
-  void Suspend() override { note("z"); }
-  void Resume() override { note("!"); }
-  void Cleanup() override { note("-"); }
+  void Enter() override { noteCall("+"); }
+  void Suspend() override { noteCall("z"); }
+  void Resume() override { noteCall("!"); }
+  void Cleanup() override { noteCall("-"); }
   State state = State::READY;
   std::map<std::string, std::function<void()>> callbacks;  // called within these calls; "?" is `CheckState`
 
  private:
-  void note(const char* call) {
+  void noteCall(const char* call) {
     log_ += name_ + call + " ";
     if (callbacks[call]) callbacks[call]();
   }
@@ -54,7 +54,7 @@ struct QueuedScreens : testing::Test {
   kit::Stage stage;
   engine::SceneObject& host = engine::makeObject("Host");
   BackButtonStack back;
-  ToDoList outer{host, back}, inner{host, back, &outer};
+  ToDoList outerList{host, back}, innerList{host, back, &outerList};
   std::string log;
   std::shared_ptr<LoggingScreen> add(ToDoList& list, std::string name, int32_t priority,
                                      GameController::State state = GameController::State::READY) {
@@ -67,12 +67,12 @@ struct QueuedScreens : testing::Test {
 };
 
 TEST_F(QueuedScreens, AMoreImportantScreenInterruptsAndThenGivesWay) {
-  const auto a = add(inner, "A", GameController::MID);
+  const auto a = add(innerList, "A", GameController::MID);
   EXPECT_EQ(takeLog(), "") << "nothing may open before the city is loaded";
-  inner.Enable();
-  const auto b = add(inner, "B", GameController::HIGH);
+  innerList.Enable();
+  const auto b = add(innerList, "B", GameController::HIGH);
   stage.frame();
-  const auto c = add(inner, "C", GameController::MINIGAME);
+  const auto c = add(innerList, "C", GameController::MINIGAME);
   stage.frame();
   EXPECT_EQ(takeLog(), "A+ Az B+ ");
   b->Exit();
@@ -84,33 +84,33 @@ TEST_F(QueuedScreens, AMoreImportantScreenInterruptsAndThenGivesWay) {
 }
 
 TEST_F(QueuedScreens, AScreenOpensOnceItIsReadyAndGoesIfItGivesUp) {
-  inner.Enable();
-  const auto late = add(inner, "late", GameController::HIGH, GameController::State::PENDING);
-  add(inner, "gone", GameController::MID, GameController::State::ABORT);
-  add(inner, "next", GameController::MID);
+  innerList.Enable();
+  const auto late = add(innerList, "late", GameController::HIGH, GameController::State::PENDING);
+  add(innerList, "gone", GameController::MID, GameController::State::ABORT);
+  add(innerList, "next", GameController::MID);
   stage.frames(2);
   EXPECT_EQ(takeLog(), "gone- next+ ");
   late->state = GameController::State::READY;
   stage.frame();
   EXPECT_EQ(takeLog(), "nextz late+ ");
-  const auto waiting = add(inner, "waiting", GameController::LOW);
+  const auto waiting = add(innerList, "waiting", GameController::LOW);
   waiting->Exit();
   EXPECT_EQ(takeLog(), "waiting- ");
 }
 
 TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
-  outer.Enable();
-  inner.Enable();
-  const auto tutorial = add(outer, "FTUE", GameController::MID);
-  add(inner, "dialog", GameController::MAX);
-  add(inner, "DynamicQuestDialog", GameController::MID);
+  outerList.Enable();
+  innerList.Enable();
+  const auto tutorial = add(outerList, "FTUE", GameController::MID);
+  add(innerList, "dialog", GameController::MAX);
+  add(innerList, "DynamicQuestDialog", GameController::MID);
   stage.frame();
   EXPECT_EQ(takeLog(), "FTUE+ dialog- DynamicQuestDialog+ ");
 }
 
 // B interrupts A. One of them ends from within a call that the list makes.
 TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
-  inner.Enable();
+  innerList.Enable();
   struct Case {
     const char *who, *call, *ends, *calls;
   };
@@ -122,18 +122,18 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
                b = std::make_shared<LoggingScreen>("B", GameController::HIGH, log);
     const auto& endingScreen = *test.ends == 'A' ? a : b;
     (*test.who == 'A' ? a : b)->callbacks[test.call] = [&] { endingScreen->Exit(); };
-    const base::Subscription changed = inner.OnControllerChanged.on([&] {
-      if (inner.Controller() == b.get() && b->callbacks["changed"]) b->callbacks["changed"]();
+    const base::Subscription changed = innerList.OnControllerChanged.on([&] {
+      if (innerList.Controller() == b.get() && b->callbacks["changed"]) b->callbacks["changed"]();
     });
-    inner.Add(a);
-    inner.Add(b);
+    innerList.Add(a);
+    innerList.Add(b);
     stage.frames(2);
     b->Exit();
     stage.frames(2);
     a->Exit();
     EXPECT_EQ(takeLog(), test.calls);
-    EXPECT_FALSE(inner.Controller());
-    EXPECT_FALSE(inner.Contains("A") || inner.Contains("B"));
+    EXPECT_FALSE(innerList.Controller());
+    EXPECT_FALSE(innerList.Contains("A") || innerList.Contains("B"));
   }
 }
 
@@ -144,9 +144,9 @@ TEST_F(QueuedScreens, AScreenThatCannotBeginLetsTheNextOneIn) {
     void Enter() override { throw base::NotFound("no template"); }
   };
   engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { log += text + " "; }});
-  inner.Enable();
-  inner.Add(std::make_shared<Broken>());
-  add(inner, "next", GameController::MID);
+  innerList.Enable();
+  innerList.Add(std::make_shared<Broken>());
+  add(innerList, "next", GameController::MID);
   stage.frame();
   engine::sendFaultsTo({});
   EXPECT_NE(log.find("no template"), std::string::npos);
@@ -155,7 +155,7 @@ TEST_F(QueuedScreens, AScreenThatCannotBeginLetsTheNextOneIn) {
 
 // Screens of any priority are added, become ready and end at random, some of them from within a call of the list.
 TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
-  outer.Enable(), inner.Enable();
+  outerList.Enable(), innerList.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {
     std::vector<std::shared_ptr<LoggingScreen>> screens;
@@ -163,7 +163,7 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
       const int32_t action = random.between(0, 5);
       if (action == 0 || screens.empty()) {
         const bool late = random.between(0, 2) == 0;
-        screens.push_back(add(inner, std::to_string(screens.size()),
+        screens.push_back(add(innerList, std::to_string(screens.size()),
                               random.between(GameController::LOW, GameController::MAX),
                               late ? GameController::State::PENDING : GameController::State::READY));
       }
@@ -180,8 +180,9 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
     }
     for (const auto& screen : screens) screen->state = GameController::State::READY;
     stage.frames(2);
-    for (size_t i = 0; i < screens.size() && inner.Controller(); ++i, stage.frames(2)) inner.Controller()->Exit();
-    EXPECT_FALSE(inner.Controller()) << log;
+    for (size_t i = 0; i < screens.size() && innerList.Controller(); ++i, stage.frames(2))
+      innerList.Controller()->Exit();
+    EXPECT_FALSE(innerList.Controller()) << log;
     const std::vector<std::string> words = base::split(log, " ");
     for (const auto& screen : screens) {
       const std::string came = screen->Name() + "+", went = screen->Name() + "-";
@@ -202,8 +203,8 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
     int32_t& times;
   };
   int32_t screen = 0, lesson = 0;
-  inner.Add(std::make_shared<Asked>(screen));
-  outer.Add(std::make_shared<Asked>(lesson));
+  innerList.Add(std::make_shared<Asked>(screen));
+  outerList.Add(std::make_shared<Asked>(lesson));
   stage.frame();
   back.OnBackButton();
   EXPECT_EQ(screen, 0);
@@ -214,10 +215,10 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
     bool OnBackButton() override { return list.Controller()->Exit(), false; }
     ToDoList& list;
   };
-  Ends handler(inner);
+  Ends handler(innerList);
   back.OuterToDoListHandler = &handler;
   back.OnBackButton();
-  EXPECT_FALSE(inner.Controller());
+  EXPECT_FALSE(innerList.Controller());
   EXPECT_EQ(screen, 0);
 }
 

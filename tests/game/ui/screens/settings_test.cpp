@@ -17,7 +17,7 @@ struct Settings : testing::Test {
   SoundSystem speaker{engine::makeObject("Speaker"), shown.db};
   GameSounds sounds{speaker, shown.systems->BackButton, shown.systems->LoadingScreen};
   template <class T>
-  T& open(const char* path) {
+  T& openSetting(const char* path) {
     ShowSettings();
     shown.stage.frames(30);
     return shown.dialog()->find(path)->need<T>();
@@ -27,7 +27,7 @@ struct Settings : testing::Test {
 TEST_F(Settings, SwitchMusicAndSoundsOffAndOn) {
   for (const auto& [name, isMuted] :
        {std::pair("Music/Switch", &PlayerPrefsManager::MuteMusic), {"Sounds/Switch", &PlayerPrefsManager::MuteSFX}}) {
-    auto& toggle = open<engine::Toggle>(name);
+    auto& toggle = openSetting<engine::Toggle>(name);
     for (const bool on : {false, true}) {
       engine::PointerEvent finger;
       std::string soundIds;
@@ -47,7 +47,7 @@ TEST_F(Settings, EachLegalButtonOpensItsOwnPage) {
   for (const auto& [button, page] :
        {std::pair("Legal/Terms", "terms-of-service"), {"Legal/Privacy", "privacy-policy"}}) {
     const kit::Browser browser;
-    engine::callAll(open<engine::Button>(button).tapped);
+    engine::callAll(openSetting<engine::Button>(button).tapped);
     EXPECT_EQ(browser.waitForAddresses(), std::string("http://localhost/") + page + "/\n");
     ToDoList::Instance().Controller()->OnBackButton();
     shown.stage.frames(30);

@@ -9,7 +9,7 @@ namespace game {
 namespace {
 
 // The area on the screen that all its parts cover.
-engine::Box seen(const ModelView& view) {
+engine::Box boundsInView(const ModelView& view) {
   engine::Box box{glm::vec2(1e9f), glm::vec2(-1e9f)};
   view.Model()->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     for (const engine::Vertex& vertex : part.mesh()->vertices()) {
@@ -30,7 +30,7 @@ TEST(ModelView, FillsItsRectangleWithWhateverItShows) {
       view.Show(id);
       ASSERT_TRUE(view.Model()) << id;
       rect.setSizeDelta(size);
-      const engine::Box box = seen(view);
+      const engine::Box box = boundsInView(view);
       EXPECT_TRUE(rect.box().contains(box.low + 1.0f) && rect.box().contains(box.high - 1.0f)) << id;
       const glm::vec2 share = (box.high - box.low) / size;
       EXPECT_GT(std::max(share.x, share.y), 0.8f) << id;

@@ -15,67 +15,69 @@ struct Effects : testing::Test {
   kit::Stage stage;
   engine::SceneObject& moment = engine::makeObject("Moment");
   EffectChain& chain = moment.add<EffectChain>();
-  std::string told;
-  std::function<void()> tell(const char* text) {
-    return [this, text] { told += text; };
+  std::string callLog;
+  std::function<void()> logAppender(const char* text) {
+    return [this, text] { callLog += text; };
   }
-  std::shared_ptr<AnimatedCallback> call(const char* text) { return std::make_shared<AnimatedCallback>(tell(text)); }
+  std::shared_ptr<AnimatedCallback> loggingCallback(const char* text) {
+    return std::make_shared<AnimatedCallback>(logAppender(text));
+  }
 };
 
 TEST_F(Effects, PlayOneAfterTheOther) {
-  const auto callback = call("b");
+  const auto callback = loggingCallback("b");
   callback->NeedToWait = true;
   callback->SetBlocking(true);
-  chain.Add(std::make_shared<AnimatedDelay>(call("a"), AnimationModifiers::CreateDelay(0.25f).Delay));
+  chain.Add(std::make_shared<AnimatedDelay>(loggingCallback("a"), AnimationModifiers::CreateDelay(0.25f).Delay));
   chain.Add(callback);
-  chain.Add(call("c"));
+  chain.Add(loggingCallback("c"));
   stage.frames(3, 0.1);
-  EXPECT_EQ(told, "") << "it starts in the frame after the delay";
+  EXPECT_EQ(callLog, "") << "it starts in the frame after the delay";
   EXPECT_TRUE(InputDisablerSystem::IsDisabled());
   stage.frame(0.1);
-  EXPECT_EQ(told, "ab");
+  EXPECT_EQ(callLog, "ab");
   stage.frames(5, 0.1);
-  EXPECT_EQ(told, "ab") << "the chain is paused";
+  EXPECT_EQ(callLog, "ab") << "the chain is paused";
   callback->NeedToWait = false;
   stage.frames(2, 0.1);
-  EXPECT_EQ(told, "abc");
+  EXPECT_EQ(callLog, "abc");
   EXPECT_FALSE(chain.Running());
   EXPECT_FALSE(InputDisablerSystem::IsDisabled());
 
-  chain.Add(After(9, tell("d")));
-  chain.Add(call("e"));
+  chain.Add(After(9, logAppender("d")));
+  chain.Add(loggingCallback("e"));
   chain.Finish();
-  EXPECT_EQ(told, "abcde");
-  chain.Add(After(9, tell("f")));
+  EXPECT_EQ(callLog, "abcde");
+  chain.Add(After(9, logAppender("f")));
   stage.frame();
   moment.setActive(false);
   EXPECT_FALSE(InputDisablerSystem::IsDisabled()) << "an interrupted chain must enable touches again";
-  EXPECT_EQ(told, "abcde");
+  EXPECT_EQ(callLog, "abcde");
 }
 
 TEST_F(Effects, ParticlesAreRemovedWhenTheyHaveEnded) {
   engine::SceneObject& sparks = engine::World::makeTemplate("Sparks");
   sparks.add<engine::ParticleSystem>().duration = 0.5f;
   chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(10, 0, 0), 0.2f, moment, &sparks));
-  chain.Add(call("next"));
+  chain.Add(loggingCallback("next"));
   stage.frame(0.1);
   ASSERT_EQ(moment.children().size(), 1u);
   EXPECT_EQ(moment.children()[0]->transform().localPosition(), glm::vec3(10, 25, -100));
   EXPECT_FALSE(InputDisablerSystem::IsDisabled());
-  EXPECT_EQ(told, "");
+  EXPECT_EQ(callLog, "");
   stage.frames(2, 0.1);
-  EXPECT_EQ(told, "next") << "the next effect starts while they are still flying";
+  EXPECT_EQ(callLog, "next") << "the next effect starts while they are still flying";
   EXPECT_EQ(moment.children().size(), 1u);
   stage.frames(4, 0.1);
   EXPECT_TRUE(moment.children().empty());
 
   chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(0), 0, moment, &sparks));
-  chain.Add(After(0.2f, tell("late")));
+  chain.Add(After(0.2f, logAppender("late")));
   stage.frame(0.1);
   chain.DropWaiting();
   stage.frames(3, 0.1);
   EXPECT_EQ(moment.children().size(), 1u) << "they must not vanish in mid-air";
-  EXPECT_EQ(told, "next");
+  EXPECT_EQ(callLog, "next");
   engine::World::deleteTemplate(sparks);
 }
 

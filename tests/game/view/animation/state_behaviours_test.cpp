@@ -18,8 +18,8 @@ struct Behaviours : testing::Test {
   kit::Interface ui;
   Behaviours() { RegisterGameTypes(); }
 
-  // An object that rests, and works after the trigger `go`; with the behaviours of each state.
-  SceneObject& worker(const std::string& resting, const std::string& working, const std::string& components = "") {
+  // An object that rests, and works after the trigger `triggerAndWait`; with the behaviours of each state.
+  SceneObject& showWorker(const std::string& resting, const std::string& working, const std::string& components = "") {
     return ui.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + components +
                    R"("Animator": {"controller": {"type": "AnimatorController",
              "parameters": [{"name": "go"}, {"name": "back"}, {"name": "gesture", "kind": "Int"}, {"name": "busy", "kind": "Bool"}, {"name": "speed", "kind": "Float"}],
@@ -29,7 +29,7 @@ struct Behaviours : testing::Test {
                    working + R"(], "transitions": [{"to": "Rests", "when": [{"parameter": "back"}]}]}]}},
            "children": [{"name": "Hand", "Rect": {}}]})");
   }
-  void go(SceneObject& object, const char* trigger) {
+  void triggerAndWait(SceneObject& object, const char* trigger) {
     object.get<Animator>()->setTrigger(trigger);
     ui.frames(2, 0.05);
   }
@@ -52,9 +52,9 @@ TEST_F(Behaviours, ActWithTheirState) {
        "busy", 0},
   };
   for (const Case& test : cases) {
-    SceneObject& object = worker("", test.working);
+    SceneObject& object = showWorker("", test.working);
     ui.frame();
-    go(object, "go");
+    triggerAndWait(object, "go");
     ui.frames(10, 0.05);
     EXPECT_EQ(static_cast<int>(object.get<Animator>()->getFloat(test.asked)), test.expected) << test.working;
   }
@@ -62,17 +62,17 @@ TEST_F(Behaviours, ActWithTheirState) {
 
 TEST_F(Behaviours, AttachPropsToAHandAndRemoveThem) {
   ui.write("hammer.json", R"({"Rect": {}})");
-  SceneObject& object = worker(
+  SceneObject& object = showWorker(
       "",
       R"({"type": "AttachPropBehavior", "PropName": "Hammer", "Prefab": {"asset": "hammer"}, "PropBone": "Hand", "PositionOffset": [1, 2, 3]},
                                {"type": "RemovePropBehavior", "PropName": "Hammer"})");
   ui.frame();
-  go(object, "go");
+  triggerAndWait(object, "go");
   const SceneObject* hammer = object.get<AnimationEventHelper>()->GetProp("Hammer");
   ASSERT_TRUE(hammer);
   EXPECT_EQ(hammer->parent(), object.find("Hand"));
   EXPECT_EQ(hammer->transform().localPosition(), glm::vec3(1, 2, 3));
-  go(object, "back");
+  triggerAndWait(object, "back");
   EXPECT_FALSE(object.get<AnimationEventHelper>()->GetProp("Hammer"));
 }
 
@@ -85,12 +85,12 @@ TEST_F(Behaviours, RemovePropsThatTheTemplateContains) {
           "children": [{"name": "Head", "Rect": {}, "children": [{"name": "Hat", "Rect": {}}]}]})");
   EXPECT_EQ(figure.get<AnimationEventHelper>()->GetProp("Hat"), figure.find("Hat"));
   ui.frame();
-  go(figure, "go");
+  triggerAndWait(figure, "go");
   EXPECT_FALSE(figure.find("Hat"));
 }
 
 TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
-  SceneObject& object = worker("", R"({"type": "StateTransitionMonitor"})");
+  SceneObject& object = showWorker("", R"({"type": "StateTransitionMonitor"})");
   std::string log;
   auto* monitor = object.get<Animator>()->behaviour<StateTransitionMonitor>("Works");
   ASSERT_TRUE(monitor);
@@ -100,8 +100,8 @@ TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
       [&](Animator&, const auto& state, int layer) { log += "in " + state.name + std::to_string(layer); });
   subscriptions += monitor->StateExited.on([&](Animator&, const auto&, int) { log += " out"; });
   ui.frame();
-  go(object, "go");
-  go(object, "back");
+  triggerAndWait(object, "go");
+  triggerAndWait(object, "back");
   EXPECT_EQ(log, "in Works0 out");
 }
 
@@ -114,27 +114,27 @@ TEST_F(Behaviours, StartAndStopSounds) {
                                   : " ") +
                 std::to_string(std::lround(sound.fadeTime * 10 + sound.freqMult * 100)) + " ";
   });
-  SceneObject& object = worker(
+  SceneObject& object = showWorker(
       "",
       R"({"type": "PlaySoundBehavior", "SoundId": "Saw", "is3D": true, "fadeInTime": 0.5, "fadeOutTime": 0.3, "matchAnimSpeed": true})");
   object.get<Animator>()->speed = 2;
   ui.frame();
-  go(object, "go");
+  triggerAndWait(object, "go");
   EXPECT_EQ(requests, "Saw there 205 ");
   engine::destroyNow(object);
   EXPECT_EQ(requests, "Saw there 205 Saw ends 103 ");
 }
 
 TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
-  SceneObject& brief = worker("", "", R"("DestroyOnAnimState": {"animStateNames": ["Works"]}, )");
+  SceneObject& brief = showWorker("", "", R"("DestroyOnAnimState": {"animStateNames": ["Works"]}, )");
   const engine::Ref<SceneObject> reference(brief);
   ui.frames(3);
   EXPECT_TRUE(reference);
-  go(brief, "go");
+  triggerAndWait(brief, "go");
   EXPECT_FALSE(reference);
 
   for (const char* state : {"Rests", "Works"}) {  // the second starts in the state where the first ended
-    SceneObject& entrance = worker("", "");
+    SceneObject& entrance = showWorker("", "");
     auto& once = entrance.find("Hand")->add<AnimatorPlayOnceThenHold>();
     once.MasterAnimator = entrance.get<Animator>();
     once.HoldTrigger = "go";

@@ -331,11 +331,11 @@ struct TemplateSounds : Sounds {
     sounds.SetGroupMute(ProtoSoundGroup::fx, false);
   }
   ~TemplateSounds() override { shown.root.SoundSystem = nullptr; }
-  void open() {
+  void reopenScreen() {
     screen.setActive(false);
     screen.setActive(true);
   }
-  bool heard(const char* id) const { return sounds.IsSoundEventPlaying(id); }
+  bool isPlaying(const char* id) const { return sounds.IsSoundEventPlaying(id); }
 };
 
 TEST_F(TemplateSounds, PlayInAScreenThatOpens) {
@@ -343,28 +343,28 @@ TEST_F(TemplateSounds, PlayInAScreenThatOpens) {
   simple.soundID = "BuildConfirm";
   simple.delay = 0.4f;
   part.add<TriggerSound>().sound.soundIds = {"QuestStart"};
-  open();
+  reopenScreen();
   frames(sounds, 3);
-  EXPECT_FALSE(heard("BuildConfirm"));
-  EXPECT_TRUE(heard("QuestStart"));
+  EXPECT_FALSE(isPlaying("BuildConfirm"));
+  EXPECT_TRUE(isPlaying("QuestStart"));
   frames(sounds, 4);
-  EXPECT_TRUE(heard("BuildConfirm"));
+  EXPECT_TRUE(isPlaying("BuildConfirm"));
   EXPECT_TRUE(part.active());
 }
 
 TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
   part.add<PlaySoundSequence>().Sounds = {"AmbienceNear", "", "QuestStart"};
   frames(sounds, 1);
-  EXPECT_FALSE(heard("AmbienceNear")) << "not when it is created";
-  open();
+  EXPECT_FALSE(isPlaying("AmbienceNear")) << "not when it is created";
+  reopenScreen();
   frames(sounds, 1);
-  EXPECT_TRUE(heard("AmbienceNear") && heard("QuestStart"));
+  EXPECT_TRUE(isPlaying("AmbienceNear") && isPlaying("QuestStart"));
   part.setActive(false);
-  EXPECT_FALSE(heard("AmbienceNear")) << "otherwise the sound would never stop";
-  EXPECT_TRUE(heard("QuestStart"));
+  EXPECT_FALSE(isPlaying("AmbienceNear")) << "otherwise the sound would never stop";
+  EXPECT_TRUE(isPlaying("QuestStart"));
   part.setActive(true);
   frames(sounds, 1);
-  EXPECT_TRUE(heard("AmbienceNear")) << "and at each return";
+  EXPECT_TRUE(isPlaying("AmbienceNear")) << "and at each return";
 }
 
 TEST_F(TemplateSounds, RepeatUntilTheyAreStopped) {
@@ -372,13 +372,13 @@ TEST_F(TemplateSounds, RepeatUntilTheyAreStopped) {
   hammer.sound.soundIds = {"BuildConfirm"};
   hammer.sound.isLooping = true;
   hammer.sound.loopingDelay = 3;
-  open();
+  reopenScreen();
   const auto beats = [&](int seconds) {
     int count = 0;
     for (int i = 0; i < 10 * seconds; ++i) {
-      const bool before = heard("BuildConfirm");
+      const bool before = isPlaying("BuildConfirm");
       frames(sounds, 1);
-      count += !before && heard("BuildConfirm");
+      count += !before && isPlaying("BuildConfirm");
     }
     return count;
   };
@@ -399,10 +399,10 @@ TEST_F(TemplateSounds, CanPlayWhenTheirObjectIsDisabled) {
     gong.sound.playAfterDelay = test.after;
     gong.playOnAwake = false;
     gong.playOnDisable = true;
-    open();
+    reopenScreen();
     if (test.another) RaiseAudio("QuestStart");
     frames(sounds, 3);
-    EXPECT_EQ(heard("QuestStart"), test.another);
+    EXPECT_EQ(isPlaying("QuestStart"), test.another);
     engine::destroy(engine::Ref<engine::SceneObject>(sheet));
     frames(sounds, 4);
     const auto& voices = sounds.GetSoundGroup(ProtoSoundGroup::fx).Voices();

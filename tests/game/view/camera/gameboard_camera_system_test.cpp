@@ -20,7 +20,7 @@ struct BoundedCamera : GameboardCameraSystem {
     ClampFocusPoint = [](const glm::vec2& point) { return glm::clamp(point, glm::vec2(-10), glm::vec2(10)); };
     SetCameraFocus({0, 0});
   }
-  void run(float seconds) {
+  void runSeconds(float seconds) {
     for (float elapsed = 0; elapsed < seconds - kFrameSeconds / 2; elapsed += kFrameSeconds) LateTick(kFrameSeconds);
   }
 };
@@ -29,11 +29,11 @@ TEST(CameraSystem, GlidesToAPlaceAndTellsOnce) {
   BoundedCamera camera;
   int arrived = 0;
   camera.LookAtMe({4, 0}, 1, [&] { ++arrived; });
-  camera.run(0.5f);
+  camera.runSeconds(0.5f);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 4 * 0.6458f, 0.01f);
-  camera.run(0.5f);
+  camera.runSeconds(0.5f);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 4, 1e-4f);
-  camera.run(0.1f);
+  camera.runSeconds(0.1f);
   EXPECT_EQ(arrived, 1);
 }
 
@@ -41,7 +41,7 @@ TEST(CameraSystem, ReportsThatItHasArrivedEvenIfThatTakesNoTime) {
   BoundedCamera camera;
   int arrived = 0;
   camera.LookAtMe({4, 0}, 0, [&] { ++arrived; });
-  camera.run(0.1f);
+  camera.runSeconds(0.1f);
   EXPECT_EQ(arrived, 1) << "a story that waits for it would never continue";
   EXPECT_EQ(camera.FocusPoint.Value().x, 4);
 }
@@ -50,7 +50,7 @@ TEST(CameraSystem, ACallbackMayBeginTheNextMove) {
   BoundedCamera camera;
   int second = 0;
   camera.LookAtMe({1, 0}, 0.1f, [&] { camera.LookAtMe({2, 0}, 0.1f, [&] { ++second; }); });
-  camera.run(1);
+  camera.runSeconds(1);
   EXPECT_EQ(second, 1);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 2, 1e-4f);
 }
@@ -60,13 +60,13 @@ TEST(CameraSystem, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
     BoundedCamera camera;
     camera.LookAtMe({4, 0}, 0.6f);
     camera.ZoomInTo(0.5f, 0.6f);
-    camera.run(0.3f);
+    camera.runSeconds(0.3f);
     if (turnsAway) camera.LookAtMe({-4, 0}, 0.6f);
-    camera.run(1);
+    camera.runSeconds(1);
     EXPECT_NEAR(camera.Zoom.Value(), 0.5f, 1e-4f);
     EXPECT_NEAR(camera.ExtraZoom.Value(), 0, 1e-4f) << "the extra zoom would never be reset";
     camera.ZoomInTo(0.2f, 0.6f);
-    camera.run(1);
+    camera.runSeconds(1);
     EXPECT_NEAR(camera.Zoom.Value(), 0.5f, 1e-4f) << "the camera is already closer";
   }
 }
@@ -89,20 +89,20 @@ TEST(CameraSystem, KeepsGlidingAfterAFastDragAndReturnsInsideTheBorder) {
     before = camera.FocusPoint.Value();
   }
   EXPECT_GT(before.x, released + 0.5f);
-  camera.run(0.2f);
+  camera.runSeconds(0.2f);
   EXPECT_EQ(camera.FocusPoint.Value(), before);
 
   camera.Press();
   camera.Drag({12, 0});
   EXPECT_EQ(camera.FocusPoint.Value().x, 12) << "a finger may pull the board past the edge";
   camera.EndDrag();
-  camera.run(0.6f);
+  camera.runSeconds(0.6f);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 10, 1e-3f);
 
   camera.LookAtMe({12, 0}, 0.1f);
-  camera.run(0.2f);
+  camera.runSeconds(0.2f);
   camera.Kill();
-  camera.run(0.6f);
+  camera.runSeconds(0.6f);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 12, 1e-3f) << "a place that the game shows must stay reachable";
 }
 
@@ -113,7 +113,7 @@ TEST(CameraSystem, ThePlayerCanAlwaysLeaveWhatTheGameShows) {
   camera.Press();
   EXPECT_FALSE(camera.followTransform);
   camera.SetExtraZoom(0.3f, 0.2f, true);
-  camera.run(0.4f);
+  camera.runSeconds(0.4f);
   camera.TakeOverExtraZoom(0.2f);
   EXPECT_FALSE(camera.zoomFrozen);
 }
@@ -125,7 +125,7 @@ TEST(CameraSystem, TurnsToTheNearestOfEightDirections) {
   for (const auto& [yaw, settled] : cases) {
     BoundedCamera camera;
     camera.SetYaw(yaw);
-    camera.run(1);
+    camera.runSeconds(1);
     EXPECT_NEAR(camera.Yaw.Value(), settled, 1e-3f) << yaw;
   }
 }
@@ -137,7 +137,7 @@ TEST(CameraSystem, TheTutorialBlocksOnlyThePlayersOwnMoves) {
   camera.Drag({3, 0});
   EXPECT_EQ(camera.FocusPoint.Value().x, 0);
   camera.LookAtMe({3, 0}, 0.2f);
-  camera.run(0.3f);
+  camera.runSeconds(0.3f);
   EXPECT_NEAR(camera.FocusPoint.Value().x, 3, 1e-4f);
 }
 

@@ -16,7 +16,7 @@ namespace {
 class MoverTest : public testing::Test {
  protected:
   // Drives on for a moment, and returns the highest position and the last lean.
-  std::pair<float, float> go(int frames, float turning) {
+  std::pair<float, float> driveFrames(int frames, float turning) {
     float highest = 0;
     for (int i = 0; i < frames; ++i) {
       stage.frame();
@@ -35,19 +35,19 @@ class MoverTest : public testing::Test {
 TEST_F(MoverTest, LeansOutOfTheCurveAndStandsUprightAfterIt) {
   mover->lean = 6;
   mover->ChooseLook(1);
-  EXPECT_NEAR(go(10, 0).second, 0, 0.01f);
-  EXPECT_GT(go(40, 2).second, 2);  // to the right: the right side rises
-  EXPECT_LT(go(80, -2).second, -2);
-  EXPECT_NEAR(go(90, 0).second, 0, 0.1f);
+  EXPECT_NEAR(driveFrames(10, 0).second, 0, 0.01f);
+  EXPECT_GT(driveFrames(40, 2).second, 2);  // to the right: the right side rises
+  EXPECT_LT(driveFrames(80, -2).second, -2);
+  EXPECT_NEAR(driveFrames(90, 0).second, 0, 0.1f);
 }
 
 TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
   mover->jump = 0.2f;
   mover->ChooseLook(1);
-  EXPECT_LT(go(10, 0).first, 0.02f);
+  EXPECT_LT(driveFrames(10, 0).first, 0.02f);
   mover->Touch();
-  EXPECT_NEAR(go(30, 0).first, 0.215f, 0.02f);
-  EXPECT_LT(go(10, 0).first, 0.02f);
+  EXPECT_NEAR(driveFrames(30, 0).first, 0.215f, 0.02f);
+  EXPECT_LT(driveFrames(10, 0).first, 0.02f);
   EXPECT_EQ(mover->transform().localScale(), glm::vec3(1));
 }
 
@@ -55,7 +55,7 @@ TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
   mover->object().add<engine::MeshFilter>().setMesh(engine::missingMesh());
   mover->ChooseLook(1);
   const float front = engine::missingMesh()->bounds().high.z, height = mover->Height();
-  go(1, 0);
+  driveFrames(1, 0);
   const auto isSeen = [&](std::optional<float> gate, bool enters, bool visible) {
     stage.frame();
     mover->HideBeyondGate(gate, enters);
@@ -77,13 +77,13 @@ TEST_F(MoverTest, APersonTurnsToThePlayerForAMoment) {
   engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({5, 3, 0});
   mover->steps = 4;
   mover->ChooseLook(1);
-  go(5, 0);
+  driveFrames(5, 0);
   const auto looksTo = [&] { return mover->transform().forward().x; };
   EXPECT_NEAR(looksTo(), 0, 0.01f);
   mover->Touch();
-  go(25, 0);
+  driveFrames(25, 0);
   EXPECT_GT(looksTo(), 0.95f);
-  go(60, 0);
+  driveFrames(60, 0);
   EXPECT_NEAR(looksTo(), 0, 0.05f);
 }
 

@@ -15,63 +15,63 @@ struct Tweens : testing::Test {
   kit::Stage stage;
   SceneObject& driver = engine::makeObject("Driver");
   SceneObject& object = engine::makeObject("Thing");
-  std::vector<std::string> told;
+  std::vector<std::string> endLog;
   Tweens() { driver.add<QTween>(); }
-  TweenMaker::OnEnd tell(std::string text) {
-    return [this, text = std::move(text)] { told.push_back(text); };
+  TweenMaker::OnEnd logAppender(std::string text) {
+    return [this, text = std::move(text)] { endLog.push_back(text); };
   }
   float x() const { return object.transform().localPosition().x; }
 };
 
 TEST_F(Tweens, EachStepStartsFromTheCurrentPosition) {
   Sequence steps;
-  steps.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, tell("first"));
-  steps.LocalMoveTo(object, {20, 5, 0}, 1, Ease::Linear, 0.5f, tell("second"));
-  steps.SetOnEnd(tell("all"));
+  steps.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, logAppender("first"));
+  steps.LocalMoveTo(object, {20, 5, 0}, 1, Ease::Linear, 0.5f, logAppender("second"));
+  steps.SetOnEnd(logAppender("all"));
   stage.frames(5, 0.1);
   EXPECT_NEAR(x(), 4, 1.01);
   EXPECT_TRUE(steps.IsRunning());
   stage.frames(30, 0.1);
   EXPECT_EQ(object.transform().localPosition(), glm::vec3(20, 5, 0));
-  EXPECT_EQ(told, (std::vector<std::string>{"first", "second", "all"}));
+  EXPECT_EQ(endLog, (std::vector<std::string>{"first", "second", "all"}));
   EXPECT_FALSE(steps.IsRunning());
 }
 
 TEST_F(Tweens, AGroupMayGrowAndStartAgainInItsOwnCallbacks) {
   Group group(false);
-  const auto grow = [&] { group.WaitFor(object, 0.1f, tell("grown")); };
-  group.Custom(object, 0.1f, grow, {}, 0, tell("first"));
+  const auto grow = [&] { group.WaitFor(object, 0.1f, logAppender("grown")); };
+  group.Custom(object, 0.1f, grow, {}, 0, logAppender("first"));
   group.SetOnEnd([&] {
-    told.push_back("all");
+    endLog.push_back("all");
     EXPECT_TRUE(group.Start()) << "there is nothing left to start";
-    group.WaitFor(object, 0.1f, tell("again"));
+    group.WaitFor(object, 0.1f, logAppender("again"));
   });
   group.Start();
   EXPECT_EQ(QTween::Running(), 2);
   stage.frames(10, 0.1);
-  EXPECT_EQ(told, (std::vector<std::string>{"grown", "first", "all", "again"}));
+  EXPECT_EQ(endLog, (std::vector<std::string>{"grown", "first", "all", "again"}));
   EXPECT_FALSE(group.IsRunning());
 }
 
 TEST_F(Tweens, AResetDropsTheStepWithoutItsEnd) {
   Sequence slide;
-  slide.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, tell("old"));
+  slide.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, logAppender("old"));
   stage.frames(6, 0.1);
   const float from = x();
   slide.Reset();
-  slide.LocalMoveToX(object, {0, 0, 0}, 1, Ease::Linear, 0, tell("new"));
+  slide.LocalMoveToX(object, {0, 0, 0}, 1, Ease::Linear, 0, logAppender("new"));
   stage.frame(0.1);
   EXPECT_LT(x(), from);
   EXPECT_GT(x(), 0);
   stage.frames(12, 0.1);
-  EXPECT_EQ(told, std::vector<std::string>{"new"});
+  EXPECT_EQ(endLog, std::vector<std::string>{"new"});
   EXPECT_EQ(QTween::Running(), 0);
 }
 
 // As the counters do while a street of houses is planned.
 TEST_F(Tweens, MayBeginAgainThousandsOfTimesInAFrame) {
   const base::Hold cleanup([] { TweenLog::SendTo(nullptr); });
-  TweenLog::SendTo([&](TweenLog::LogLevel, const std::string& text, std::exception_ptr) { told.push_back(text); });
+  TweenLog::SendTo([&](TweenLog::LogLevel, const std::string& text, std::exception_ptr) { endLog.push_back(text); });
   Sequence slide;
   for (int i = 0; i < 9000; ++i) {
     slide.Reset();
@@ -79,31 +79,31 @@ TEST_F(Tweens, MayBeginAgainThousandsOfTimesInAFrame) {
   }
   stage.frames(12, 0.1);
   EXPECT_EQ(x(), 10);
-  EXPECT_EQ(told, std::vector<std::string>()) << "the pool is too small";
+  EXPECT_EQ(endLog, std::vector<std::string>()) << "the pool is too small";
 }
 
 TEST_F(Tweens, AGroupEndsWithItsLastMemberAndTheSequenceAroundItGoesOn) {
   Sequence sequence;
   Group& group = sequence.AddGroup();
-  group.SetOnEnd(tell("both"));
-  group.WaitFor(driver, 0.2f, tell("short"));
-  group.WaitFor(driver, 0.5f, tell("long"));
-  sequence.WaitFor(driver, 0.1f, tell("after"));
+  group.SetOnEnd(logAppender("both"));
+  group.WaitFor(driver, 0.2f, logAppender("short"));
+  group.WaitFor(driver, 0.5f, logAppender("long"));
+  sequence.WaitFor(driver, 0.1f, logAppender("after"));
   stage.frames(20, 0.1);
-  EXPECT_EQ(told, (std::vector<std::string>{"short", "long", "both", "after"}));
+  EXPECT_EQ(endLog, (std::vector<std::string>{"short", "long", "both", "after"}));
 }
 
 TEST_F(Tweens, ATaskWaitingForAStepEndsWhenTheObjectIsGone) {
   Sequence outer;
-  outer.SetOnInterrupt(tell("outer"));
+  outer.SetOnInterrupt(logAppender("outer"));
   Sequence& inner = outer.AddSequence();
-  inner.SetOnInterrupt(tell("inner"));
-  inner.SetOnEnd(tell("never"));
+  inner.SetOnInterrupt(logAppender("inner"));
+  inner.SetOnEnd(logAppender("never"));
   inner.WaitFor(driver, 0.1f);
   inner.LocalMoveToX(object, {1, 0, 0}, 1, Ease::Linear);  // destroyed before its turn
   engine::destroy(engine::Ref<SceneObject>(object));
   stage.frames(5, 0.1);
-  EXPECT_EQ(told, (std::vector<std::string>{"inner", "outer"}));
+  EXPECT_EQ(endLog, (std::vector<std::string>{"inner", "outer"}));
   EXPECT_FALSE(outer.IsRunning());
   EXPECT_EQ(QTween::Running(), 0);
 }
@@ -113,18 +113,18 @@ TEST_F(Tweens, AFailingEndStopsItsOwnSequenceOnly) {
   engine::sendFaultsTo({[&](const std::string&, std::exception_ptr) { ++faults; }});
   Sequence bad;
   bad.WaitFor(driver, 0, [] { throw std::runtime_error("no"); });
-  bad.WaitFor(driver, 0, tell("never"));
-  QTween::Instance().WaitFor(driver, 0, tell("other"));
+  bad.WaitFor(driver, 0, logAppender("never"));
+  QTween::Instance().WaitFor(driver, 0, logAppender("other"));
   stage.frames(5, 0.1);
   engine::sendFaultsTo({});
-  EXPECT_EQ(told, std::vector<std::string>{"other"});
+  EXPECT_EQ(endLog, std::vector<std::string>{"other"});
   EXPECT_EQ(faults, 1);
 }
 
 TEST_F(Tweens, EndsMayThrowAwayTheWholeSequence) {
   auto slide = std::make_unique<Sequence>();
   slide->WaitFor(driver, 0, [&] { slide.reset(); });
-  slide->WaitFor(driver, 0, tell("never"));
+  slide->WaitFor(driver, 0, logAppender("never"));
   stage.frames(5, 0.1);
   EXPECT_FALSE(slide);
   auto group = std::make_unique<Group>();
@@ -132,7 +132,7 @@ TEST_F(Tweens, EndsMayThrowAwayTheWholeSequence) {
   group->WaitFor(driver, 0);
   stage.frames(5, 0.1);
   EXPECT_FALSE(group);
-  EXPECT_TRUE(told.empty());
+  EXPECT_TRUE(endLog.empty());
 }
 
 TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
@@ -143,7 +143,7 @@ TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
       const auto act = [&] {
         if (destroys) return sequence.reset();
         sequence->Reset();
-        sequence->WaitFor(driver, 0.1f, tell("new"));
+        sequence->WaitFor(driver, 0.1f, logAppender("new"));
       };
       sequence->WaitFor(driver, 0);
       Group& inner = sequence->AddGroup();
@@ -156,10 +156,10 @@ TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
         if (when == "begin") act();
       };
       inner.Custom(
-          driver, 0.1f, begin, [](float) {}, 0, tell("old"));
-      inner.WaitFor(driver, 0.1f, tell("old"));
+          driver, 0.1f, begin, [](float) {}, 0, logAppender("old"));
+      inner.WaitFor(driver, 0.1f, logAppender("old"));
       stage.frames(10, 0.1);
-      EXPECT_EQ(std::exchange(told, {}), destroys ? std::vector<std::string>() : std::vector<std::string>{"new"});
+      EXPECT_EQ(std::exchange(endLog, {}), destroys ? std::vector<std::string>() : std::vector<std::string>{"new"});
       EXPECT_EQ(QTween::Running(), 0);
     }
   }
@@ -168,21 +168,21 @@ TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
 TEST_F(Tweens, TheEndOfOneMayBeginOthers) {
   constexpr size_t kMany = 100;
   const auto beginMany = [&] {
-    for (size_t i = 0; i < kMany; ++i) QTween::Instance().WaitFor(driver, 0, tell("begun"));
+    for (size_t i = 0; i < kMany; ++i) QTween::Instance().WaitFor(driver, 0, logAppender("begun"));
   };
   // A dialog that waits for the end of a motion, and ends with the object that moved.
   QTween::Instance().WaitFor(object, 1, [held = std::make_shared<base::Hold>(beginMany)] {});
   engine::destroy(engine::Ref<SceneObject>(object));
   stage.frames(5, 0.1);
-  EXPECT_EQ(told.size(), kMany);
+  EXPECT_EQ(endLog.size(), kMany);
 
   // A group that has ended gets new content while the sequence around it ends.
   Sequence sequence;
   Group& inner = sequence.AddGroup();
-  inner.SetOnEnd([&] { inner.AddSequence().WaitFor(driver, 9, tell("never")); });
+  inner.SetOnEnd([&] { inner.AddSequence().WaitFor(driver, 9, logAppender("never")); });
   inner.WaitFor(driver, 0);
   stage.frames(5, 0.1);
-  EXPECT_EQ(told.size(), kMany);
+  EXPECT_EQ(endLog.size(), kMany);
   EXPECT_EQ(QTween::Running(), 0);
 }
 
@@ -209,7 +209,7 @@ TEST_F(Tweens, APathOfOnePointStopsItsOwnSequenceOnly) {
   });
   TweenLog::TraceCreators(true);
   Sequence flight;
-  flight.SetOnInterrupt(tell("interrupted"));
+  flight.SetOnInterrupt(logAppender("interrupted"));
   flight.WaitFor(driver, 0);
   flight.PathTo(object, {{1, 2, 3}}, 1, Ease::Linear);
   TweenLog::TraceCreators(false);

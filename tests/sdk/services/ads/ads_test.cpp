@@ -16,11 +16,11 @@ class AdLibrary : public testing::Test, protected NativePlugins {
       library.calls.push_back(method);
       if (method == "getRewardValue") return std::string("50");
       if (method == "getReward") return std::make_shared<Thing>(library, 77);
-      if (library.unknown && method == "getCreditFromMap") return {};
+      if (library.isCreditUnknown && method == "getCreditFromMap") return {};
       if (method == "getCreditFromMap" || method == "getRewardFromMap")
         return std::make_shared<Thing>(library, std::get<int32_t>(arguments[0]));
       if (method.starts_with("create") || method == "getApplicationContext")
-        return std::make_shared<Thing>(library, --library.last);
+        return std::make_shared<Thing>(library, --library.lastHash);
       return {};
     }
     AdLibrary& library;
@@ -37,12 +37,12 @@ class AdLibrary : public testing::Test, protected NativePlugins {
     library().reset();
     NativePlugins::SetCurrent(nullptr);
   }
-  int called(const std::string& method) const {
+  int callCount(const std::string& method) const {
     return static_cast<int>(std::count(calls.begin(), calls.end(), method));
   }
   std::vector<std::string> calls;
-  int32_t last = 0;
-  bool unknown = false;
+  int32_t lastHash = 0;
+  bool isCreditUnknown = false;
 };
 
 TEST_F(AdLibrary, ShowsNothingBeforeItIsThere) {
@@ -57,7 +57,7 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
   {
     RewardedAd rewarded("coins");
     InterstitialAd other("pause");
-    const std::string hash = std::to_string(last + 1);  // of the first
+    const std::string hash = std::to_string(lastHash + 1);  // of the first
     std::string events;
     const auto loaded = rewarded.AdLoaded.on([&] { events += "loaded "; });
     const auto dismissed =
@@ -70,25 +70,25 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
     for (const char* unknownHash : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", unknownHash);
     rewarded.Show();
     other.Show();
-    EXPECT_TRUE(called("showRewardedAd") && called("showInterstitialAd"));
+    EXPECT_TRUE(callCount("showRewardedAd") && callCount("showInterstitialAd"));
     EXPECT_EQ(events, "loaded paid left show");
   }
-  EXPECT_EQ(called("destroyRewardedAd"), 1);
+  EXPECT_EQ(callCount("destroyRewardedAd"), 1);
 }
 
 // The library uses the same number for objects of different kinds.
 TEST_F(AdLibrary, DistinguishesAdsOfDifferentKindsWithTheSameNumber) {
   library() = Class("");
   BannerAd banner("below");
-  const std::string hash = std::to_string(last);
-  ++last;
+  const std::string hash = std::to_string(lastHash);
+  ++lastHash;
   InterstitialAd pause("pause");
   int banners = 0, pauses = 0;
   const auto subscription = banner.AdDisplayed.on([&] { ++banners; });
   const auto other = pause.AdDisplayed.on([&] { ++pauses; });
   receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(std::pair(banners, pauses), std::pair(1, 0));
-  ++last;
+  ++lastHash;
   EXPECT_THROW(BannerAd("above"), base::BadArgument) << "the two banners could not be told apart";
   receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(banners, 2);
@@ -108,8 +108,8 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
   EXPECT_EQ(text, "mopub ready");
   calls.clear();
   AdsRunner::Start(std::nullopt, 3);
-  EXPECT_EQ(called("start"), 0) << "no app";
-  EXPECT_EQ(called("getSharedInstance"), 0);
+  EXPECT_EQ(callCount("start"), 0) << "no app";
+  EXPECT_EQ(callCount("getSharedInstance"), 0);
 }
 
 TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
@@ -117,74 +117,74 @@ TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
   const RewardedAd ad("coins");
   const RewardPtr reward = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
-  EXPECT_EQ(called("destroyReward"), 0) << "the reward is still in use";
+  EXPECT_EQ(callCount("destroyReward"), 0) << "the reward is still in use";
   RewardedAd other("gems");
   for (int twice = 0; twice < 2; ++twice) other.Dispose();
-  EXPECT_EQ(called("destroyRewardedAd"), 1);
+  EXPECT_EQ(callCount("destroyRewardedAd"), 1);
 }
 
 struct AdCredits : AdLibrary {
   AdCredits() { library() = Class(""); }
-  void offer(const std::string& credit) { receive("OnCreditAvailable", credit); }
+  void offerCredit(const std::string& credit) { receive("OnCreditAvailable", credit); }
   void validate() {
-    credit->Validate([&](const RewardPtr& reward) { given += reward->Value(); },
-                     [&](const std::string& code, const std::string& message) { given += code + message; });
+    credit->Validate([&](const RewardPtr& reward) { creditLog += reward->Value(); },
+                     [&](const std::string& code, const std::string& message) { creditLog += code + message; });
   }
-  static constexpr const char* kWhole = "-7:impression:payload:sealed:claim:sealed too";
-  std::string given;
+  static constexpr const char* kWholeCredit = "-7:impression:payload:sealed:claim:sealed too";
+  std::string creditLog;
   std::shared_ptr<Credit> credit;
-  const base::Subscription heard =
+  const base::Subscription creditSubscription =
       Credit::Available().on([this](const std::shared_ptr<Credit>& newCredit) { credit = newCredit; });
 };
 
 TEST_F(AdCredits, AreReportedOnlyWhole) {
-  offer("-7:impression:payload:sealed:claim");
+  offerCredit("-7:impression:payload:sealed:claim");
   EXPECT_FALSE(credit) << "a field is missing";
-  offer(kWhole);
+  offerCredit(kWholeCredit);
   ASSERT_TRUE(credit);
   EXPECT_EQ(credit->RewardClaimSignature, "sealed too");
 }
 
 TEST_F(AdCredits, AreValidatedOnce) {
-  offer(kWhole);
+  offerCredit(kWholeCredit);
   credit->Validate(nullptr, nullptr);
   validate();
   for (int twice = 0; twice < 2; ++twice) receive("OnValidationSuccess", "-7,8");
-  EXPECT_EQ(given, "50");
+  EXPECT_EQ(creditLog, "50");
   credit->Validate(nullptr, nullptr);
   validate();
   receive("OnValidationFailure", "-7,odd");
-  EXPECT_EQ(given, "50UnknownSystem error");
-  EXPECT_EQ(called("validateCredit"), 4);
+  EXPECT_EQ(creditLog, "50UnknownSystem error");
+  EXPECT_EQ(callCount("validateCredit"), 4);
 }
 
 TEST_F(AdCredits, AreAnsweredEvenIfTheCallerDropsThem) {
-  offer(kWhole);
+  offerCredit(kWholeCredit);
   validate();
   credit.reset();
   receive("OnValidationSuccess", "-7,no number");
   receive("OnValidationSuccess", "-7,8");
-  EXPECT_EQ(given, "50");
+  EXPECT_EQ(creditLog, "50");
 }
 
 TEST_F(AdCredits, StayValidUntilTheyAreDisposedOf) {
-  offer(kWhole);
+  offerCredit(kWholeCredit);
   validate();
   credit.reset();
   receive("OnValidationSuccess", "-7,8");
-  EXPECT_EQ(called("destroyCredit"), 0);
-  offer(kWhole);
+  EXPECT_EQ(callCount("destroyCredit"), 0);
+  offerCredit(kWholeCredit);
   for (int twice = 0; twice < 2; ++twice) credit->Dispose();
-  EXPECT_EQ(called("destroyCredit"), 1);
-  unknown = true;
-  offer("-9:late:payload:sealed:claim:sealed too");
+  EXPECT_EQ(callCount("destroyCredit"), 1);
+  isCreditUnknown = true;
+  offerCredit("-9:late:payload:sealed:claim:sealed too");
   EXPECT_EQ(credit->ImpressionId, "late") << "a credit that the library no longer knows must still arrive";
 }
 
 TEST_F(AdLibrary, HandsOverContentToDraw) {
   library() = Class("");
   CustomContentLoader loader;
-  const std::string hash = std::to_string(last);
+  const std::string hash = std::to_string(lastHash);
   std::vector<CustomContent> contents;
   const auto subscription =
       loader.ContentLoaded.on([&](const std::string&, const std::vector<CustomContent>& loaded) { contents = loaded; });
@@ -194,12 +194,12 @@ TEST_F(AdLibrary, HandsOverContentToDraw) {
   const CustomContent copy = contents[0];
   contents[0].Dispose();
   copy.Dispose();
-  EXPECT_EQ(called("destroyCustomContent"), 1);
+  EXPECT_EQ(callCount("destroyCustomContent"), 1);
   contents.clear();
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
   EXPECT_TRUE(contents.empty());
   for (int twice = 0; twice < 2; ++twice) loader.Dispose();
-  EXPECT_EQ(called("destroyCustomContentLoader"), 1);
+  EXPECT_EQ(callCount("destroyCustomContentLoader"), 1);
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=");
   EXPECT_TRUE(contents.empty()) << "nobody waits for it any more";
 }

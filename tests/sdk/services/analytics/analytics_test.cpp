@@ -13,7 +13,7 @@ namespace {
 using base::Value;
 
 // Keeps events as the server would read them.
-struct Told : track::Tracker {
+struct EventRecorder : track::Tracker {
   std::vector<std::pair<std::string, Value>> events;
   bool Add(track::EventPtr event, bool) override {
     if (event) events.emplace_back(event->Name, Json::Deserialize("{" + event->Data + "}"));
@@ -24,7 +24,7 @@ struct Told : track::Tracker {
   void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override { tell(Pid(int64_t{20000000001})); }
 
   // The counts of one counter since the last call, as "kingdom/phylum=value".
-  std::vector<std::string> counts(const std::string& counter) {
+  std::vector<std::string> takeCounts(const std::string& counter) {
     std::vector<std::string> found;
     for (const auto& [name, data] : std::exchange(events, {})) {
       if (name != "count" || data["counter"] != Value(counter)) continue;
@@ -37,7 +37,7 @@ struct Told : track::Tracker {
   }
 };
 
-struct Logged : ILogService {
+struct FigureRecorder : ILogService {
   std::vector<Value> figures;
   bool IsDisposed() const override { return false; }
   Task<Result<>> Log(std::string, LogEntry::Fields) override { return base::finished(Result<>::Success()); }
@@ -73,21 +73,22 @@ class Analytics : public testing::Test {
     settings.AppVersion = "1.0";
     settings.ColdStartLoadTime = 2;
     settings.Demographic.Gender = "FEMALE";
-    service.emplace(Service::Needs{.Tracker = told, .Log = remote, .Preferences = preferences, .Client = client},
-                    settings.Build());
+    service.emplace(
+        Service::Needs{.Tracker = eventRecorder, .Log = remoteLog, .Preferences = preferences, .Client = client},
+        settings.Build());
     EXPECT_TRUE(service->OnAppStarted());
   }
-  void wait(double seconds) {
+  void passTime(double seconds) {
     clock->advance(seconds);
     queue->run();
   }
 
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
-  const base::Hold uses = base::useClock(clock);
+  const base::Hold clockHold = base::useClock(clock);
   const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
-  const std::shared_ptr<Told> told = std::make_shared<Told>();
-  const std::shared_ptr<Logged> log = std::make_shared<Logged>();
-  std::shared_ptr<ILogService> remote = log;
+  const std::shared_ptr<EventRecorder> eventRecorder = std::make_shared<EventRecorder>();
+  const std::shared_ptr<FigureRecorder> log = std::make_shared<FigureRecorder>();
+  std::shared_ptr<ILogService> remoteLog = log;
   ServiceClientPtr client;
   const std::shared_ptr<PreferencesBase> preferences = std::make_shared<InMemoryPreferences>();
   std::optional<Service> service;
@@ -97,40 +98,40 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   using Counts = std::vector<std::string>;
   start();
   const std::string first = service->SessionId();
-  EXPECT_EQ(told->counts("session"), Counts{"started/cold_start=1"});
-  wait(120);
+  EXPECT_EQ(eventRecorder->takeCounts("session"), Counts{"started/cold_start=1"});
+  passTime(120);
   service->OnAppPaused();
-  EXPECT_EQ(told->counts("session"), Counts{"backgrounded/background=120"});
+  EXPECT_EQ(eventRecorder->takeCounts("session"), Counts{"backgrounded/background=120"});
   EXPECT_FALSE(service->OnAppPaused()) << "twice";
 
-  wait(600);  // killed, and started again after ten minutes
+  passTime(600);  // killed, and started again after ten minutes
   start();
   EXPECT_EQ(service->SessionId(), first);
-  EXPECT_EQ(told->counts("session"), Counts());
+  EXPECT_EQ(eventRecorder->takeCounts("session"), Counts());
 
-  for (int i = 0; i < 5; ++i) wait(30), service->OnHeartBeat();
-  wait(900);  // killed after two and a half minutes, and started again after exactly a quarter of an hour
+  for (int i = 0; i < 5; ++i) passTime(30), service->OnHeartBeat();
+  passTime(900);  // killed after two and a half minutes, and started again after exactly a quarter of an hour
   start();
   EXPECT_NE(service->SessionId(), first);
-  EXPECT_EQ(told->counts("session"), (Counts{"ended/background=840", "started/cold_start=1"}));
+  EXPECT_EQ(eventRecorder->takeCounts("session"), (Counts{"ended/background=840", "started/cold_start=1"}));
 
   service->OnAppPaused();
-  wait(1200);
-  told->events.clear();
+  passTime(1200);
+  eventRecorder->events.clear();
   service->OnAppResumed();
-  EXPECT_EQ(told->counts("session"),
+  EXPECT_EQ(eventRecorder->takeCounts("session"),
             (Counts{"foregrounded/warm_start=1200", "ended/background=0", "started/warm_start=1"}));
 
-  for (int i = 0; i < 2; ++i) wait(30), service->OnHeartBeat();
-  wait(30000);  // the laptop slept with the game open, and reports it when it wakes
-  told->events.clear();
+  for (int i = 0; i < 2; ++i) passTime(30), service->OnHeartBeat();
+  passTime(30000);  // the laptop slept with the game open, and reports it when it wakes
+  eventRecorder->events.clear();
   service->OnAppPaused();
   service->OnAppResumed();
-  EXPECT_EQ(told->counts("session"), (Counts{"backgrounded/background=60", "foregrounded/warm_start=30000",
-                                             "ended/background=60", "started/warm_start=1"}));
-  wait(5);
+  EXPECT_EQ(eventRecorder->takeCounts("session"), (Counts{"backgrounded/background=60", "foregrounded/warm_start=30000",
+                                                          "ended/background=60", "started/warm_start=1"}));
+  passTime(5);
   service->OnAppShutdown();
-  EXPECT_EQ(told->counts("session"), Counts{"ended/cold_close=5"});
+  EXPECT_EQ(eventRecorder->takeCounts("session"), Counts{"ended/cold_close=5"});
   EXPECT_FALSE(service->OnLevelUp("3")) << "the app has not started";
 }
 
@@ -143,11 +144,11 @@ TEST_F(Analytics, ASessionEndsUnderThePlayerWhoPlayedIt) {
   service->OnUserAuthenticated(Snid::QisGameAccount);
   for (const char* player : {"20000000001", "20000000002"}) {
     connection.login("next", Pid(int64_t{20000000002}));
-    told->events.clear();
+    eventRecorder->events.clear();
     EXPECT_TRUE(service->OnRenewSession(false));
-    ASSERT_EQ(told->events.size(), 3u);
-    for (const size_t end : {0, 1}) EXPECT_EQ(told->events[end].second["playerId"], Value(player));
-    EXPECT_TRUE(told->events[2].second["playerId"].isNull()) << "the tracking client adds the current player";
+    ASSERT_EQ(eventRecorder->events.size(), 3u);
+    for (const size_t end : {0, 1}) EXPECT_EQ(eventRecorder->events[end].second["playerId"], Value(player));
+    EXPECT_TRUE(eventRecorder->events[2].second["playerId"].isNull()) << "the tracking client adds the current player";
   }
 }
 
@@ -155,7 +156,7 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
   start();
   EXPECT_TRUE(service->OnUserAuthenticated(Snid::QisGameAccount));
   std::map<std::string, int> names;
-  for (const auto& [name, data] : std::exchange(told->events, {})) {
+  for (const auto& [name, data] : std::exchange(eventRecorder->events, {})) {
     ++names[name];
     if (name == "demographic") {
       EXPECT_EQ(data["gender"].asText(), "female");
@@ -167,23 +168,23 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
   start();
   service->OnUserAuthenticated(Snid::QisGameAccount);
   names.clear();
-  for (const auto& [name, data] : told->events) ++names[name];
+  for (const auto& [name, data] : eventRecorder->events) ++names[name];
   EXPECT_EQ(names["install"] + names["language"] + names["demographic"], 0);
   EXPECT_EQ(names["visit"], 1);
 }
 
 TEST_F(Analytics, FramesAndLoadsAreReportedAsNumbers) {
   start();
-  wait(3.5);
+  passTime(3.5);
   service->OnStartInteractive();
   EXPECT_EQ(log->figuresOf("loadTime"), (std::map<std::string, double>{{"cold_boot", 5.5}}));
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 16.5);
-  wait(60);
+  passTime(60);
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 33.2);
   const std::map<std::string, double> figures = {{"fps_average", 24}, {"fps_p50", 16}, {"fps_p90", 16},
                                                  {"fps_p95", 16},     {"fps_p99", 16}, {"fps_p100", 33}};
   EXPECT_EQ(log->figuresOf("frameTime", "fps"), figures);
-  wait(61);
+  passTime(61);
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 10);
   EXPECT_TRUE(log->figuresOf("frameTime", "fps").empty()) << "the interval between reports must grow";
 
@@ -204,13 +205,13 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
   const uint32_t event = telemetry.BeginRecordedEvent("trip");
   service->OnAppPaused();
   const uint32_t inBackground = telemetry.BeginRecordedEvent("late");
-  wait(600);
+  passTime(600);
   service->OnAppResumed();  // the lost flow now counts as missing, and everything gathered is sent
   EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(lost, ""));
   const auto figures = log->figuresOf("frameTime");
   EXPECT_EQ(figures.at("codeFlow_load_Success_"), 1);
   EXPECT_EQ(figures.at("codeFlow_load_Missing_"), 1);
-  wait(2);
+  passTime(2);
   telemetry.EndRecordedEvent(event);
   telemetry.EndRecordedEvent(inBackground);
   ASSERT_GE(events.size(), 2u);
@@ -220,7 +221,7 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
 
 // What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
 TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
-  remote = nullptr;
+  remoteLog = nullptr;
   start();
   Telemetry& telemetry = service->Telemetry();
   service->OnStartInteractive("shop");
@@ -230,11 +231,11 @@ TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
   telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exactSeconds(1));
   telemetry.Phase = GamePhase::InMainMenu;
   telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exactSeconds(1));
-  told->events.clear();
-  wait(61);
+  eventRecorder->events.clear();
+  passTime(61);
   telemetry.EndRecordedEvent(inShop);
   std::set<std::string> sums;
-  for (const std::string& count : told->counts("event")) {
+  for (const std::string& count : eventRecorder->takeCounts("event")) {
     if (count.find("/average/") != std::string::npos) sums.insert(count.substr(0, count.find('=')));
   }
   EXPECT_EQ(sums, (std::set<std::string>{"trip/InGame-shop/average/2", "trip/InGame/average/1",
@@ -250,7 +251,7 @@ TEST_F(Analytics, AFailingListenerDoesNotStopTheGame) {
   EXPECT_FALSE(service->Count({"gems"}));
   const auto hook = service->Hooks.RecordedEvent.on([](const RecordedEvent&) { throw base::Error("broken"); });
   service->Telemetry().BeginRecordedEvent("trip");
-  wait(400);
+  passTime(400);
   EXPECT_TRUE(service->OnHeartBeat());
 }
 
@@ -288,9 +289,9 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
                         {{"Coin", "quest", GameEconomy::Free, 20, 30}, 0, 10},
                         {{"Coin", "shop", GameEconomy::MixedSpend, -100, 20, -30}, 30, 90}};
   for (const auto& [action, paidStart, freeStart] : cases) {
-    told->events.clear();
+    eventRecorder->events.clear();
     EXPECT_TRUE(service->OnGameEconomyAction(action));
-    const Value& data = told->events.at(1).second;
+    const Value& data = eventRecorder->events.at(1).second;
     std::string text = Json::Serialize(data);
     EXPECT_NE(text.find(std::to_string(paidStart)), std::string::npos) << text;
     EXPECT_NE(text.find(std::to_string(freeStart)), std::string::npos) << text;
@@ -324,11 +325,11 @@ TEST_F(Analytics, ListenersChooseWhatIsReported) {
       service->Sampler.Deciding.on([](TrackingDecision& decision) { decision.Tracked = decision.Name != "steps"; });
   int countedEvents = 0;
   const auto hook = service->Hooks.Count.on([&](const CountedEvent&) { ++countedEvents; });
-  told->events.clear();
+  eventRecorder->events.clear();
   service->Count({"steps"});
-  EXPECT_TRUE(told->events.empty());
+  EXPECT_TRUE(eventRecorder->events.empty());
   service->Count({"gems", 5, {" shop ", "", std::nullopt}});
-  EXPECT_EQ(told->counts("gems"), std::vector<std::string>{"shop=5"});
+  EXPECT_EQ(eventRecorder->takeCounts("gems"), std::vector<std::string>{"shop=5"});
   EXPECT_EQ(countedEvents, 2);
 }
 

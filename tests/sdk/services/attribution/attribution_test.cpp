@@ -19,11 +19,11 @@ struct Associations : track::Tracker {
 struct Library : AttributionSdk {
   std::optional<Config> config;
   bool enabled = false;
-  std::vector<std::string> tokens;
+  std::vector<std::string> trackedTokens;
   void Start(Config newConfig) override { config = std::move(newConfig); }
   void SetEnabled(bool on) override { enabled = on; }
   void AddSessionParameter(const std::string&, const std::string&) override {}
-  void Track(Event event) override { tokens.push_back(event.Token); }
+  void Track(Event event) override { trackedTokens.push_back(event.Token); }
 };
 
 Settings settings() {
@@ -42,19 +42,19 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   const auto strategy = std::make_shared<AdjustStrategy>(library, associations, settings());
   UATracker tracker(preferences, {strategy});
   EXPECT_TRUE(tracker.OnFTUECompleted()) << "the event must wait for the session";
-  EXPECT_TRUE(library->tokens.empty());
+  EXPECT_TRUE(library->trackedTokens.empty());
 
   Session session{.Qid = "10000000001", .GameId = "7", .GameBundleVersion = "1.0"};
   tracker.StartTrackingSession(session);
   EXPECT_FALSE(library->config) << "this is not a player";
   session.Qid = "20000000001";
   tracker.StartTrackingSession(session);
-  EXPECT_EQ(library->tokens, (std::vector<std::string>{"FTUEComplete", "AdjustDeviceTracking", "AppOpen"}));
+  EXPECT_EQ(library->trackedTokens, (std::vector<std::string>{"FTUEComplete", "AdjustDeviceTracking", "AppOpen"}));
 
   int successes = 0;
   const auto subscription =
       tracker.UATrackEventEnded.on([&](const TrackedEvent& event) { successes += event.Success; });
-  for (const std::string& token : library->tokens) library->config->Answered({token, true, "", "device"});
+  for (const std::string& token : library->trackedTokens) library->config->Answered({token, true, "", "device"});
   EXPECT_EQ(successes, 3);
   ASSERT_EQ(associations->events.size(), 1u) << "only once, with the first answer";
   EXPECT_NE(associations->events[0]->Data.find("adjust_device_tracking"), std::string::npos);
@@ -62,9 +62,9 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   EXPECT_FALSE(tracker.OnLeveledUp("3")) << "the event has no token";
   EXPECT_FALSE(tracker.HasEventDefinition("boss"));
   session.GameBundleVersion = "1.1";
-  library->tokens.clear();
+  library->trackedTokens.clear();
   tracker.StartTrackingSession(session);
-  EXPECT_EQ(library->tokens, (std::vector<std::string>{"AppOpen", "GameUpdated"}));
+  EXPECT_EQ(library->trackedTokens, (std::vector<std::string>{"AppOpen", "GameUpdated"}));
 }
 
 TEST(Attribution, TellsTheLogNoSecrets) {
@@ -109,10 +109,10 @@ TEST(Attribution, StopsWhenThePlayerWithdrawsConsent) {
     EXPECT_EQ(library->enabled, agreed);
     EXPECT_EQ(tracker.OnFTUECompleted(), agreed);
   }
-  EXPECT_EQ(std::ranges::count(library->tokens, "FTUEComplete"), 2);
+  EXPECT_EQ(std::ranges::count(library->trackedTokens, "FTUEComplete"), 2);
   UATracker(nullptr, {strategy})
       .StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.1"});
-  EXPECT_EQ(library->tokens.back(), "GameUpdated") << "the last version is stored in the engine's preferences";
+  EXPECT_EQ(library->trackedTokens.back(), "GameUpdated") << "the last version is stored in the engine's preferences";
 }
 
 TEST(Attribution, KnowsPlayersByTheirNumbers) {

@@ -17,7 +17,9 @@ struct Accounts : testing::Test {
     return newPhone;
   }
   // The next identity request is refused.
-  void refuse(const std::string& fault, const base::Value& detail = {}) { backend.fault("identity", fault, 1, detail); }
+  void refuseLogin(const std::string& fault, const base::Value& detail = {}) {
+    backend.fault("identity", fault, 1, detail);
+  }
   backend::Backend backend{{}, backend::allServices()};
 };
 
@@ -79,7 +81,7 @@ TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
     EXPECT_EQ(anna->player(), player);
   }
   for (const char* trouble : {"503", "cut", "noData"}) {
-    refuse(trouble);
+    refuseLogin(trouble);
     anna->start();
     anna->login();
     EXPECT_TRUE(anna->login().IsSuccessful());
@@ -96,7 +98,7 @@ TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
   EXPECT_EQ(anna->player(), player);
   usesClock.reset();
   for (const char* refusal : {"accountNotFound", "invalidAccountCredentials"}) {
-    refuse(refusal);
+    refuseLogin(refusal);
     anna->start();
     const Pid before = anna->package->AccountStore()->GetLastUsedAccount()->GameAccount->PlayerId;
     EXPECT_FALSE(anna->login().IsSuccessful());
@@ -269,25 +271,25 @@ TEST_F(Accounts, AChallengeIsAnsweredByACode) {
       {{"security_challenge_options",
         base::Value::map({{"email_authcode", base::Value::map({{"id", anna->address}, {"label", ""}})}})}});
   const Pid player = anna->player();
-  refuse("securityChallenge", detail);
+  refuseLogin("securityChallenge", detail);
   anna->start();
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
 
   anna->networkUser = "anna/long password";
-  refuse("securityChallenge", detail);
+  refuseLogin("securityChallenge", detail);
   EXPECT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
   const auto other = phone();
   other->networkUser = anna->networkUser;
-  refuse("securityChallenge", detail);
+  refuseLogin("securityChallenge", detail);
   EXPECT_TRUE(other->line->wait(other->flow().Login(AuthenticationMethod::Facebook, false)).IsSuccessful());
   EXPECT_EQ(other->player(), player);
 
-  refuse("securityChallenge");  // without a way to answer it
+  refuseLogin("securityChallenge");  // without a way to answer it
   anna->start();
   EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::SecurityChallenge);
   anna->skipsCodes = true;
-  refuse("securityChallenge", detail);
+  refuseLogin("securityChallenge", detail);
   EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::SecuringCanceledLogin);
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
@@ -378,7 +380,7 @@ TEST_F(Accounts, AnAnswerAfterTheEndOfTheGameChangesNothing) {
   ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
   for (const char* answer : {"", "accountNotFound"}) {
     anna->start();
-    if (*answer) refuse(answer);
+    if (*answer) refuseLogin(answer);
     Task<LoginResult> logging;
     backend.loop().call([&] {  // the services cannot answer before this has ended
       logging = anna->flow().Login(true);
@@ -400,7 +402,7 @@ TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {
     const std::string player = anna->player().ToString();
     backend.loop().call([&] { backend.find<backend::Accounts>()->forgetPlayer(player); });
     if (startsAnew) anna->start();
-    refuse("accountNotFound");
+    refuseLogin("accountNotFound");
     EXPECT_FALSE(anna->login().IsSuccessful());
     EXPECT_FALSE(anna->network->IsLoggedIn());
     ASSERT_TRUE(anna->login().IsSuccessful());
@@ -440,7 +442,7 @@ TEST_F(Accounts, AnOpenQuestionKeepsItsAccount) {
     const Pid player = anna->player();
     const base::TaskSource<base::OptText> open;
     const auto attaching = attachAsking(*anna, open);
-    refuse(refusal);
+    refuseLogin(refusal);
     EXPECT_FALSE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
     open.tryDone("anna/password for " + refusal);
     EXPECT_TRUE(anna->line->wait(attaching).IsSuccessful());
@@ -455,7 +457,7 @@ TEST_F(Accounts, ALostPlayersCityIsLeftOnlyWithPermission) {
   ASSERT_TRUE(ben->login().IsSuccessful());
   ASSERT_TRUE(ben->attach(AuthenticationMethod::Facebook).IsSuccessful());
   ASSERT_TRUE(anna->login().IsSuccessful());
-  refuse("accountNotFound");
+  refuseLogin("accountNotFound");
   ASSERT_FALSE(anna->login().IsSuccessful());
   bool mayLeave = false;
   anna->flow().ConfirmPlayerChange = [&] { return base::finished(mayLeave); };

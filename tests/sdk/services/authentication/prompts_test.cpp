@@ -18,7 +18,7 @@ constexpr const char* kAccount =
 
 struct Prompts : testing::Test {
   // Services that ask for a captcha first.
-  void challenge(const std::string& page) {
+  void answerWithChallenge(const std::string& page) {
     server.on("qis/v2/app/7/account/create", [page](const backend::Request& request) -> backend::Response {
       if (request.body.find(R"("type":"CAPTCHA","id":"c1","secret":"human")") != std::string::npos)
         return {200, kAccount};
@@ -27,7 +27,7 @@ struct Prompts : testing::Test {
                        page + R"("}}}}})"};
     });
   }
-  LoginError login(const NativeCaptchaView& view) {
+  LoginError logInWith(const NativeCaptchaView& view) {
     const kit::Connection connection(server.url());
     AuthenticationFlowSettings settings;
     settings.HandleFrictionlessRecovery = nullptr;
@@ -56,20 +56,20 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   constexpr std::string_view added = "platform=android&engine=kiln&auth-version=3.1.0";
   for (const auto& [page, expected] : {std::pair("https://c.example/?lang=en", "https://c.example/?lang=en&{0}"),
                                        std::pair("https://c.example/p#top", "https://c.example/p?{0}#top")}) {
-    challenge(page);
-    EXPECT_EQ(login(view), LoginError::Preconditions);  // means success here
+    answerWithChallenge(page);
+    EXPECT_EQ(logInWith(view), LoginError::Preconditions);  // means success here
     EXPECT_EQ(shownUrl, base::format(expected, added));
   }
   answer = R"({"status":-3})";
-  EXPECT_EQ(login(view), LoginError::SecuringCanceledLogin);
+  EXPECT_EQ(logInWith(view), LoginError::SecuringCanceledLogin);
   answer = R"({"status":7})";
-  EXPECT_EQ(login(view), LoginError::CaptchaVerificationFailed);
-  EXPECT_EQ(login({}), LoginError::CaptchaVerificationFailed);
+  EXPECT_EQ(logInWith(view), LoginError::CaptchaVerificationFailed);
+  EXPECT_EQ(logInWith({}), LoginError::CaptchaVerificationFailed);
   shownUrl.clear();
-  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed)
+  EXPECT_EQ(logInWith(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed)
       << "there is no plugin";
-  challenge("file:///etc/passwd");
-  EXPECT_EQ(login(view), LoginError::Unknown);
+  answerWithChallenge("file:///etc/passwd");
+  EXPECT_EQ(logInWith(view), LoginError::Unknown);
   EXPECT_EQ(shownUrl, "");
 }
 
@@ -78,11 +78,11 @@ struct Phone : NativePlugins, NativeObject, std::enable_shared_from_this<Phone> 
   PluginCallbacks& callbacks;
   std::string callbackId;
   std::vector<std::string> tokens;  // in the shared store
-  std::vector<std::string> called;
+  std::vector<std::string> calledMethods;
   explicit Phone(PluginCallbacks& callbacks) : callbacks(callbacks) {}
 
   NativeObjectPtr Create(const std::string& name, const NativeArguments& arguments) override {
-    called.push_back(name);
+    calledMethods.push_back(name);
     if (name == NativeCaptchaView::Adapter) callbackId = std::get<std::string>(arguments.at(1));
     return shared_from_this();
   }
@@ -99,7 +99,7 @@ struct Phone : NativePlugins, NativeObject, std::enable_shared_from_this<Phone> 
     }
   };
   NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
-    called.push_back(method);
+    calledMethods.push_back(method);
     if (method == "DisplayCaptcha")
       callbacks.InvokeCallback(R"({"callbackId":")" + callbackId + R"(","data":{"status":0,"token":"human"}})");
     if (method == "getApplicationContext") return NativeObjectPtr(shared_from_this());
@@ -123,9 +123,9 @@ TEST_F(Prompts, ThePlatformHasViewsAndStoresOfItsOwn) {
   const auto phone = std::make_shared<Phone>(callbacks);
   NativePlugins::SetCurrent(phone);
   const base::Hold cleanup([] { NativePlugins::SetCurrent(nullptr); });
-  challenge("https://c.example");
-  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::Preconditions);
-  EXPECT_TRUE(std::ranges::count(phone->called, NativeCaptchaView::Adapter));
+  answerWithChallenge("https://c.example");
+  EXPECT_EQ(logInWith(NativeCaptchaView::OfPlatform(callbacks)), LoginError::Preconditions);
+  EXPECT_TRUE(std::ranges::count(phone->calledMethods, NativeCaptchaView::Adapter));
 
   InMemoryPreferences preferences;
   const auto store = AuthenticationPackage::CreateTokenStore(preferences, "7", false);

@@ -16,10 +16,11 @@ struct Player : kit::OnlinePlayer {
   Player(backend::Backend& backend, int64_t number, bool webSocket) : OnlinePlayer(backend, number, webSocket) {
     notifier = std::make_shared<TesselConversationNotifier>(channel->Client());
     chat = std::make_shared<ConversationService>(connection.client);
-    hears = notifier->ChatMessageReceived.on(
-        [this](const ConversationMessageEventArgs& event) { heard.push_back(event.Message.Text.value_or("")); });
+    messageSubscription = notifier->ChatMessageReceived.on([this](const ConversationMessageEventArgs& event) {
+      receivedTexts.push_back(event.Message.Text.value_or(""));
+    });
   }
-  bool says(const std::string& text, Value meta = Value::map({{"MessageType", 1}})) {
+  bool sendText(const std::string& text, Value meta = Value::map({{"MessageType", 1}})) {
     return wait(chat->Message({.ConversationId = "room",
                                .Text = text,
                                .ProfanityFilterLanguage = "en",
@@ -29,8 +30,8 @@ struct Player : kit::OnlinePlayer {
 
   std::shared_ptr<ConversationNotifierBase> notifier;
   std::shared_ptr<ConversationServiceBase> chat;
-  base::Subscription hears;
-  std::vector<std::string> heard;
+  base::Subscription messageSubscription;
+  std::vector<std::string> receivedTexts;
 };
 
 TEST(Chat, DeliversEachMessageOnceAndInOrder) {
@@ -45,11 +46,11 @@ TEST(Chat, DeliversEachMessageOnceAndInOrder) {
   for (int i = 0; i < 30; ++i) {
     if (i % 5 == 4) backend.fault("realtime", "drop");
     lines.push_back("line " + std::to_string(i));
-    ASSERT_TRUE((i % 2 ? ada : ben).says(lines.back()));
+    ASSERT_TRUE((i % 2 ? ada : ben).sendText(lines.back()));
   }
   for (Player* player : {&ada, &ben}) {
-    player->until([&] { return player->heard.size() >= lines.size(); });
-    EXPECT_EQ(player->heard, lines);
+    player->until([&] { return player->receivedTexts.size() >= lines.size(); });
+    EXPECT_EQ(player->receivedTexts, lines);
   }
 }
 
@@ -57,7 +58,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Player ada(backend, 20000000001, false), ben(backend, 20000000002, false), cleo(backend, 20000000003, false);
   for (Player* player : {&ada, &ben, &cleo}) player->wait(player->chat->Join({.ConversationId = "room"}));
-  EXPECT_TRUE(ada.says("well, shit!"));
+  EXPECT_TRUE(ada.sendText("well, shit!"));
   const auto room = [](Player& player) {
     const auto attributes = FilterAttribute::Messages | FilterAttribute::Unread;
     return *player.wait(player.chat->Get({"room"}, attributes, {}, conversation::Range{.Limit = 75}))
@@ -81,11 +82,11 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
 
   EXPECT_TRUE(ben.wait(ben.chat->IgnoreUsers({ada.pid})).IsSuccessful());
   EXPECT_EQ(ben.wait(ben.chat->GetIgnoredUsers()).SuccessValue(), std::vector{ada.pid});
-  ada.says("can you hear me?");
+  ada.sendText("can you hear me?");
   EXPECT_EQ(room(ben).Messages.back().Visibility, MessageVisibility::UserIgnored);
-  EXPECT_TRUE(cleo.says("good night"));
-  ben.until([&] { return !ben.heard.empty() && ben.heard.back() == "good night"; });
-  EXPECT_EQ(ben.heard.size(), 2u) << "messages from ignored players must not arrive";
+  EXPECT_TRUE(cleo.sendText("good night"));
+  ben.until([&] { return !ben.receivedTexts.empty() && ben.receivedTexts.back() == "good night"; });
+  EXPECT_EQ(ben.receivedTexts.size(), 2u) << "messages from ignored players must not arrive";
 
   EXPECT_EQ(ben.wait(ben.chat->Get({.ConversationId = "nowhere"})).ErrorValue(),
             ConversationReadError::ConversationDoesNotExist);
@@ -167,12 +168,12 @@ TEST(Chat, ChecksTheServicesAnswers) {
 }
 
 // What the channel reports about a room, without a server.
-struct Told : ConversationNotifierCommon {
+struct ExposedNotifier : ConversationNotifierCommon {
   using ConversationNotifierCommon::ProcessConversationCommand;
 };
 
 TEST(Chat, FollowsARoomThatWasCreatedAgain) {
-  Told notifier;
+  ExposedNotifier notifier;
   std::vector<int64_t> received;
   const auto subscription = notifier.ChatMessageReceived.on(
       [&](const ConversationMessageEventArgs& event) { received.push_back(event.Message.MessageId); });

@@ -18,32 +18,32 @@ class ManualTransport final : public tessel::TransportBase {
  public:
   tessel::State State() const override { return state; }
   bool Connect() override {
-    ++connects;
-    enter(State::Connecting);
-    if (answers)
-      enter(State::Connected);
+    ++connectCount;
+    enterState(State::Connecting);
+    if (isAnswering)
+      enterState(State::Connected);
     else
-      enter(State::Disconnected);
+      enterState(State::Disconnected);
     return true;
   }
-  void Disconnect() override { enter(State::Disconnected); }
-  void Send(const std::string& message) override { sent.push_back(message); }
+  void Disconnect() override { enterState(State::Disconnected); }
+  void Send(const std::string& message) override { sentMessages.push_back(message); }
   void Dispose() override {}
 
-  void enter(tessel::State next) {
+  void enterState(tessel::State next) {
     state = next;
     StateChanged.raise({next});
   }
-  void say(const std::string& line) { MessageReceived.raise({line}); }
+  void receiveLine(const std::string& line) { MessageReceived.raise({line}); }
 
   tessel::State state = State::Disconnected;
-  bool answers = true;
-  int connects = 0;
-  std::vector<std::string> sent;
+  bool isAnswering = true;
+  int connectCount = 0;
+  std::vector<std::string> sentMessages;
 };
 
 struct RealtimeClient : testing::Test {
-  void pass(double seconds) {
+  void passTime(double seconds) {
     clock->advance(seconds);
     client.MonitorNetworkStatus();
   }
@@ -70,52 +70,52 @@ TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
                            off = status.WentOffline.on([&] { events += "offline "; });
   client.EstablishSession("secret");
   EXPECT_FALSE(status.IsOnline()) << "the channel is connected, but nobody is logged in";
-  for (int i = 0; i < 2; ++i) transport->say("session gid:7 uid:20000000001");
+  for (int i = 0; i < 2; ++i) transport->receiveLine("session gid:7 uid:20000000001");
   EXPECT_TRUE(status.IsOnline());
-  transport->enter(State::Disconnected);
+  transport->enterState(State::Disconnected);
   EXPECT_FALSE(status.IsOnline());
-  pass(0);
+  passTime(0);
   EXPECT_TRUE(status.IsOnline()) << "it has connected again";
   EXPECT_EQ(events, "online offline online ");
 }
 
 TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
   client.EstablishSession("secret", Snid::QisGameAccount, "7");
-  ASSERT_EQ(transport->sent.size(), 1u);
-  EXPECT_TRUE(transport->sent[0].starts_with("5 session access_token:nat|47|7|secret cid:"));
-  transport->say("session gid:7 uid:20000000001");
+  ASSERT_EQ(transport->sentMessages.size(), 1u);
+  EXPECT_TRUE(transport->sentMessages[0].starts_with("5 session access_token:nat|47|7|secret cid:"));
+  transport->receiveLine("session gid:7 uid:20000000001");
   EXPECT_TRUE(client.IsAuthenticated());
-  pass(9.9);
-  EXPECT_EQ(transport->sent.size(), 1u);
-  pass(0.1);
-  EXPECT_EQ(transport->sent.back(), "5 ping");
-  pass(10);
-  transport->say("pong");
-  pass(29.9);
+  passTime(9.9);
+  EXPECT_EQ(transport->sentMessages.size(), 1u);
+  passTime(0.1);
+  EXPECT_EQ(transport->sentMessages.back(), "5 ping");
+  passTime(10);
+  transport->receiveLine("pong");
+  passTime(29.9);
   EXPECT_TRUE(client.IsConnected());
-  transport->answers = false;
-  pass(0.1);  // 30 s of silence
+  transport->isAnswering = false;
+  passTime(0.1);  // 30 s of silence
   EXPECT_FALSE(client.IsConnected());
 
-  pass(0);  // the first try comes at once
-  EXPECT_EQ(transport->connects, 2);
+  passTime(0);  // the first try comes at once
+  EXPECT_EQ(transport->connectCount, 2);
   for (const double wait : {2.5, 5.0, 7.5}) {
-    const int before = transport->connects;
-    pass(wait - 0.1);
-    EXPECT_EQ(transport->connects, before) << wait;
-    pass(0.1);
-    EXPECT_EQ(transport->connects, before + 1) << wait;
+    const int before = transport->connectCount;
+    passTime(wait - 0.1);
+    EXPECT_EQ(transport->connectCount, before) << wait;
+    passTime(0.1);
+    EXPECT_EQ(transport->connectCount, before + 1) << wait;
   }
-  transport->answers = true;
-  pass(10);
+  transport->isAnswering = true;
+  passTime(10);
   EXPECT_TRUE(client.IsConnected());
-  EXPECT_TRUE(transport->sent.back().starts_with("5 session "));
-  transport->enter(State::Disconnected);
-  pass(0);
+  EXPECT_TRUE(transport->sentMessages.back().starts_with("5 session "));
+  transport->enterState(State::Disconnected);
+  passTime(0);
   EXPECT_TRUE(client.IsConnected()) << "once it was connected again, the first try comes at once";
-  transport->enter(State::Disconnected);
+  transport->enterState(State::Disconnected);
   client.Disconnect();
-  pass(100);
+  passTime(100);
   EXPECT_FALSE(client.IsConnected()) << "the game has given up the connection, so it must not come back";
 }
 
@@ -124,7 +124,7 @@ TEST_F(RealtimeClient, IgnoresTheLateEndOfAnEarlierConnection) {
   client.EstablishSession("secret");
   LogRecorder log(LogLevel::Error);
   transport->StateChanged.raise({State::Disconnected});
-  pass(0);
+  passTime(0);
   EXPECT_TRUE(client.IsConnected());
   EXPECT_TRUE(log.take().empty());
 }
@@ -143,35 +143,35 @@ TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
     reason = error.ToString();
   });
   client.EstablishSession("secret");
-  transport->say("ipub type:chat msg:{\"a\":\"b c\"}");
-  transport->say("ipub type:unknown msg:x");
-  transport->say("nonsense");
-  transport->say("session gid:none uid:1");
-  transport->say("isys close:0 error:no object");
+  transport->receiveLine("ipub type:chat msg:{\"a\":\"b c\"}");
+  transport->receiveLine("ipub type:unknown msg:x");
+  transport->receiveLine("nonsense");
+  transport->receiveLine("session gid:none uid:1");
+  transport->receiveLine("isys close:0 error:no object");
   EXPECT_EQ(messages, std::vector<std::string>{"{\"a\":\"b c\"}"});
   EXPECT_TRUE(client.IsConnected());
 
   const auto refuse = [&](int close, int code) {
-    transport->say("isys close:" + std::to_string(close) +
-                   " error:{\"cmd\":\"session\",\"errorCode\":" + std::to_string(code) + "}");
+    transport->receiveLine("isys close:" + std::to_string(close) +
+                           " error:{\"cmd\":\"session\",\"errorCode\":" + std::to_string(code) + "}");
   };
-  transport->sent.clear();
+  transport->sentMessages.clear();
   for (int i = 0; i < 100; ++i) refuse(0, 401);
-  EXPECT_EQ(transport->sent.size(), 10u) << "a rejected token must not be sent forever";
+  EXPECT_EQ(transport->sentMessages.size(), 10u) << "a rejected token must not be sent forever";
   EXPECT_EQ(failed, 90);
   refuse(0, 1001);
   EXPECT_TRUE(reason.starts_with("code=SessionBadRequestMissingAccessToken ")) << reason;
   refuse(1, 401);
   EXPECT_FALSE(client.IsConnected());
-  pass(100);
-  EXPECT_EQ(transport->connects, 1) << "the server refused the connection, so the client must not reconnect";
+  passTime(100);
+  EXPECT_EQ(transport->connectCount, 1) << "the server refused the connection, so the client must not reconnect";
   client.EstablishSession("another");
-  pass(0);
+  passTime(0);
   EXPECT_TRUE(client.IsConnected());
 
-  transport->sent.clear();
+  transport->sentMessages.clear();
   for (const bool paused : {true, false}) client.OnApplicationPause(paused);
-  EXPECT_EQ(transport->sent, std::vector<std::string>{"5 ping"})
+  EXPECT_EQ(transport->sentMessages, std::vector<std::string>{"5 ping"})
       << "the connection may have died while the game was away";
 }
 

@@ -12,24 +12,24 @@ namespace {
 
 struct StorageClient : testing::Test {
   std::shared_ptr<StorageService> connect(const std::string& url) {
-    line.emplace(url);
-    line->login("mine", me);
-    return std::make_shared<StorageService>(line->client);
+    playerConnection.emplace(url);
+    playerConnection->login("mine", ownId);
+    return std::make_shared<StorageService>(playerConnection->client);
   }
   template <class T>
   T wait(const Task<T>& task, kit::Place place = kit::Place::current()) {
-    return line->wait(task, place);
+    return playerConnection->wait(task, place);
   }
 
-  const Pid me{20000000001}, other{20000000002};
-  std::optional<kit::Connection> line;
+  const Pid ownId{20000000001}, other{20000000002};
+  std::optional<kit::Connection> playerConnection;
 };
 
 TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   backend::Backend backend({}, backend::allServices());
-  backend.loop().call([&] { backend.tokens().allow("mine", me.ToString()); });
+  backend.loop().call([&] { backend.tokens().allow("mine", ownId.ToString()); });
   const auto storage = connect(backend.url());
-  const BlobId id(me, "notes/../of mine?");
+  const BlobId id(ownId, "notes/../of mine?");
   EXPECT_EQ(wait(storage->GetBlob(id, BlobType::Regular, {})).ErrorValue(), StorageError::DoesNotExist);
   const Cas first = wait(storage->SaveBlob(id, "one", {}, false, {}, true)).SuccessValue();
   const Cas second = wait(storage->SaveBlob(id, "two", first, false, {}, true)).SuccessValue();
@@ -44,20 +44,20 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   EXPECT_EQ(read.SuccessValue().at(id).SuccessValue().Blob, "two");
   EXPECT_EQ(read.SuccessValue().at(BlobId(other, "notes")).ErrorValue(), StorageError::DoesNotExist);
 
-  const BlobId list(me, "list");
-  const std::string entry = "~1|7|1|" + me.ToString() + "|4,-2,like";
+  const BlobId list(ownId, "list");
+  const std::string entry = "~1|7|1|" + ownId.ToString() + "|4,-2,like";
   const auto length = static_cast<int64_t>(entry.size());
   EXPECT_EQ(wait(storage->AppendToBlob(list, entry, 60)).SuccessValue(), length);
   EXPECT_EQ(wait(storage->AppendToBlob(list, entry, 60)).SuccessValue(), 2 * length);
-  EXPECT_EQ(wait(storage->GetBlobs({me}, list.BlobName, true, false)).SuccessValue().at(list).SuccessValue().Blob,
+  EXPECT_EQ(wait(storage->GetBlobs({ownId}, list.BlobName, true, false)).SuccessValue().at(list).SuccessValue().Blob,
             entry + entry);
-  const auto lengths = wait(storage->AppendToBlobs(list.BlobName, {me, other}, {entry}, false)).SuccessValue();
+  const auto lengths = wait(storage->AppendToBlobs(list.BlobName, {ownId, other}, {entry}, false)).SuccessValue();
   EXPECT_EQ(lengths.at(list).SuccessValue(), 3 * length);
   EXPECT_FALSE(lengths.at(BlobId(other, list.BlobName)).IsSuccessful()) << "visits can be left everywhere, texts not";
 
-  const BlobId count(me, "count");
+  const BlobId count(ownId, "count");
   EXPECT_EQ(wait(storage->IncrementBlob(count, 5, true, {}, true)).SuccessValue(), 5);
-  EXPECT_EQ(wait(storage->IncrementBlobs({me}, count.BlobName, {2})).SuccessValue().at(count).SuccessValue(), 7);
+  EXPECT_EQ(wait(storage->IncrementBlobs({ownId}, count.BlobName, {2})).SuccessValue().at(count).SuccessValue(), 7);
   EXPECT_EQ(wait(storage->GetBlob(count, BlobType::Increment, {})).SuccessValue().Blob, "7");
   EXPECT_TRUE(wait(storage->CreateBlob(count, BlobType::PrivateIncrement, "1", {})).IsSuccessful());
   EXPECT_EQ(wait(storage->DeleteBlob(id, BlobType::Regular, first)).ErrorValue(), StorageError::CasMismatch);
@@ -83,7 +83,7 @@ TEST_F(StorageClient, StrangersReadNothingPrivateAndDeleteNothing) {
 TEST_F(StorageClient, TellsWhatIsWrongWithAnAnswer) {
   kit::WebServer server;
   const auto storage = connect(server.url());
-  const BlobId id(me, "a");
+  const BlobId id(ownId, "a");
   const std::string path = "storage/v1/app/7/blob/a/user/20000000001";
   const auto entry = [&](const std::string& text) { return R"({"data":{"a":{"20000000001":)" + text + "}}}"; };
   const struct {
@@ -106,10 +106,10 @@ TEST_F(StorageClient, TellsWhatIsWrongWithAnAnswer) {
     EXPECT_EQ(read.ErrorInfo()->Message, test.message);
   }
   server.on("storage/v1/app/7/blobs/users/get", {200, entry(R"({"status_code":"0.0"})")});
-  EXPECT_EQ(wait(storage->GetBlobs({id, {me, "b"}}, false, false)).ErrorInfo()->Message,
+  EXPECT_EQ(wait(storage->GetBlobs({id, {ownId, "b"}}, false, false)).ErrorInfo()->Message,
             "Could not read data from multi blob get operation.");
   EXPECT_EQ(wait(storage->CreateIncrementBlob(id, -1, {})).ErrorValue(), StorageError::NegativeInitialValue);
-  EXPECT_EQ(wait(storage->IncrementBlobs({me}, "a", {1, 2})).ErrorInfo()->Message,
+  EXPECT_EQ(wait(storage->IncrementBlobs({ownId}, "a", {1, 2})).ErrorInfo()->Message,
             "increments parameter cannot be longer than pids parameter");
 }
 

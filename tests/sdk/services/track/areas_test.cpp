@@ -14,18 +14,18 @@ namespace {
 // Records what would be queued.
 struct Listener final : Tracker {
   bool Add(EventPtr event, bool) override {
-    if (event) told.push_back(event->Name);
+    if (event) reportedNames.push_back(event->Name);
     return event != nullptr;
   }
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool) override {
-    return told.push_back(action), 1;
+    return reportedNames.push_back(action), 1;
   }
   std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool) override {
-    return told.push_back(action), std::nullopt;
+    return reportedNames.push_back(action), std::nullopt;
   }
   void WhenLoggedIn(std::function<void(std::optional<Pid>)>) override {}
-  std::vector<std::string> take() { return std::exchange(told, {}); }
-  std::vector<std::string> told;
+  std::vector<std::string> takeNames() { return std::exchange(reportedNames, {}); }
+  std::vector<std::string> reportedNames;
 };
 
 using Names = std::vector<std::string>;
@@ -41,20 +41,21 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
   EXPECT_FALSE(areas.RefreshAppLoadId("early", true));
   areas.OnAppStarted();
   areas.OnUserAuthenticated();
-  EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppStarted"})) << "no player is logged in";
+  EXPECT_EQ(service->takeNames(), (Names{"QTrackCore.OnAppStarted"})) << "no player is logged in";
 
   connection.login("mine", Pid(20000000001));
   areas.OnAppResumed();
   areas.OnUserAuthenticated();
   areas.OnUserAuthenticated();
-  EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppResumed", "visit.player_active", "install.player_auth"}));
+  EXPECT_EQ(service->takeNames(), (Names{"QTrackCore.OnAppResumed", "visit.player_active", "install.player_auth"}));
   EXPECT_TRUE(accept());
   EXPECT_FALSE(areas.TermsOfService.LogEvent(std::nullopt));
   EXPECT_FALSE(areas.InAppPurchase.LogEvent(InAppPurchaseEvent{})) << "the event has no payment";
   EXPECT_TRUE(areas.OnAppLocaleUpdate(GameLocaleEvent::GameUiLang, "en_US"));
   EXPECT_FALSE(areas.Demographics.LogEvent(PlayerDemographicsData{.SurfaceLocation = "x", .SourceLocation = "y"}));
   EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Activity = guildActivityOf("kick_out"), .Action = "kick_out"}));
-  EXPECT_EQ(service->take(), (Names{"count.terms_of_service", "count.game_locale", "count.guilds_member_add_kick"}));
+  EXPECT_EQ(service->takeNames(),
+            (Names{"count.terms_of_service", "count.game_locale", "count.guilds_member_add_kick"}));
   areas.OnAppShutdown();
   EXPECT_FALSE(accept());
   areas.OnAppStarted();

@@ -21,7 +21,7 @@ class TrackedDirectly : public testing::Test {
     counted += hooks.CallsGenerated.on([this](std::string_view, int32_t count) { calls += count; });
   }
   // The names in the last request, in order.
-  std::string said() {
+  std::string lastFieldNames() {
     std::string names;
     const base::Value record = backend.received("tracking").back();
     for (const auto& [name, value] : record.asMap()) names += (names.empty() ? "" : " ") + name.str();
@@ -46,7 +46,7 @@ TEST_F(TrackedDirectly, EachKindOfCallNamesThePlayerInItsOwnFields) {
   connection.login("mine", Pid(20000000001));
   const std::string standard = " overrideSnid qid primarySn primaryQid clientId";
   const auto sentFields = [&](const auto& call) {
-    return connection.wait(direct.Log(call)).IsSuccessful() ? said() : "refused";
+    return connection.wait(direct.Log(call)).IsSuccessful() ? lastFieldNames() : "refused";
   };
   EXPECT_EQ(sentFields(Count{.Counter = "tap"}),
             "counter clientDeviceTs value" + standard + " playerId appLoadId operation");
@@ -89,9 +89,9 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   connection.login("mine", Pid(20000000001));
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
   EXPECT_EQ(connection.wait(direct.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
-  EXPECT_EQ(said(), "counter clientDeviceTs value qtrackEvent");
+  EXPECT_EQ(lastFieldNames(), "counter clientDeviceTs value qtrackEvent");
   EXPECT_EQ(connection.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
-  EXPECT_EQ(said(), "counter clientDeviceTs value");
+  EXPECT_EQ(lastFieldNames(), "counter clientDeviceTs value");
   const EventPtr nameless = makeEvent(Count{});
   EXPECT_FALSE(connection.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful())
       << "either all events are sent or none";
@@ -104,7 +104,7 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   EXPECT_EQ(calls, 6);
 
   EXPECT_EQ(connection.wait(direct.BuildSendKey({.Levels = {"k"}, .ToSnid = Snid::Email})).SuccessValue(), "key-1");
-  EXPECT_EQ(said(), "channel kingdom toSnid qid clientId appLoadId");
+  EXPECT_EQ(lastFieldNames(), "channel kingdom toSnid qid clientId appLoadId");
   EXPECT_FALSE(connection.wait(direct.RebuildSendKey({})).IsSuccessful());
   EXPECT_EQ(connection.wait(direct.RebuildSendKey({.SendKeyOld = "key-1", .OverrideKeys = {"x"}})).SuccessValue(),
             "key-2");

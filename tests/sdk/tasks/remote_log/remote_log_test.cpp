@@ -31,7 +31,7 @@ struct Client : ILogServiceClient {
     loggedIn = true;
     Ready.raise();
   }
-  Lines take() { return std::exchange(sent, {}); }
+  Lines takeSent() { return std::exchange(sent, {}); }
 
   bool loggedIn = false;
   Lines sent;
@@ -70,19 +70,19 @@ struct Storage : IBatchedJobStorage<LogEntry> {
 class RemoteLog : public testing::Test {
  protected:
   std::unique_ptr<LogPackage> start() {
-    return std::make_unique<LogPackage>(LogPackage::Parts{client_, beat_, std::make_shared<Storage>(logCalls_),
+    return std::make_unique<LogPackage>(LogPackage::Parts{client_, heartBeat_, std::make_shared<Storage>(logCalls_),
                                                           std::make_shared<Storage>(queuedCalls_)});
   }
-  void beat(double seconds = 5) {
+  void beatAfter(double seconds = 5) {
     clock_->advance(seconds);
-    beat_->Pump();
+    heartBeat_->Pump();
   }
 
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
   const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_{LogLevel::Warn};
   std::shared_ptr<Client> client_ = std::make_shared<Client>();
-  std::shared_ptr<ManualHeartBeat> beat_ = std::make_shared<ManualHeartBeat>();
+  std::shared_ptr<ManualHeartBeat> heartBeat_ = std::make_shared<ManualHeartBeat>();
   std::map<int, Lines> logCalls_, queuedCalls_;
 };
 
@@ -94,32 +94,32 @@ TEST_F(RemoteLog, WaitsForThePlayerAndSurvivesAKill) {
   EXPECT_EQ(logCalls_.size(), 1u);
   package.reset();  // before any beat
   package = start();
-  beat();
-  EXPECT_TRUE(client_->take().empty());
+  beatAfter();
+  EXPECT_TRUE(client_->takeSent().empty());
   EXPECT_EQ(queuedCalls_[0], Lines{R"({"a":"1, 2"},error)"});
   package.reset();  // while it waits for a login
   package = start();
   client_->loggedIn = true;
-  beat();
-  EXPECT_EQ(client_->take(), Lines{R"(log/v1/app/42/levels {"data":[{"a":"1, 2","level":"error"}]})"});
+  beatAfter();
+  EXPECT_EQ(client_->takeSent(), Lines{R"(log/v1/app/42/levels {"data":[{"a":"1, 2","level":"error"}]})"});
   package = start();
-  beat();
-  EXPECT_TRUE(client_->take().empty());
+  beatAfter();
+  EXPECT_TRUE(client_->takeSent().empty());
 }
 
 TEST_F(RemoteLog, SendsHeldEntriesAfterTheNextStartWhenTheNetworkFailedAtLogin) {
   auto package = start();
   package->Service()->Log("info", {{"m", "1"}});
-  beat();
+  beatAfter();
   const auto goodAnswer =
       std::exchange(client_->answer, [](const Value&) { return base::finished(Client::Response{}); });
   client_->login();
-  EXPECT_EQ(client_->take().size(), 1u);
+  EXPECT_EQ(client_->takeSent().size(), 1u);
   package.reset();
   client_->answer = goodAnswer;
   package = start();
-  beat();
-  EXPECT_EQ(client_->take(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"1","level":"info"}]})"});
+  beatAfter();
+  EXPECT_EQ(client_->takeSent(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"1","level":"info"}]})"});
   EXPECT_TRUE(queuedCalls_.empty());
 }
 
@@ -131,7 +131,7 @@ TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   const auto goodAnswer = client_->answer;
   client_->answer = [&](const Value&) { return waiting.emplace_back().task(); };
   package->Service()->Log(LogEntries(2500, {"info", {{"m", "1"}}}), {});
-  beat();
+  beatAfter();
   ASSERT_EQ(waiting.size(), 2u);
   const auto arrive = [&](size_t send, size_t entries) {
     Value body = Value::map({{"data", Value::list()}});
@@ -151,17 +151,17 @@ TEST_F(RemoteLog, ModifiersGoOutWithOneBatch) {
   client_->login();
   package->Service()->Log({{"info", {{"m", "1"}}}}, {{"a", "1"}});
   package->Service()->Log({{"info", {{"m", "2"}}}}, {{"a", "2"}, {"b", "3"}});
-  beat();
+  beatAfter();
   package->Service()->Log("info", {{"m", "3"}});
-  beat();
+  beatAfter();
   EXPECT_EQ(
-      client_->take(),
+      client_->takeSent(),
       (Lines{
           R"(log/v1/app/42/levels {"data":[{"m":"1","level":"info"},{"m":"2","level":"info"}],"modifiers":{"a":"2","b":"3"}})",
           R"(log/v1/app/42/levels {"data":[{"m":"3","level":"info"}]})"}));
   package->Service()->Log("info", {{"m", "4"}});
   package->Service()->Flush();
-  EXPECT_EQ(client_->take().size(), 1u) << "without a beat";
+  EXPECT_EQ(client_->takeSent().size(), 1u) << "without a beat";
 }
 
 TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
@@ -173,8 +173,8 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   const auto goodAnswer = client_->answer;
   client_->answer = [](const Value&) { return base::finished(Client::Response{}); };
   package->Service()->Log("info", {{"m", "1"}});
-  for (int i = 0; i < 6; ++i) beat();
-  EXPECT_EQ(client_->take().size(), 4u);
+  for (int i = 0; i < 6; ++i) beatAfter();
+  EXPECT_EQ(client_->takeSent().size(), 4u);
   EXPECT_EQ(dropped, std::vector{LogEntryDroppedCause::MaxRetriesReached});
   EXPECT_EQ(logCalls_.size(), 1u);  // it is sent after the next start
 
@@ -184,17 +184,17 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
     return base::finished(Client::Response{true, data, nullptr});
   };
   package->Service()->Log({{"info", {{"m", "0"}}}, {"info", {{"m", "2"}}}}, {});
-  beat();
+  beatAfter();
   ASSERT_EQ(logCalls_.size(), 1u);
   EXPECT_EQ(logCalls_.begin()->second, (Lines{R"({"m":"2"},info)", R"({"m":"1"},info)"}));
 
   client_->answer = [](const Value&) { return base::faulted<Client::Response>(base::BadOperation("broken")); };
   package->Service()->Log("info", {{"m", "3"}});
-  beat();
+  beatAfter();
   client_->answer = goodAnswer;
   package->Service()->Log("info", {{"m", "4"}});
-  beat();
-  EXPECT_EQ(client_->take().size(), 3u);  // the failed batch is neither repeated nor stored
+  beatAfter();
+  EXPECT_EQ(client_->takeSent().size(), 3u);  // the failed batch is neither repeated nor stored
   ASSERT_EQ(logCalls_.size(), 1u);
   EXPECT_EQ(logCalls_.begin()->second, (Lines{R"({"m":"1"},info)", R"({"m":"2"},info)"}));
 }
@@ -211,17 +211,17 @@ TEST_F(RemoteLog, SendsWhatWasRefusedOrGivenUpAfterTheNextStart) {
     auto package = start();
     client_->answer = bad;
     package->Service()->Log("info", {{"m", "waits"}});
-    for (int i = 0; i < 6; ++i) beat();
+    for (int i = 0; i < 6; ++i) beatAfter();
     client_->answer = goodAnswer;
     for (int i = 0; i < 3; ++i) {
       package->Service()->Log("info", {{"m", "goes"}});
-      beat();
+      beatAfter();
     }
-    client_->take();
+    client_->takeSent();
     package.reset();
     package = start();
-    beat();
-    EXPECT_EQ(client_->take(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"waits","level":"info"}]})"});
+    beatAfter();
+    EXPECT_EQ(client_->takeSent(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"waits","level":"info"}]})"});
     package.reset();
     EXPECT_TRUE(logCalls_.empty());
   }
@@ -239,7 +239,7 @@ TEST_F(RemoteLog, SingleSendsReadTheirErrors) {
       service.QueuedLogResultsReceived.on([&](const LogBatchResult& result) { received = result.EntryResults.size(); });
   client_->login();
   EXPECT_EQ(received, 256u);
-  client_->take();
+  client_->takeSent();
 
   client_->answer = [](const Value&) {
     return base::finished(
@@ -251,7 +251,7 @@ TEST_F(RemoteLog, SingleSendsReadTheirErrors) {
             "Error: [ Category = x, Code = 0, Details = <none>, Message = m ]");
   EXPECT_EQ(started, "LogService.Log(level, entry)");
   service.LogPerformance(std::make_shared<PerformanceMetric>("level_up"));
-  EXPECT_EQ(client_->take(),
+  EXPECT_EQ(client_->takeSent(),
             (Lines{R"(log/v1/app/42/level/info {"m":"1"})",
                    R"(log/v1/app/42/perf/sn/7/client/3/metric/level_up {"levelId":null,"timestamp":null})"}));
   EXPECT_FALSE(service.Log("", {}).value().IsSuccessful());
@@ -276,8 +276,8 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   }).join();
   EXPECT_EQ(package->Service()->IsDisposed(), false);
   main->ProcessQueue();
-  beat();
-  const Lines lines = client_->take();
+  beatAfter();
+  const Lines lines = client_->takeSent();
   ASSERT_EQ(lines.size(), 1u);
   const Value body = Json::Deserialize(std::string_view(lines[0]).substr(lines[0].find(' ') + 1));
   ASSERT_EQ(body["data"].size(), 3u);
@@ -296,8 +296,8 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   // The service belongs to a thread that takes no more work, and no other thread may use it.
   main->Dispose();
   std::thread([] { Log<Shop>::Error("too late"); }).join();
-  beat();
-  EXPECT_TRUE(client_->take().empty());
+  beatAfter();
+  EXPECT_TRUE(client_->takeSent().empty());
 }
 
 TEST(PerformanceMetric, WritesItsFieldsInOrder) {

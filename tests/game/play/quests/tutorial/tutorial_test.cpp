@@ -27,73 +27,74 @@ struct Tutorial : testing::Test {
   kit::PlayedCity city;
   FTUESystem& system = *city.root->FTUESystem;
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  ProtoFTUE lesson, next;
-  std::vector<std::string> counted;
-  base::Subscription count = CountTracked().on([this](const CountStat& stat) {
-    if (stat.counter == "ftue") counted.push_back(stat.phylum.value_or("") + stat.genus.value_or(""));
+  ProtoFTUE lesson, nextLesson;
+  std::vector<std::string> countedSteps;
+  base::Subscription countSubscription = CountTracked().on([this](const CountStat& stat) {
+    if (stat.counter == "ftue") countedSteps.push_back(stat.phylum.value_or("") + stat.genus.value_or(""));
   });
 
   Tutorial() {
     lesson.id = "ftue_rate_tip", lesson.startState = ProtoFTUEStartState::Any;
-    next.id = "ftue_daily_tip", next.startState = ProtoFTUEStartState::Any, next.spawnsFrom = lesson.id;
+    nextLesson.id = "ftue_daily_tip", nextLesson.startState = ProtoFTUEStartState::Any,
+    nextLesson.spawnsFrom = lesson.id;
   }
-  void step(ProtoFTUE& ftue, const char* type, float seconds = 0) {
+  void addStep(ProtoFTUE& ftue, const char* type, float seconds = 0) {
     ProtoAction action;
     action.actionType = type, action.durationSeconds = seconds;
     action.locator = "Coins", action.body = "TipRate";
     ftue.actions.push_back(action);
   }
   bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
-  bool runs() const { return ToDoList::OuterInstance().Controller() != nullptr; }
+  bool isLessonRunning() const { return ToDoList::OuterInstance().Controller() != nullptr; }
 };
 
 TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
-  step(lesson, "LogMessage");
-  step(lesson, "WaitForDurationSeconds", 0.1f);
-  step(lesson, "ShowTooltip");  // here the player stops it
-  step(lesson, "WaitForDurationSeconds", 100);
-  step(lesson, "HideTooltip");
-  step(lesson, "LimitInteraction");
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
+  addStep(lesson, "LogMessage");
+  addStep(lesson, "WaitForDurationSeconds", 0.1f);
+  addStep(lesson, "ShowTooltip");  // here the player stops it
+  addStep(lesson, "WaitForDurationSeconds", 100);
+  addStep(lesson, "HideTooltip");
+  addStep(lesson, "LimitInteraction");
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
   system.TryStart(lesson);
   ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
-  ASSERT_TRUE(runs());
+  ASSERT_TRUE(isLessonRunning());
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::Suspended);
   system.SkipActiveFTUE();
   city.stage.frames(10);
   EXPECT_FALSE(Tooltip::Shown());
-  EXPECT_EQ(counted, (std::vector<std::string>{"step0", "step1", "skip2", "skip4"}));
+  EXPECT_EQ(countedSteps, (std::vector<std::string>{"step0", "step1", "skip2", "skip4"}));
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
   city.stage.frames(10);
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the next lesson was waiting for this one";
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(nextLesson.id)) << "the next lesson was waiting for this one";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
 }
 
 TEST_F(Tutorial, ASkippedLessonLeavesNothingOnTheScreen) {
-  for (const char* type : {"macro_begin", "ShowFocusRect", "ShowTooltip"}) step(lesson, type);
+  for (const char* type : {"macro_begin", "ShowFocusRect", "ShowTooltip"}) addStep(lesson, type);
   system.TryStart(lesson);
   ASSERT_TRUE(until([] { return Tooltip::Shown() != nullptr; }));
   const float& light = FocusRect::Instance()->object().get<engine::OpacityGroup>()->alpha;
   EXPECT_TRUE(light == 1 && FtueSkipButton::Instance());
   system.SkipActiveFTUE();
   city.stage.frames(60);
-  EXPECT_FALSE(runs());
+  EXPECT_FALSE(isLessonRunning());
   EXPECT_EQ(light, 0);
   EXPECT_FALSE(FtueSkipButton::Instance());
 }
 
 TEST_F(Tutorial, WhatTheCityEarnsDuringATipIsSaved) {
-  step(lesson, "ShowTooltip");
+  addStep(lesson, "ShowTooltip");
   system.TryStart(lesson);
   ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
 TEST_F(Tutorial, MovingTheCityDelaysALesson) {
-  step(lesson, "WaitForDurationSeconds", 0.3f);
-  step(lesson, "ShowTooltip");
-  step(lesson, "HideTooltip");
+  addStep(lesson, "WaitForDurationSeconds", 0.3f);
+  addStep(lesson, "ShowTooltip");
+  addStep(lesson, "HideTooltip");
   system.TryStart(lesson);
   city.stage.frames(6);
   kit::Fingers fingers(city.stage);
@@ -111,10 +112,10 @@ TEST_F(Tutorial, MovingTheCityDelaysALesson) {
 }
 
 TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
-  step(lesson, "ShowTooltip");
+  addStep(lesson, "ShowTooltip");
   lesson.actions[0].locator = "Build";
-  step(lesson, "HideTooltip");
-  step(lesson, "WaitForDurationSeconds", 0.3f);  // its light fades out
+  addStep(lesson, "HideTooltip");
+  addStep(lesson, "WaitForDurationSeconds", 0.3f);  // its light fades out
   system.TryStart(lesson);
   ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   const engine::Box box = city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>()->box();
@@ -125,46 +126,46 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   city.stage.frames(3);
   fingers.move(position + glm::vec2(2));  // a finger is never quite still
   fingers.up(position + glm::vec2(2));
-  EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
+  EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
 }
 
 TEST_F(Tutorial, TheNextLessonWaitsForATappedButton) {
-  lesson.startState = next.startState = ProtoFTUEStartState::Idle;
-  step(lesson, "ShowFocusRect");  // darkens all buttons
-  step(lesson, "ShowTooltip");
-  step(lesson, "HideTooltip");
-  step(next, "ShowTooltip");
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
+  lesson.startState = nextLesson.startState = ProtoFTUEStartState::Idle;
+  addStep(lesson, "ShowFocusRect");  // darkens all buttons
+  addStep(lesson, "ShowTooltip");
+  addStep(lesson, "HideTooltip");
+  addStep(nextLesson, "ShowTooltip");
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
   system.TryStart(lesson);
   ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
+  EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
 }
 
 // The player has not seen the lesson yet, so the tap is not an answer to it.
 TEST_F(Tutorial, AButtonTappedAsALessonBeginsStillWorks) {
-  step(lesson, "WaitForDurationSeconds");
+  addStep(lesson, "WaitForDurationSeconds");
   lesson.actions[0].durationSeconds = 60;
   system.TryStart(lesson);
   city.stage.frames(5);
-  ASSERT_TRUE(runs());
+  ASSERT_TRUE(isLessonRunning());
   lesson.startState = ProtoFTUEStartState::Idle;  // no longer true
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
+  EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
 }
 
 TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
-  step(lesson, "LimitInteraction");
+  addStep(lesson, "LimitInteraction");
   lesson.actions[0].locator = "Settings";
   system.TryStart(lesson);
   city.stage.frames(5);
-  ASSERT_TRUE(runs());
+  ASSERT_TRUE(isLessonRunning());
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   int presses = 0;
@@ -178,7 +179,7 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
 
 // The player left without touching the lesson: it must not hide the earnings of the night.
 TEST_F(Tutorial, GivesWayToTheChestOfOfflineEarnings) {
-  step(lesson, "ShowTooltip");
+  addStep(lesson, "ShowTooltip");
   system.TryStart(lesson);
   city.stage.frames(20);
   ASSERT_TRUE(Tooltip::Shown());
@@ -189,7 +190,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfOfflineEarnings) {
   kit::acceptSave(*city.root->TransactionProcessor);
   city.root->GameboardModel->BankGoldOffline();
   EXPECT_TRUE(until([] { return ToDoList::Instance().Contains("CollectDialog"); }));
-  EXPECT_FALSE(runs());
+  EXPECT_FALSE(isLessonRunning());
 }
 
 TEST_F(Tutorial, TheTipAboutTheHourlyRateWaitsWhileThePurseIsFull) {
@@ -198,23 +199,23 @@ TEST_F(Tutorial, TheTipAboutTheHourlyRateWaitsWhileThePurseIsFull) {
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
   save.Flags.Set(tip->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  for (int i = 0; i < kFrames && !runs(); ++i) city.stage.frame(0.1);
-  EXPECT_FALSE(runs());
+  for (int i = 0; i < kFrames && !isLessonRunning(); ++i) city.stage.frame(0.1);
+  EXPECT_FALSE(isLessonRunning());
   save.Inventory.Set("Coin", 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  EXPECT_TRUE(until([&] { return runs(); }));
+  EXPECT_TRUE(until([&] { return isLessonRunning(); }));
 }
 
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
   save.Flags.Set(first->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  ASSERT_TRUE(until([&] { return runs(); }));
+  ASSERT_TRUE(until([&] { return isLessonRunning(); }));
   city.skipDialogs();
   ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
   save.Deserialize(save.Serialize(), true);  // all fields are empty for a moment
   city.stage.frames(5);
-  EXPECT_FALSE(runs());
+  EXPECT_FALSE(isLessonRunning());
 }
 
 // Steps that no lesson of the game uses yet.
@@ -224,13 +225,13 @@ TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
       AudioRaised().on([&](const AudioRequest& sound) { soundIds.emplace_back(sound.id); });
   for (const char* type :
        {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "HideDialog", "ShowDialog", "LimitInteraction"})
-    step(lesson, type);
+    addStep(lesson, type);
   lesson.actions[0].protoId = "Flip", lesson.actions[1].milestone = "lesson";
   lesson.actions[2].protoId = lesson.actions[4].protoId = "LessonSkip";
   lesson.actions[5].locator = "Settings";
   system.TryStart(lesson);
   const auto dialogs = [&] { return city.find("Dialogs")->all<FtueSkipButton>().size(); };
-  city.run([&] { return counted.size() == 5; });
+  city.run([&] { return countedSteps.size() == 5; });
   EXPECT_EQ(soundIds.front(), "Flip");
   EXPECT_EQ(dialogs(), 1u) << "the first dialog must be closed";
   const GameController& running = *ToDoList::OuterInstance().Controller();
@@ -239,13 +240,13 @@ TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
   EXPECT_EQ(running.EnabledUI()->front()->name(), "Settings");
   ASSERT_TRUE(FtueSkipButton::Instance());
   FtueSkipButton::Instance()->OnClicked();
-  city.run([&] { return !runs(); });
+  city.run([&] { return !isLessonRunning(); });
   EXPECT_EQ(dialogs(), 0u);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
 }
 
 TEST_F(Tutorial, SkippingALessonDoesNotTapTheButtonBelow) {
-  for (const char* type : {"ShowDialog", "ShowTooltip"}) step(lesson, type);
+  for (const char* type : {"ShowDialog", "ShowTooltip"}) addStep(lesson, type);
   lesson.actions[0].protoId = "LessonSkip";
   lesson.actions[1].locator = "Settings", lesson.actions[1].body = "TooltipInspect";
   system.TryStart(lesson);
@@ -254,13 +255,13 @@ TEST_F(Tutorial, SkippingALessonDoesNotTapTheButtonBelow) {
   const engine::Rect& skip = *FtueSkipButton::Instance()->object().find("Skip")->get<engine::Rect>();
   const glm::vec3 middle = skip.transform().toWorld(glm::vec3(skip.box().centre(), 0));
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  city.run([&] { return !runs(); });
+  city.run([&] { return !isLessonRunning(); });
   city.stage.frames(30);
   EXPECT_FALSE(ToDoList::Busy()) << "the tap must not reach the settings below";
 }
 
 TEST_F(Tutorial, WaitsForWhatItNeeds) {
-  step(lesson, "LogMessage");
+  addStep(lesson, "LogMessage");
   lesson.job = "ProjectWindowBoxes";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
   save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
@@ -268,22 +269,22 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }))
       << "the player has already completed that page";
 
-  next.spawnsFrom = "", next.startState = ProtoFTUEStartState::Build;
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
-  next.startState = ProtoFTUEStartState::None;
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
-  next.startState = ProtoFTUEStartState::Any;
-  EXPECT_FALSE(system.CheckCriteriaAndBucket(next));
+  nextLesson.spawnsFrom = "", nextLesson.startState = ProtoFTUEStartState::Build;
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
+  nextLesson.startState = ProtoFTUEStartState::None;
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
+  nextLesson.startState = ProtoFTUEStartState::Any;
+  EXPECT_FALSE(system.CheckCriteriaAndBucket(nextLesson));
   auto& completed = *kit::editable<ProtoFTUE>(*city.root->ProtoDB, lesson.id);
-  completed.feature = next.feature = ProtoFTUEFeature(7);
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one lesson per feature is enough";
+  completed.feature = nextLesson.feature = ProtoFTUEFeature(7);
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson)) << "one lesson per feature is enough";
   completed.feature = ProtoFTUEFeature::None;
 }
 
 TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
-  step(lesson, "LogMessage");
-  lesson.job = next.job = "ScheduleGreen";
-  next.spawnsFrom = "";
+  addStep(lesson, "LogMessage");
+  lesson.job = nextLesson.job = "ScheduleGreen";
+  nextLesson.spawnsFrom = "";
   system.TryStart(lesson);
   city.stage.frames(60);
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has no leaf yet";
@@ -291,11 +292,11 @@ TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
   kit::acceptSave(*city.root->TransactionProcessor);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
   save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "the player has already bought from it";
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson)) << "the player has already bought from it";
 }
 
 TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
-  step(lesson, "LogMessage");
+  addStep(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   const double presentationEnd = engine::frameTime().now + 7;
   city.root->GameboardCameraSystem->PresentingUntil = presentationEnd;
@@ -306,7 +307,7 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
 
 // Hundreds of points take days; for a single one the player looks at once.
 TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
-  step(lesson, "LogMessage");
+  addStep(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   system.TryLater(lesson);
   for (const auto& [quest, waits] : {std::pair("Quest007", true), std::pair("Quest035", false)}) {
@@ -318,7 +319,7 @@ TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
 
 TEST_F(Tutorial, IsNotShownWhenItIsSwitchedOff) {
   FTUESystem::SetFTUEDisabled(true);
-  step(lesson, "ShowTooltip");
+  addStep(lesson, "ShowTooltip");
   system.TryStart(lesson);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
   EXPECT_FALSE(Tooltip::Shown());
@@ -328,19 +329,19 @@ TEST_F(Tutorial, IsNotShownWhenItIsSwitchedOff) {
 // Whatever a template lacks, the player must never get stuck.
 TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
   for (const char* type : {"ShowArrow", "ShowDialog", "ShowFocusRect", "NobodyKnowsThis", "HideArrow", "HideDialog"})
-    step(lesson, type);
+    addStep(lesson, type);
   for (ProtoAction& action : lesson.actions) action.locator = "Nowhere";
   system.TryStart(lesson);
   city.stage.frames(20);
-  EXPECT_FALSE(runs());
+  EXPECT_FALSE(isLessonRunning());
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
-  EXPECT_EQ(counted, (std::vector<std::string>{"step0", "step1", "step2", "step3", "step4", "step5"}))
+  EXPECT_EQ(countedSteps, (std::vector<std::string>{"step0", "step1", "step2", "step3", "step4", "step5"}))
       << "the player did not skip any of them";
 }
 
 // Otherwise the screen stays locked, and nothing the player does from then on is saved.
 TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
-  for (int i = 0; i < 3; ++i) step(lesson, "WaitForDurationSeconds", 0.1f);
+  for (int i = 0; i < 3; ++i) addStep(lesson, "WaitForDurationSeconds", 0.1f);
   const base::Subscription broken = CountTracked().on([](const CountStat& stat) {
     if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
   });
@@ -350,7 +351,7 @@ TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   city.stage.frames(60);
   engine::sendFaultsTo({});
   EXPECT_NE(faults.find(lesson.id), std::string::npos) << faults;
-  EXPECT_FALSE(runs());
+  EXPECT_FALSE(isLessonRunning());
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }

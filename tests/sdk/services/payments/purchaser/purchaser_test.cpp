@@ -36,8 +36,8 @@ std::string catalogue() {
 // A third-party store that has already sold whatever it is asked for.
 struct StandIn final : StoreBase {
   using StoreBase::StoreBase;
-  Task<Result<>> hear(const std::string& request) {
-    heard.insert(request);
+  Task<Result<>> noteRequest(const std::string& request) {
+    heardRequests.insert(request);
     return base::finished(Result<>::Success());
   }
   Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
@@ -48,12 +48,12 @@ struct StandIn final : StoreBase {
     TransactionData bought{.ProductId = request.ProductId, .State = TransactionState::Completed};
     bought.Purchase.emplace(TransactionData::PurchaseData{"order", "", ""});
     saver_.Save(bought, std::nullopt);
-    return hear("buy" + request.ProductUrl);
+    return noteRequest("buy" + request.ProductUrl);
   }
-  Task<Result<>> FinishPurchase(const TransactionData&) override { return hear("finish"); }
+  Task<Result<>> FinishPurchase(const TransactionData&) override { return noteRequest("finish"); }
   bool CanAccessInflightPurchases() const override { return true; }
   bool IsPurchaseInflight(const std::string&) override { return isBusy; }
-  std::set<std::string> heard;
+  std::set<std::string> heardRequests;
   bool isBusy = false;
 };
 
@@ -394,11 +394,11 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
     game.play([&] { return game.started(); });
     other->isBusy = true;
     game.buy();
-    game.play([&] { return !game.failures.empty() || !other->heard.empty(); });
+    game.play([&] { return !game.failures.empty() || !other->heardRequests.empty(); });
     EXPECT_EQ(game.failures, std::vector{PurchaseError::PurchaseAlreadyInProgress}) << "players must not pay twice";
     other->isBusy = false;
     game.buy();
-    game.play([&] { return other->heard == std::set<std::string>{"buy", "finish"}; });
+    game.play([&] { return other->heardRequests == std::set<std::string>{"buy", "finish"}; });
     EXPECT_TRUE(shop_->paid.empty());
   }
   EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "the store override must not outlive its purchaser";
@@ -421,8 +421,8 @@ TEST_F(Purchases, FromABrowserShopNeedNoValidation) {
   PurchaseRequest request(kGems);
   request.ProductUrl = " at its page";  // the service's answer names no other
   LogExceptions(game->Purchase(request));
-  game.play([&] { return page->heard.size() == 2 || !game.failures.empty(); });
-  EXPECT_EQ(page->heard, (std::set<std::string>{"buy at its page", "finish"}));
+  game.play([&] { return page->heardRequests.size() == 2 || !game.failures.empty(); });
+  EXPECT_EQ(page->heardRequests, (std::set<std::string>{"buy at its page", "finish"}));
 }
 
 TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {

@@ -38,7 +38,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
             built,
             requests,
             [this](const PurchaseCount& one) {
-              counted.push_back(one.class_.value_or("-") + " " + one.family.value_or("-"));
+              countedSteps.push_back(one.class_.value_or("-") + " " + one.family.value_or("-"));
             },
             [this] { return callbacks; }};
   }
@@ -52,16 +52,20 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   PurchasableItemPtr ItemByProductId(const std::string&) const override { return nullptr; }
   void GetSubscriptionIntroductoryPricingEligibility() override {}
   void OnPurchaseWarning(const TransactionData&, const Passthrough&, const std::string& warning) override {
-    warned = warning;
+    lastWarning = warning;
   }
   void OnPurchaseCompleted(const TransactionData& transaction, const Passthrough&) override {
-    last = transaction;
+    lastTransaction = transaction;
     if (fails) throw base::Error("the disk is full");
   }
-  void OnPurchaseCancelled(const TransactionData& transaction, const Passthrough&) override { last = transaction; }
-  void OnPurchaseFailed(const TransactionData& transaction, const Passthrough&) override { last = transaction; }
+  void OnPurchaseCancelled(const TransactionData& transaction, const Passthrough&) override {
+    lastTransaction = transaction;
+  }
+  void OnPurchaseFailed(const TransactionData& transaction, const Passthrough&) override {
+    lastTransaction = transaction;
+  }
   void OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough&) override {
-    last = transaction;
+    lastTransaction = transaction;
   }
   void OnPurchasePending(const TransactionData&, const Passthrough&, bool) override {}
   void OnPurchaseRestored(bool restored) override { restores.push_back(restored); }
@@ -73,11 +77,11 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   std::shared_ptr<RequestRepository> requests =
       std::make_shared<RequestRepository>(std::make_shared<FileStorage>(folder.path()), "kept");
   std::shared_ptr<Plugin> plugin = std::make_shared<Plugin>();
-  std::optional<TransactionData> last;
-  std::string warned;
+  std::optional<TransactionData> lastTransaction;
+  std::string lastWarning;
   bool fails = false;  // whether the handler of a purchase fails
   std::vector<bool> restores;
-  std::vector<std::string> counted;  // steps of purchases: product and step
+  std::vector<std::string> countedSteps;  // steps of purchases: product and step
 };
 
 TEST_F(Stores, GooglePlayTellsPurchasesApart) {
@@ -103,7 +107,7 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   requests->Add(PassthroughData(PurchaseRequest("gems")));
   const auto buying = store.Purchase(PurchaseRequest("gems"), {});
   answer(3, "{" + std::string(answers[3].first) + "," + receipt + "}");
-  EXPECT_EQ(last->Failed->ErrorMessage, "Item already owned");
+  EXPECT_EQ(lastTransaction->Failed->ErrorMessage, "Item already owned");
   EXPECT_EQ(plugin->calls.back().first, "getPurchases") << "the item was paid for, but never finished";
   EXPECT_TRUE(buying.value().IsSuccessful()) << "the store has answered";
   answer(4, R"({"status":true,"receipts":{}})");
@@ -124,9 +128,9 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
        R"("INAPP_DATA_SIGNATURE":"***","errorCode":3})"}};
   for (const auto& [answer, message] : answers) {
     this->answer(3, R"({"status":false,)" + std::string(answer) + "}");
-    EXPECT_EQ(last->Failed->ErrorMessage, message);
+    EXPECT_EQ(lastTransaction->Failed->ErrorMessage, message);
   }
-  EXPECT_EQ(last->Error(), TransactionError::PurchaseError);
+  EXPECT_EQ(lastTransaction->Error(), TransactionError::PurchaseError);
 }
 
 // An empty description is valid, a missing one is not. Products that are listed twice are still for sale.
@@ -182,7 +186,7 @@ TEST_F(Stores, SaveWhatTheServiceHasJudged) {
   struct Verdict {
     int status;
     bool fails;
-    const char* warned;
+    const char* lastWarning;
     std::string told;
   };
   const Verdict verdicts[] = {
@@ -195,15 +199,15 @@ TEST_F(Stores, SaveWhatTheServiceHasJudged) {
     SCOPED_TRACE(verdict.status);
     services.on("iap/v3/transactions", {verdict.status, "{}"});
     fails = verdict.fails;
-    warned.clear();
+    lastWarning.clear();
     TransactionSaver saver(*this, service, built, [](const PurchaseCount&) {});
     TransactionData sold{.ProductId = "gems", .State = TransactionState::Pending};
     sold.Purchase.emplace(TransactionData::PurchaseData{"t", "receipt", ""});
     saver.Save(sold, std::nullopt);
     kit::waitUntil([&] { return saver.Saving() == 0; }, [&] { connection.step(); });
-    EXPECT_EQ(warned, verdict.warned);
-    EXPECT_EQ(last->State, verdict.told.empty() ? TransactionState::Completed : TransactionState::Failed);
-    const std::string message = last->Failed ? last->Failed->ErrorMessage : "";
+    EXPECT_EQ(lastWarning, verdict.lastWarning);
+    EXPECT_EQ(lastTransaction->State, verdict.told.empty() ? TransactionState::Completed : TransactionState::Failed);
+    const std::string message = lastTransaction->Failed ? lastTransaction->Failed->ErrorMessage : "";
     EXPECT_EQ(message.substr(0, verdict.told.size()), verdict.told);
   }
 }
@@ -267,11 +271,11 @@ TEST_F(Stores, CountTheStartAndTheEndOfEachAnswer) {
   const std::pair<const char*, const char*> answers[] = {{"[]", "- ios_store"},
                                                          {R"({"product_identifier":"a.gems"})", "gems.a ios_store"}};
   for (const auto& [answer, end] : answers) {
-    counted.clear();
+    countedSteps.clear();
     this->answer(3, answer);
-    EXPECT_EQ(counted, (std::vector<std::string>{" start", end}));
+    EXPECT_EQ(countedSteps, (std::vector<std::string>{" start", end}));
   }
-  EXPECT_FALSE(last) << "the purchase is still undecided";
+  EXPECT_FALSE(lastTransaction) << "the purchase is still undecided";
 }
 
 TEST_F(Stores, AppleReportsAPurchase) {
@@ -287,7 +291,7 @@ TEST_F(Stores, AppleReportsAPurchase) {
   for (const auto& [text, state] : answers) {
     const auto buying = store.Purchase(PurchaseRequest("gems"), {});
     answer(3, R"({"product_identifier":"gems","transaction_identifier":"t",)" + std::string(text) + "}");
-    EXPECT_EQ(last->State, state) << text;
+    EXPECT_EQ(lastTransaction->State, state) << text;
     EXPECT_EQ(buying.ended(), state != TransactionState::PendingApproval);
   }
   answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":3})");
@@ -332,17 +336,17 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   EXPECT_EQ(next.value().SuccessValue().Products.at(0).ProductId, "new");
 
   answer(3, R"({"status":false,"product_id":"a"})");
-  EXPECT_EQ(last->State, TransactionState::Failed) << "the error code must be used";
-  EXPECT_EQ(last->Failed->ErrorMessage,
+  EXPECT_EQ(lastTransaction->State, TransactionState::Failed) << "the error code must be used";
+  EXPECT_EQ(lastTransaction->Failed->ErrorMessage,
             "OnPurchaseCallback exception occurred: Error message not found ResponseCode=3. "
             "error=amazon_purchase_failure, category=purchase_exception");
 
   // The store reports a purchase until it is consumed.
   const auto buying = store.Purchase(PurchaseRequest("a"), {});
   for (int twice = 0; twice < 2; ++twice) {
-    counted.clear();
+    countedSteps.clear();
     answer(3, R"({"status":true,"product_id":"a","receipt_id":"r"})");
-    EXPECT_EQ(counted.back(), twice ? "a amazon_store" : "a complete");
+    EXPECT_EQ(countedSteps.back(), twice ? "a amazon_store" : "a complete");
   }
   EXPECT_TRUE(buying.value().IsSuccessful());
   for (const char* status : {"true", "false"}) {
