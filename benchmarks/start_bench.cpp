@@ -7,6 +7,7 @@
 #include "benchmarks/phone_line.h"
 #include "engine/device/preferences.h"
 #include "game/account/client_packages.h"
+#include "game/entry/game_component.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"
 #include "tests/kit/start/start.h"

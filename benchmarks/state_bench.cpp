@@ -1,5 +1,6 @@
 // Observable values, and the conditions in the content.
 #include "benchmarks/bench.h"
+#include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/expression.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/observable/observable.h"

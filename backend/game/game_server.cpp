@@ -5,6 +5,7 @@
 #include "backend/game/limits.h"
 #include "base/data/hash.h"
 #include "game/data/save/newer_save.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/future_times.h"
 #include "sdk/core/json.h"
 

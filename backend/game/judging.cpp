@@ -4,6 +4,7 @@
 #include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
 #include "game/data/save/newer_save.h"
+#include "game/data/save/player_blob.h"
 
 namespace backend {
 
@@ -110,7 +111,7 @@ game::BatchResult Judging::settle(Trial& trial) {
   }
   addSettled(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
   save_.Purchases = trial.purchases;
-  server_.store(setup_.player, save_, blob);
+  server_.storeBlob(setup_.player, save_, blob);
   services_.Storage().publish();  // other players see the changes once they are on the disk
   trial.writeOtherBlobs();
   if (seeded) visitNewCity(server_.players_, setup_.player, blob);

@@ -7,6 +7,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/actions/modify_city.h"

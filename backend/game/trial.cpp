@@ -6,6 +6,7 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
 #include "game/data/save/newer_save.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/cheat_citizens.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "backend/game/services.h"
+#include "game/data/expressions/eval_context.h"
 #include "game/transactions/processor/endpoints.h"
 #include "game/transactions/processor/operation_context.h"
 

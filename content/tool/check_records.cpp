@@ -5,6 +5,7 @@
 #include <set>
 
 #include "game/data/definitions/field_access.h"
+#include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/override_validation.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/agents.h"

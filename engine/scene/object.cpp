@@ -157,7 +157,7 @@ Component& SceneObject::add(const ComponentType& type) {
   component.setDying(dying());
   World& world = World::current();
   world.addToTickLists(component);
-  world.create(component);
+  world.callCreated(component);
   world.applyEnabled(component);
   return component;
 }

@@ -5,6 +5,7 @@
 #include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/setting.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/processor/client_transaction_processor.h"

@@ -1,6 +1,7 @@
 #include "game/account/save_upkeep.h"
 
 #include "engine/scene/safely.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/change_player_locale.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/account/client_packages.h"
+#include "game/data/save/player_blob.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/reports/loading_report.h"
 #include "game/transactions/actions/new_player.h"

@@ -23,11 +23,6 @@ namespace game {
 
 using Log = sdk::Log<GameComponent>;
 
-Places& Places::Current() {
-  static Places places;
-  return places;
-}
-
 GameComponent* GameComponent::Instance() { return engine::singleton<GameComponent>.get(); }
 
 GameComponent::GameComponent()

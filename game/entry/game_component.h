@@ -14,6 +14,7 @@
 #include "game/debug/debug_menu.h"
 #include "game/entry/content_startup.h"
 #include "game/entry/loading_screen_controller.h"
+#include "game/entry/places.h"
 #include "game/entry/session.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/asset_manager.h"
@@ -24,15 +25,6 @@
 namespace game {
 
 class GameController;
-
-// What the program sets before the first scene.
-struct Places {
-  std::string player;           // folder for the save, downloaded content and everything else of the player
-  std::string program;          // files that the game needs before any content
-  std::string packaged;         // the installed release
-  base::LocalAddress services;  // none: the player stays offline
-  static Places& Current();
-};
 
 class GameComponent final : public engine::Component {
  public:

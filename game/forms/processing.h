@@ -6,7 +6,9 @@
 #include <string>
 
 #include "base/error/error.h"
+#include "game/data/expressions/eval_context.h"
 #include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {

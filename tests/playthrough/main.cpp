@@ -7,6 +7,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/consume_city_visits.h"

@@ -1,5 +1,7 @@
 #include "game/city/agents/car_tap_reminder.h"
 
+#include "game/data/save/player_blob.h"
+
 namespace game {
 
 static constexpr const char* kHasTappedCarFlag = "has_tapped_car";  // a flag of the player's

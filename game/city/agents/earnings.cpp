@@ -7,6 +7,7 @@
 #include "game/city/loot/loot_tables.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/detached.h"

@@ -6,6 +6,7 @@
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/setting.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/processor/detached.h"

@@ -2,6 +2,7 @@
 
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
 
 namespace game {
 

@@ -12,7 +12,6 @@
 #include "game/data/observable/observable_dictionary.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/city_data.h"
-#include "game/data/save/player_blob.h"
 
 namespace game {
 

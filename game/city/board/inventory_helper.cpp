@@ -1,6 +1,7 @@
 #include "game/city/board/inventory_helper.h"
 
 #include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
 
 namespace game {
 
@@ -16,6 +17,10 @@ void ModelRootInventoryHelper::Follow(const std::shared_ptr<const PlayerBlob>& b
 int32_t ModelRootInventoryHelper::GetCount(const std::string& item) const {
   const int32_t* temporary = heldAmounts_.find(item);
   return temporary ? *temporary : stored(item);
+}
+
+int32_t ModelRootInventoryHelper::stored(const std::string& item) const {
+  return blob_ ? blob_->Inventory.Items().valueOr(item, 0) : 0;
 }
 
 void ModelRootInventoryHelper::raiseModified(const std::string& item, int32_t before, int32_t now) {

@@ -11,9 +11,10 @@
 
 #include "game/data/observable/observable_dictionary.h"
 #include "game/data/records/i_proto_database.h"
-#include "game/data/save/player_blob.h"
 
 namespace game {
+
+class PlayerBlob;
 
 // The total of several flying pickups, each with its share.
 struct TempInventory {
@@ -42,7 +43,7 @@ class ModelRootInventoryHelper {
   base::Event<const Inventory::ModifiedEventArgs&> CollectionModified;
 
  private:
-  int32_t stored(const std::string& item) const { return blob_ ? blob_->Inventory.Items().valueOr(item, 0) : 0; }
+  int32_t stored(const std::string& item) const;
   void raiseModified(const std::string& item, int32_t before, int32_t now);
 
   const IProtoDatabase& db_;

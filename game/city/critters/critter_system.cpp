@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
 
 namespace game {
 

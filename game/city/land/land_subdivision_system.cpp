@@ -1,5 +1,6 @@
 #include "game/city/land/land_subdivision_system.h"
 
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/processor/detached.h"
 

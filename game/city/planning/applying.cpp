@@ -2,6 +2,7 @@
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
 

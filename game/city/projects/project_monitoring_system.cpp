@@ -4,6 +4,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/tasks/logging/log.h"

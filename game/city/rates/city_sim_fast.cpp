@@ -6,6 +6,7 @@
 #include "game/city/rates/run.h"
 #include "game/data/records/building.h"
 #include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/processor/detached.h"
 

@@ -4,6 +4,7 @@
 
 #include "base/error/error.h"
 #include "game/data/definitions/field_access.h"
+#include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/expression.h"
 #include "game/data/expressions/override_validation.h"
 #include "sdk/core/json.h"

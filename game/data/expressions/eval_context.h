@@ -7,19 +7,11 @@
 
 #include "base/text/date.h"
 #include "game/data/expressions/function_table.h"
+#include "game/data/expressions/game_settings.h"
 
 namespace game {
 
 class PlayerBlob;
-
-// The part of the definitions that expressions read. Missing or unreadable settings give 0, false or null.
-class IGameSettings {
- public:
-  virtual ~IGameSettings() = default;
-  virtual int32_t SettingAsInt(std::string_view id) const = 0;
-  virtual bool SettingAsBool(std::string_view id) const = 0;
-  virtual base::OptText SettingAsText(std::string_view id) const = 0;
-};
 
 class ProtoExpressionEvalContext {
  public:

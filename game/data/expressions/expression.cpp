@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/pool.h"
 
 namespace game {

@@ -7,9 +7,11 @@
 
 #include <vector>
 
-#include "game/data/expressions/eval_context.h"
+#include "game/data/expressions/variant.h"
 
 namespace game {
+
+class ProtoExpressionEvalContext;
 
 class ProtoExpression {
  public:

@@ -6,6 +6,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/player_blob.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

@@ -9,9 +9,13 @@
 
 #include "game/data/progress/currency_pair.h"
 #include "game/data/records/daily_task.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/save/player_records.h"
 
 namespace game {
+
+class CityData;
+class IProtoDatabase;
+class PlayerBlob;
 
 struct DailyTaskHelper {
   using Db = const IProtoDatabase&;

@@ -15,7 +15,7 @@
 #include "base/data/event.h"
 #include "base/data/ordered.h"
 #include "base/data/value.h"
-#include "game/data/expressions/eval_context.h"
+#include "game/data/expressions/game_settings.h"
 #include "game/data/observable/observable.h"
 #include "game/data/records/proto_data.h"
 

@@ -33,8 +33,6 @@ enum class TimestampCheckingMode : int32_t {
   DisableAll = -1
 };
 
-using MinigameWinnings = base::OrderedMap<std::string, Observable<int32_t>>;  // amounts by name
-
 class PlayerBlob final : public IRegularBlob {
  public:
   static constexpr int64_t kVersion = 4;

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "base/data/ordered.h"
 #include "base/data/value.h"
 #include "base/text/date.h"
 #include "game/data/observable/observable.h"
@@ -46,6 +47,8 @@ struct DailyTaskData {
   explicit DailyTaskData(const base::Value& json);
   void Serialize(sdk::JsonObject& out) const;
 };
+
+using MinigameWinnings = base::OrderedMap<std::string, Observable<int32_t>>;  // amounts by name
 
 // When the player was last asked for a rating, and for which version.
 struct AppRatingData {

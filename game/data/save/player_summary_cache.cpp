@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/player_blob.h"
 #include "game/data/save/save_values.h"
 #include "sdk/core/json.h"
 

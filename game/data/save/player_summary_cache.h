@@ -2,9 +2,13 @@
 #pragma once
 
 #include "base/tasks/life.h"
-#include "game/data/save/player_blob.h"
+#include "base/text/date.h"
+#include "game/data/observable/observable_dictionary.h"
+#include "sdk/services/storage/storage_service.h"
 
 namespace game {
+
+class IProtoDatabase;
 
 class CustomPlayerInfo {
  public:

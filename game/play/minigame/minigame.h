@@ -3,13 +3,14 @@
 #pragma once
 
 #include "engine/scene/routine.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/save/player_records.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {
 
 class GuitarPick;
+class PlayerBlob;
 struct ModelRoot;
 
 class Minigame : public ScreenModel {

@@ -3,6 +3,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
 #include "game/data/records/presentation.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/minigame/day.h"
 #include "game/shell/model_root.h"
 

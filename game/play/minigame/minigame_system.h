@@ -5,9 +5,10 @@
 #include <set>
 
 #include "game/city/board/gameboard_model.h"
-#include "game/data/save/player_blob.h"
 
 namespace game {
+
+class PlayerBlob;
 
 class MinigameSystem {
  public:

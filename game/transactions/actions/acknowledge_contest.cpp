@@ -1,6 +1,7 @@
 #include "game/transactions/actions/acknowledge_contest.h"
 
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/turn.h"
 
 namespace game {
 

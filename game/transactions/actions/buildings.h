@@ -1,10 +1,17 @@
 // Shared by the actions that merge and build.
 #pragma once
 
-#include "game/transactions/actions/credit.h"
+#include <cstdint>
+#include <string>
+#include <string_view>
 
 namespace game {
 
+class CityData;
+class IProtoDatabase;
+class PlayerBlob;
+class TileData;
+class Turn;
 struct ProtoBuilding;
 
 // The building of an empty plot; throws NotFound when the definitions have none.

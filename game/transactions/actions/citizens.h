@@ -1,10 +1,12 @@
 // Helpers shared by the actions of citizens.
 #pragma once
 
-#include "game/data/records/agents.h"
-#include "game/transactions/actions/turn.h"
+#include <cstdint>
+#include <optional>
 
 namespace game {
+
+struct ProtoCitizenAction;
 
 // The last matching element, or null.
 template <class List, class Test>

@@ -4,6 +4,7 @@
 #include "game/data/records/building.h"
 #include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/credit.h"
 
 namespace game {
 

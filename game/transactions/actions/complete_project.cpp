@@ -4,6 +4,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/project.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/credit.h"
 
 namespace game {
 

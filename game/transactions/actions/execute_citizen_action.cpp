@@ -2,6 +2,7 @@
 
 #include "game/data/records/agents.h"
 #include "game/transactions/actions/citizens.h"
+#include "game/transactions/actions/turn.h"
 
 namespace game {
 

@@ -6,6 +6,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/credit.h"
 
 namespace game {
 

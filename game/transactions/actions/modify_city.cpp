@@ -9,6 +9,7 @@
 #include "game/data/records/building.h"
 #include "game/data/save/blob_fields.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/credit.h"
 #include "game/transactions/actions/late_building.h"
 #include "game/transactions/processor/future_times.h"
 

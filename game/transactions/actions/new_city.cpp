@@ -4,6 +4,7 @@
 #include "game/data/records/city.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/turn.h"
 
 namespace game {
 

@@ -7,6 +7,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/transactions/actions/citizens.h"
+#include "game/transactions/actions/turn.h"
 
 namespace game {
 

@@ -4,6 +4,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/turn.h"
 
 namespace game {
 

@@ -71,6 +71,8 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
   co_return result;
 }
 
+int32_t ActionRunner::AcceptSave() { return checksum_ = save_.ComputeChecksum(); }
+
 // The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
 // the state before the action, except during a rebase or while suspended.
 bool ActionRunner::undoChanges(int32_t checksum) {

@@ -20,7 +20,7 @@ class ActionRunner {
   base::Task<std::vector<TransactionResultPtr>> Run(OperationContext& operation,
                                                     std::vector<TransactionPtr> transactions);
   // Call after the save was loaded or replaced. Returns its checksum.
-  int32_t AcceptSave() { return checksum_ = save_.ComputeChecksum(); }
+  int32_t AcceptSave();
   int32_t Checksum() const { return checksum_; }  // of the save that the last action has left
 
  private:

@@ -1,6 +1,7 @@
 // An action's way from the player to the disk.
 #include "base/data/hash.h"
 #include "game/data/save/newer_save.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {

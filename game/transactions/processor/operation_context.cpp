@@ -1,6 +1,7 @@
 #include "game/transactions/processor/operation_context.h"
 
 #include "base/error/demangled.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/transaction_result.h"
 

@@ -12,12 +12,12 @@
 #include "base/data/ordered.h"
 #include "base/tasks/life.h"
 #include "game/data/save/operation_log.h"
-#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/transaction_context.h"
 
 namespace game {
 
 class ConversationContext;
+class PlayerBlob;
 
 class BlobContext {
  public:

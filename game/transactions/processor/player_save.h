@@ -3,6 +3,7 @@
 
 #include "game/transactions/processor/transaction_batch.h"
 #include "game/transactions/saving/object_storage.h"
+#include "sdk/services/storage/storage_service.h"
 
 namespace game {
 

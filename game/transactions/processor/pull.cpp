@@ -1,6 +1,7 @@
 // Takes the server's state and runs pending actions again on top of it.
 #include "base/tasks/server_time.h"
 #include "game/data/save/newer_save.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/future_times.h"
 #include "game/transactions/processor/session_ended.h"

@@ -1,4 +1,5 @@
 // Sends pending actions to the server, batch by batch.
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {

@@ -1,4 +1,5 @@
 // Runs the pending actions again, on the server's save or on the last common one, and repairs a damaged save that way.
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/future_times.h"
 

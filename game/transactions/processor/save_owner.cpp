@@ -1,5 +1,6 @@
 #include "game/transactions/processor/save_owner.h"
 
+#include "game/data/save/player_blob.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

@@ -1,5 +1,6 @@
 #include "game/transactions/processor/synced_state.h"
 
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/endpoints.h"
 
 namespace game {

@@ -1,4 +1,5 @@
 // Brings device and server to the same state in as few calls as possible, and prevents it when that must not happen.
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {

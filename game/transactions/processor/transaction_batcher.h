@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/data/save/regular_blob.h"
 #include "game/transactions/processor/transaction_batch.h"
 #include "game/transactions/saving/object_storage.h"
 

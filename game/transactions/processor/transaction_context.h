@@ -14,6 +14,8 @@
 
 namespace game {
 
+class ProtoExpressionBaseEvalContext;
+
 // The words of a setting, separated by spaces, commas, semicolons, bars or tabs. Updated when the definitions are
 // loaded.
 class SplitProtoSetting {

@@ -1,6 +1,7 @@
 #include "game/transactions/saving/object_storage.h"
 
 #include "game/data/save/newer_save.h"
+#include "game/data/save/player_blob.h"
 
 namespace game {
 

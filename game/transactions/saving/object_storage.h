@@ -5,11 +5,13 @@
 #include <optional>
 #include <string>
 
-#include "game/data/save/player_blob.h"
+#include "base/text/text.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/saving/backing_store.h"
 
 namespace game {
+
+class PlayerBlob;
 
 template <class T>
 class IObjectStorage : public Storage {

@@ -7,6 +7,7 @@
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/building.h"
+#include "game/entry/game_component.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"

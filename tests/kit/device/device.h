@@ -7,7 +7,9 @@
 
 #include "base/io/files.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/services.h"
 
 namespace kit {
 

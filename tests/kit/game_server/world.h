@@ -3,6 +3,7 @@
 
 #include "backend/game/game_server.h"
 #include "base/tasks/clock.h"
+#include "game/data/expressions/eval_context.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/game_server/link.h"
 

@@ -7,7 +7,7 @@
 #include "base/io/files.h"
 #include "base/io/idle.h"
 #include "engine/ui/widgets/interface_steps.h"
-#include "game/entry/game_component.h"
+#include "game/entry/places.h"
 #include "game/shell/model_root.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"

@@ -173,7 +173,7 @@ Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
     return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string receipt = transaction.TransactionId();
-  const Task<Result<>> finishing = openRequest(finishing_, receipt);
+  const Task<Result<>> finishing = openRequest(finishRequests_, receipt);
   callNative(billing_, "consume",
              {Json::Serialize(Value::map({{"receipt_id", receipt}, {"fulfillment_result", "FULFILLED"}}))});
   return finishing;

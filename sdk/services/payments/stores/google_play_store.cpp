@@ -209,7 +209,7 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
   if (!Preconditions::True(purchase && purchase->GooglePlay, "The transaction is none of this store."))
     return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string& token = purchase->GooglePlay->PurchaseToken;
-  const Task<Result<>> finishing = openRequest(finishing_, token);
+  const Task<Result<>> finishing = openRequest(finishRequests_, token);
   const Value arguments =
       Value::map({{"token", token}, {"itemType", itemType(needs_.Purchaser.ItemByProductId(transaction.ProductId))}});
   callNative(billing_, "consumeAsync", {Json::Serialize(arguments)});

@@ -1,4 +1,5 @@
 #include "game/data/expressions/expression.h"
+#include "game/data/expressions/eval_context.h"
 
 #include <cmath>
 

@@ -3,6 +3,8 @@
 
 #include "engine/scene/messages.h"
 #include "engine/ui/widgets/text_field.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 #include "game/social/show.h"

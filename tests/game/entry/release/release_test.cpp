@@ -13,6 +13,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/register_records.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/entry/game_component.h"
 #include "game/play/city/player_city.h"
 #include "game/shell/build_info.h"
 #include "game/shell/content/file_loaders.h"

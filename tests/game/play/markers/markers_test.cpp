@@ -11,6 +11,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_records.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"

@@ -11,6 +11,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/world.h"
+#include "engine/ui/graphic.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/tool_box.h"

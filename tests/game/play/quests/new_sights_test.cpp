@@ -1,4 +1,5 @@
 #include "game/play/quests/new_sights.h"
+#include "game/data/definitions/proto_database.h"
 
 #include <gtest/gtest.h>
 

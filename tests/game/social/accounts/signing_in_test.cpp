@@ -10,6 +10,7 @@
 #include "engine/ui/widgets/text_field.h"
 #include "game/account/login_prompts.h"
 #include "game/data/records/setting.h"
+#include "game/entry/game_component.h"
 #include "game/input/locks.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"

@@ -12,6 +12,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/account/erased_player.h"
 #include "game/account/login_prompts.h"
+#include "game/entry/game_component.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"

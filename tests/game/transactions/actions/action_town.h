@@ -1,6 +1,7 @@
 // A player with a small city, and the definitions that it needs.
 #pragma once
 
+#include "game/data/expressions/eval_context.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
@@ -9,6 +10,7 @@
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/actions/turn.h"
+#include "game/transactions/processor/services.h"
 #include "tests/kit/content_maker.h"
 
 namespace game {
