@@ -22,8 +22,8 @@
 
 namespace game {
 
-static const ProtoQuest* questForPoints(const QuestStory& story) {
-  const ProtoQuest* quest = story.Current();
+static const ProtoQuest* questForPoints(const CitySession& session) {
+  const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
   return quest && QuestHelper::AsksForPoints(*quest) ? quest : nullptr;
 }
 
@@ -63,7 +63,7 @@ void WantedInSight::Begin() {
 }
 
 void WantedInSight::checkForWanted() {
-  const ProtoQuest* quest = questForPoints(*root_.QuestStory);
+  const ProtoQuest* quest = questForPoints(root_.City->Session);
   if (quest && quest->id != shownForQuest_ && !showRoutine_.running())
     showRoutine_ = root_.City->Session.StartRoutine(showWanted());
 }
@@ -76,7 +76,7 @@ engine::Routine WantedInSight::showWanted() {
   const engine::Wait free(
       [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && IsTimeFor(Notice::News, root_); });
   co_yield free;
-  const ProtoQuest* quest = questForPoints(*root_.QuestStory);
+  const ProtoQuest* quest = questForPoints(root_.City->Session);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = findHiddenBubble(root_, quest->goalItemId);

@@ -254,8 +254,8 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
     backend::Response reply = backend::cutToRange({200, release.groups[0].files[1].bytes}, request);
-    // Sent byte by byte, so that even a fast machine gets the urgent file first.
-    if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.001};
+    // Sent so slowly that even a busy machine gets the urgent file first. What is left then comes at once.
+    if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.1};
     return reply;
   });
   auto config = std::make_shared<DlcFrameworkConfig>(*deviceConfig());

@@ -66,22 +66,18 @@ TEST(Projects, CostWhatTheirOwnPageSays) {
 
 TEST(Projects, SuggestTheBookThatThePlayerCanContinue) {
   District city({"#"}, [](ContentMaker& content) {
-    for (const auto& [id, item] :
-         {std::pair("avenues", "Stone"), std::pair("parks", "Leaf"), std::pair("towers", "Ore")}) {
-      content.add<ProtoCityItem>(item);
-      auto& book = content.add<ProtoProjectSchedule>(id);
-      book.ItemId = item;
-      book.ProjectChoices = {{10, id}};
-    }
-    content.add<ProtoProject>("avenues").GoldCost = 100;
-    content.add<ProtoProject>("parks").GoldCost = 200;
+    addParks(content, {{10, "pond"}});
+    content.add<ProtoCityItem>("Stone");
+    auto& avenues = content.add<ProtoProjectSchedule>("avenues");
+    avenues.ItemId = "Stone";
+    avenues.ProjectChoices = {{10, "grove"}};
   });
+  city.reloadBoard();
   PlayerBlob& blob = city.device.blob();
   const auto suggested = [&] {
     const ProtoProjectSchedule* book = city.city.ProjectMonitoringSystem->SuggestedSchedule();
     return book ? book->id : "none";
   };
-  blob.Inventory.Set("Ore", 10);
   EXPECT_EQ(suggested(), "none") << "all are locked";
   for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);
   blob.Inventory.Set("Stone", 3);
@@ -89,9 +85,9 @@ TEST(Projects, SuggestTheBookThatThePlayerCanContinue) {
   EXPECT_EQ(suggested(), "parks") << "more of its points are there";
   blob.Inventory.Set("Stone", 10);
   blob.Inventory.Set("Leaf", 10);
-  blob.Inventory.Set("Coin", 150);
+  blob.Inventory.Set("Coin", 2500);
   EXPECT_EQ(suggested(), "avenues") << "the other one is too expensive";
-  blob.Inventory.Set("Coin", 200);
+  blob.Inventory.Set("Coin", 3000);
   EXPECT_EQ(suggested(), "parks");
 }
 

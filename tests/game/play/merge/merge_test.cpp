@@ -1158,7 +1158,9 @@ TEST_F(Merging, TheTipDescribesThePlan) {
 
 TEST_F(Merging, ADemolitionCanBeUndone) {
   ShowBuildTools();
-  stage.frames(60);
+  stage.frames(30);
+  root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ERASE, ZoneType::EMPTY});
+  stage.frames(30);
   const auto* undo = find("Tools")->find("Undo")->get<engine::Graphic>();
   EXPECT_FALSE(undo->touchTarget) << "nothing is planned";
   root->BuildModeModel->Erase({-5, 2}, true);
