@@ -13,7 +13,7 @@ class UnlockedFeatures {
  public:
   UnlockedFeatures(const IProtoDatabase& db, const PlayerBlob& localBlob) : db_(db), localBlob_(localBlob) {}
 
-  std::string WithheldItem;  // no building gives this item for now, as a quest wants it so; empty: none
+  std::string WithheldItem;  // no building gives this item while a quest withholds it; empty: none
   bool AreCarsEnabled() const { return flag("cars") > 0; }
   bool AreJobsEnabled() const { return flag("work") > 0; }
   bool AreComplaintsEnabled() const;

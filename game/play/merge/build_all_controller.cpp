@@ -251,7 +251,7 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 // ---- leaving
 
-void BuildAllController::Apply(Sites sites) {
+void BuildAllController::Apply(bool preserveConstructionTime) {
   // Cars and people cannot cross a gap in a street, which is easily overlooked. The second attempt builds it.
   const auto separateRoad = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(root_);
   if (separateRoad) {
@@ -264,17 +264,17 @@ void BuildAllController::Apply(Sites sites) {
     return existing && change.second->IsEmptyPlot() && existing->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&
            HasSomethingToLose(*existing);
   };
-  if (std::ranges::none_of(root_.BuildModeModel->Planned(), losesDecoration)) return carryOutPlan(sites);
-  AskToStore([this, life = weak_from_this(), sites] {
-    if (life.lock()) carryOutPlan(sites);
+  if (std::ranges::none_of(root_.BuildModeModel->Planned(), losesDecoration))
+    return carryOutPlan(preserveConstructionTime);
+  AskToStore([this, life = weak_from_this(), preserveConstructionTime] {
+    if (life.lock()) carryOutPlan(preserveConstructionTime);
   });
 }
 
-void BuildAllController::carryOutPlan(Sites sites) {
+void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
   const int32_t plannedCount = root_.BuildModeModel->GetPlanningCount();
   if (view_) view_->ShowPaidPlan(true);
-  if (!CarryOut(
-          [&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), sites == Sites::KeepProgress); })) {
+  if (!CarryOut([&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), preserveConstructionTime); })) {
     if (!view_) return;
     view_->ShowPaidPlan(false);
     return view_->ShowCannotAfford();

@@ -20,7 +20,7 @@ class BuildAllController final : public PlanningController {
   // Null returns to the choice of tools. Asks first if something is planned.
   void TrySwitchTools(std::optional<Target> target);
   void Undo();
-  void Apply(Sites sites = Sites::Restart);  // asks first if a cleared park has gained something
+  void Apply(bool preserveConstructionTime = false);  // asks first if a cleared park has gained something
   void TryClose();
   void OpenStorage();  // closes this and opens the storage
 
@@ -30,7 +30,7 @@ class BuildAllController final : public PlanningController {
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogLeaves() override { hideArrows(); }
   void Leave() override;
-  void carryOutPlan(Sites sites);
+  void carryOutPlan(bool preserveConstructionTime);
   void selectTool(std::optional<Target> target);
   void askToDiscard(std::function<void()> leave);
   void clickTile(TileCoordinates tile);

@@ -142,7 +142,7 @@ void BuildModeViewModel::OnApplyButton() {
   if (auto* controller = screen(); controller && !IsPaid()) controller->Apply();
 }
 void BuildModeViewModel::OnApplySwap() {
-  if (auto* controller = screen(); controller && !IsPaid()) controller->Apply(Sites::KeepProgress);
+  if (auto* controller = screen(); controller && !IsPaid()) controller->Apply(true);
 }
 void BuildModeViewModel::OnNothingPlanned() {
   RaiseAudio("No");

@@ -135,13 +135,13 @@ void MergeController::OnHandEmptied() {
 
 // ---- the end
 
-void MergeController::Apply(Sites sites) {
+void MergeController::Apply(bool preserveConstructionTime) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const int32_t plannedCount = plan.GetPlanningCount();
   if (plannedCount > 0) track("apply", {}, plannedCount);
   RaiseAudio("BuildConfirm");
   CarryOut([&](BuildModeModel::Done onDone) {
-    plan.ApplyPlanning(std::move(onDone), {.preserveConstruction = sites == Sites::KeepProgress});
+    plan.ApplyPlanning(std::move(onDone), {.preserveConstruction = preserveConstructionTime});
     return true;
   });
 }

@@ -12,8 +12,9 @@ class MergeController final : public PlanningController {
  public:
   explicit MergeController(ModelRoot& root);
 
-  void Apply(Sites sites = Sites::Restart);  // carries out the plan
-  void TryClose();                           // discards the plan
+  // Carries out the plan. `preserveConstructionTime`: buildings keep their finish times.
+  void Apply(bool preserveConstructionTime = false);
+  void TryClose();  // discards the plan
   using PlanningController::CarryOut;
   // Puts the held building down, or back. Call it before looking for a place for another one.
   void ReleaseHeldBuilding();

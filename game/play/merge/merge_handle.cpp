@@ -392,7 +392,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
          .paints = false});
   held_->AddToPlan();
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->Roof()));
-  screen.Apply(swaps ? Sites::KeepProgress : Sites::Restart);
+  screen.Apply(swaps);  // swapped buildings keep their construction progress
   root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
   if (swaps) root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
 }

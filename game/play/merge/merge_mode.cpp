@@ -59,13 +59,15 @@ void MergeModeViewModel::RefreshStorage() {
   NotifyAllPropertiesChanged();
 }
 
+enum class Sites : uint8_t { Restart, KeepProgress };
+
 static void applyAndClose(MergeController* screen, const ModelRoot& root, Sites sites) {
   if (!screen || screen->IsClosing()) return;
   const BuildModeModel& plan = *root.BuildModeModel;
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
   if (plan.GetPlanningCost() > std::max(0, coins))
     return ShowRefusal(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
-  screen->Apply(sites);
+  screen->Apply(sites == Sites::KeepProgress);
   // Otherwise, its buttons could still place it while the screen closes.
   if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle->object()));

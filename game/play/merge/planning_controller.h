@@ -13,9 +13,6 @@ struct ModelRoot;
 // Scrolls the board when the finger that carries or draws is near the edge of the screen.
 void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger);
 
-// What happens to constructions that a plan moves or swaps.
-enum class Sites : uint8_t { Restart, KeepProgress };
-
 class PlanningController : public PanelController {
  public:
   void Exit() final;

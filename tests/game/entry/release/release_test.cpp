@@ -97,10 +97,10 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   bool ready = false;
   const base::Subscription arrived = game.Content()->NewReleaseReady.on([&] { ready = true; });
   start.run([&] { return ready; });
-  bool anew = false;
-  const base::Subscription subscription = root.GameboardModel->OnGameboardInitialized.on([&] { anew = true; });
+  bool isReloaded = false;
+  const base::Subscription subscription = root.GameboardModel->OnGameboardInitialized.on([&] { isReloaded = true; });
   game.SwitchToNewRelease();
-  start.run([&] { return anew && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
+  start.run([&] { return isReloaded && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
   EXPECT_EQ(game.GetDLCManifestHash(), next);
   EXPECT_EQ(GameComponent::Instance(), &game) << "the game must not restart";
   EXPECT_EQ(root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost, kNextRoadPrice);
