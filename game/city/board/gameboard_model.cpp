@@ -70,6 +70,7 @@ base::Task<> GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::s
     return base::finished();
   }
   blob_ = std::move(blob);
+  UnlockedFeatures::follow(blob_);
   CityId.SetValue(cityId);
   return createCity(cityId, cityId == "0");
 }

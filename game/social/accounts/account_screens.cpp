@@ -58,7 +58,7 @@ class SocialLoginViewModel : public ScreenModel {
   }
   virtual void Refresh() {
     NotifyAllPropertiesChanged();
-    const int32_t gold = accounts()->TakeReward();
+    const int32_t gold = accounts() ? accounts()->TakeReward() : 0;
     if (gold == 0) return;
     SetProperty(gold_, gold, "GetGold");
     HandleFBIncentiveClaimed();
