@@ -36,7 +36,7 @@ double wakingsASecond(bool paused) {
   engine::Speakers speakers;
   if (speakers.silent()) throw base::BadOperation("SDL has no dummy sound card here.");
   speakers.play({});
-  speakers.pause(paused);
+  speakers.setPaused(paused);
   std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until ending threads are gone
   Threads itsOwn = threads();
   std::erase_if(itsOwn, [&](const std::string& id) { return std::ranges::find(before, id) != before.end(); });

@@ -71,7 +71,7 @@ void RehearsedGame::delayAnswers(double seconds) {
   services_->causeFault("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
-void RehearsedGame::advance(double seconds, bool isDrawn) {
+void RehearsedGame::advance(double seconds, Picture picture) {
   if (!services_->isPlayable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
   base::waitUntilIdle();
   clock_->advance(seconds);
@@ -79,7 +79,7 @@ void RehearsedGame::advance(double seconds, bool isDrawn) {
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
     root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
   if (tape_) tape_->advance(seconds);
-  run_.frame(seconds, isDrawn);
+  run_.frame(seconds, picture);
   ++state_.frames;
   if (pseudoLocalization_) pseudoLocalization_->applyTexts();
   state_.clock = clock_->steady().ticks;
@@ -88,7 +88,7 @@ void RehearsedGame::advance(double seconds, bool isDrawn) {
 }
 
 void RehearsedGame::runFrame(double seconds) {
-  advance(seconds, false);
+  advance(seconds, Picture::Skipped);
   secondsSinceFilmPicture_ += seconds;
   if (filmIntervalSeconds_ > 0 && secondsSinceFilmPicture_ >= filmIntervalSeconds_) takeFilmPicture();
 }
@@ -99,10 +99,10 @@ void RehearsedGame::passTime(double seconds) {
 }
 
 void RehearsedGame::leaveFor(double seconds) {
-  run_.app().pause(true);
+  run_.app().setPaused(true);
   base::waitUntilIdle();  // lets requests already sent be answered
   clock_->advance(seconds);
-  run_.app().pause(false);
+  run_.app().setPaused(false);
   passTime(0.1);
 }
 
@@ -112,7 +112,7 @@ void RehearsedGame::saveScreenshot(const std::string& name) {
   uint32_t missed = 0;
   for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.missingLetters()); ++tries) {
     missed = letters.missingLetters();
-    advance(0, true);
+    advance(0, Picture::Drawn);
   }
   if (savesPictures()) run_.saveScreenshot(base::joinPath(pictures_, name + ".png"));
 }

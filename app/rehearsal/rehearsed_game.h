@@ -67,7 +67,8 @@ class RehearsedGame {
   void delayAnswers(double seconds);  // of all services, from now on
 
  private:
-  void advance(double seconds, bool isDrawn);
+  using Picture = engine::GameRun::Picture;
+  void advance(double seconds, Picture picture);
   void takeFilmPicture();
 
   RehearsalState& state_;

@@ -16,7 +16,7 @@ class Tape final : public engine::SoundOutput {
   Tape(const Tape&) = delete;
 
   void play(std::span<const engine::VoiceState> voices) override { mixdown_.play(voices); }
-  void pause(bool paused) override { paused_ = paused; }
+  void setPaused(bool paused) override { paused_ = paused; }
   void advance(double seconds);  // continues the voices of the last `play` for this long
 
   // The highest sample so far, and by how much the highest peak had to be lowered. Both in decibels.

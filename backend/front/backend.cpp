@@ -66,11 +66,11 @@ Response Backend::respond(const Request& request) {
   return {404, "No service has this path and method.", "text/plain"};
 }
 
-const std::string* Backend::playerOf(const Request& request, bool orDeleted) const {
+const std::string* Backend::playerOf(const Request& request, Deleted deleted) const {
   const std::string_view header = request.header("Authorization");
   if (!header.starts_with("token ")) return nullptr;
   const std::string token(header.substr(6));
-  return orDeleted ? tokens_.ownerOf(token) : tokens_.playerOf(token);
+  return deleted == Deleted::Included ? tokens_.ownerOf(token) : tokens_.playerOf(token);
 }
 
 Response Backend::respondSafely(const std::string& name, const std::function<Response()>& work) const {

@@ -70,8 +70,8 @@ class Backend {
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }
-  // By the request's token; null without a valid one. `orDeleted`: also a player whose account was deleted.
-  const std::string* playerOf(const Request& request, bool orDeleted = false) const;
+  // By the request's token; null without a valid one.
+  const std::string* playerOf(const Request& request, Deleted deleted = Deleted::Excluded) const;
   Faults& faults() { return faults_; }
   template <class T>
   T* find() const {  // lets one service use another

@@ -284,7 +284,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   Response respondTo(Request& request, std::string_view target) const {
     try {
       if (const size_t mark = target.find('?'); mark != std::string::npos) {
-        for (const auto& pair : base::split(target.substr(mark + 1), "&", true)) {
+        for (const auto& pair : base::split(target.substr(mark + 1), "&", base::EmptyParts::Drop)) {
           const size_t equals = std::min(pair.find('='), pair.size());
           request.query.emplace_back(decodeForm(pair.substr(0, equals)),
                                      equals < pair.size() ? decodeForm(pair.substr(equals + 1)) : "");

@@ -116,7 +116,7 @@ class WebSocketPeer : public QueuedPeer {
  private:
   std::shared_ptr<WebSocketPeer> self() { return std::static_pointer_cast<WebSocketPeer>(shared_from_this()); }
   void read() {
-    stream_.read([self = self()](const Stream::Code& code, const std::string& line, bool) {
+    stream_.read([self = self()](const Stream::Code& code, const std::string& line, base::FrameKind) {
       if (code) return self->end();
       if (self->open_) self->handlers_->received(self, line + "\n");
       self->read();
@@ -125,7 +125,7 @@ class WebSocketPeer : public QueuedPeer {
   void write(const std::string& text) override {
     // Each message is a line, without its line end.
     const std::string_view line(text.data(), text.size() - text.ends_with('\n'));
-    stream_.write(line, false, [self = self()](const Stream::Code& code) { self->onWritten(!!code); });
+    stream_.write(line, base::FrameKind::Text, [self = self()](const Stream::Code& code) { self->onWritten(!!code); });
   }
   void end() override {
     if (!std::exchange(open_, false)) return;

@@ -68,13 +68,13 @@ const base::Value& Call::json() const {
   return *json_;
 }
 
-const std::string& Call::player() const { return requirePlayer(false); }
-const std::string& Call::playerOrDeleted() const { return requirePlayer(true); }
-const std::string& Call::requirePlayer(bool orDeleted) const {
+const std::string& Call::player() const { return requirePlayer(Deleted::Excluded); }
+const std::string& Call::playerOrDeleted() const { return requirePlayer(Deleted::Included); }
+const std::string& Call::requirePlayer(Deleted deleted) const {
   if (player_.empty()) {
-    const std::string* player = backend_.playerOf(request, orDeleted);
+    const std::string* player = backend_.playerOf(request, deleted);
     // Their games must not log in again and again, but wait for the next pull, which tells them.
-    if (!player && backend_.playerOf(request, true))
+    if (!player && backend_.playerOf(request, Deleted::Included))
       throw Refusal(plainError(410, "account.deleted", "This account has been deleted."));
     if (!player) throw Refusal(authError(Auth::NetworkTokenInvalid));
     player_ = *player;

@@ -30,6 +30,8 @@ class Backend;
 // Its body; throws BadFormat if it is not JSON or has more commas and brackets than `mostParts`.
 base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts = 100'000);
 
+enum class Deleted : uint8_t { Excluded, Included };  // players whose accounts were deleted
+
 class Call {
  public:
   Call(Backend& backend, const Request& request) : request(request), backend_(backend) {}
@@ -46,7 +48,7 @@ class Call {
   std::vector<std::pair<std::string_view, std::string>> parts_;
   mutable std::optional<base::Value> json_;
   mutable std::string player_;
-  const std::string& requirePlayer(bool orDeleted) const;
+  const std::string& requirePlayer(Deleted deleted) const;
 };
 
 class Service {

@@ -141,13 +141,15 @@ void completeCity(game::PlayerBlob& blob) {
   }
 }
 
-void buildCity(const Neighbour& neighbour, GameServer& server, bool isNew) {
+enum class City : uint8_t { New, Existing };
+
+void buildCity(const Neighbour& neighbour, GameServer& server, City city) {
   game::BatchEndpointArgs args;
   args.DeviceId = 1;
   args.Batch = std::make_shared<game::TransactionBatch>();
   args.Batch->Guid = base::Guid::random();
   auto& actions = args.Batch->Transactions;
-  if (isNew)
+  if (city == City::New)
     actions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now()),
                std::make_shared<game::ChangePlayerName>(neighbour.name, "en")};
   actions.push_back(buildingsOf(neighbour));
@@ -175,20 +177,20 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
                                static_cast<double>(game::AcknowledgeContest::ContestSeconds);
   const sdk::Pid player(neighbour.player);
   game::PlayerBlob playerBlob;
-  const auto buildAndRead = [&](bool isNew) {
-    buildCity(neighbour, server, isNew);
+  const auto buildAndRead = [&](City city) {
+    buildCity(neighbour, server, city);
     playerBlob.Deserialize(players.readSave(player).User, true);
   };
   try {
     if (const base::OptText saved = players.readSave(player).User)
       playerBlob.Deserialize(saved, true);
     else
-      buildAndRead(true);
-    if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(false);
+      buildAndRead(City::New);
+    if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(City::Existing);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.removeSave(player);
-    buildAndRead(true);
+    buildAndRead(City::New);
   }
   const int32_t points = pointsOf(neighbour, contest, share);
   if (playerBlob.Rep[contest] >= points && playerBlob.Rep.ContainsKey(contest - 1)) return false;

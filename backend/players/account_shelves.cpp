@@ -11,11 +11,11 @@ namespace backend {
 static constexpr size_t kShelfNameDigits = 3;         // so there are 4096
 static constexpr size_t kMaxLoadedBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
 
-void AccountShelves::open(const std::string& salt, bool isNew) {
+void AccountShelves::open(const std::string& salt, Salt kind) {
   salt_ = salt;
   if (folder_.empty()) return;
-  if (isNew && base::folderExists(folder_)) {  // accounts of a list that was lost, and with it the salt
-    if (!restored_) throw base::DamagedFile("The list of the accounts in " + folder_ + " is missing.");
+  if (kind == Salt::New && base::folderExists(folder_)) {  // accounts of a list that was lost, and with it the salt
+    if (damaged_ == Damaged::Refuse) throw base::DamagedFile("The list of the accounts in " + folder_ + " is missing.");
     base::removeFolder(folder_);
   }
   for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kShelfNameDigits));
@@ -36,7 +36,7 @@ AccountShelves::LoadedShelf& AccountShelves::loadShelf(const std::string& name) 
       loaded.content = readStored<StoredShelf>(*loaded.file).value_or(StoredShelf());
       loaded.size = game::GeneratedSerializer::Serialize(loaded.content).size();
     } catch (const base::DamagedFile& error) {
-      if (!restored_) throw;
+      if (damaged_ == Damaged::Refuse) throw;
       std::fprintf(stderr, "backend: %s Devices with these accounts register again.\n", error.what());
     }
   }

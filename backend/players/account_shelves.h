@@ -36,11 +36,14 @@ struct StoredShelf {
 
 class AccountShelves {
  public:
-  // Without a folder everything stays in memory. `restored`: damaged files may be lost, as devices register again.
-  AccountShelves(std::string folder, bool restored) : folder_(std::move(folder)), restored_(restored) {}
+  enum class Damaged : uint8_t { Refuse, Drop };
+  // Without a folder everything stays in memory. With `Damaged::Drop`, damaged files may be lost, as devices
+  // register again.
+  AccountShelves(std::string folder, Damaged damaged) : folder_(std::move(folder)), damaged_(damaged) {}
   const std::string& folder() const { return folder_; }
+  enum class Salt : uint8_t { New, Stored };
   // Must be called first. Keep `salt` secret: with it, anyone could choose keys that share a shelf.
-  void open(const std::string& salt, bool isNew);
+  void open(const std::string& salt, Salt kind);
 
   const StoredShelf& get(const std::string& key);  // valid until the next call
   using Change = std::function<void(StoredShelf& shelf)>;
@@ -61,7 +64,7 @@ class AccountShelves {
   void write(base::Flush flush);
 
   const std::string folder_;
-  const bool restored_;
+  const Damaged damaged_;
   std::string salt_;
   std::unordered_set<std::string> files_;
   std::unordered_map<std::string, LoadedShelf> shelves_;  // those used lately, by name

@@ -51,7 +51,8 @@ Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins,
 Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
     : Service("accounts"),
       folder_(folder),
-      shelves_(folder.empty() ? "" : base::joinPath(folder, "accounts"), restored) {
+      shelves_(folder.empty() ? "" : base::joinPath(folder, "accounts"),
+               restored ? AccountShelves::Damaged::Drop : AccountShelves::Damaged::Refuse) {
   if (!folder.empty()) {
     file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::ReadableBy::Owner);
     try {
@@ -63,7 +64,7 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
   }
   const bool isNew = stored_.Salt.empty();
   if (isNew) stored_.Salt = newSecret();
-  shelves_.open(stored_.Salt, isNew);
+  shelves_.open(stored_.Salt, isNew ? AccountShelves::Salt::New : AccountShelves::Salt::Stored);
   lastInstall_ = stored_.LastInstall;
   lastPlayer_ = std::max(stored_.LastPlayer, lastKnown.Value());
   importOldList();
@@ -86,11 +87,11 @@ void Accounts::importOldList() {
     copyOldListTo(shelves_);
     shelves_.write();
   } else {
-    AccountShelves newShelves(shelves_.folder() + ".new", true);
-    newShelves.open(stored_.Salt, true);
+    AccountShelves newShelves(shelves_.folder() + ".new", AccountShelves::Damaged::Drop);
+    newShelves.open(stored_.Salt, AccountShelves::Salt::New);
     copyOldListTo(newShelves);
     newShelves.writeAs(shelves_.folder());
-    shelves_.open(stored_.Salt, false);
+    shelves_.open(stored_.Salt, AccountShelves::Salt::Stored);
   }
   stored_.Installs.clear();
   stored_.Logins.clear();
@@ -178,7 +179,8 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
-void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
+void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof) {
+  const bool verified = proof == Proof::Given;
   // The player has verified this login before. It must go on working when it is added again without a proof.
   if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
   const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});

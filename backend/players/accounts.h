@@ -40,7 +40,8 @@ class Accounts : public Service {
   Login findLogin(const std::string& type, const std::string& id) const;
   Login loginOf(sdk::Pid player) const;  // the first
   std::vector<Login> loginsOf(sdk::Pid player) const;
-  void addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
+  enum class Proof : uint8_t { Missing, Given };  // that the login is the player's own
+  void addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof);
   // Keeps the keys of the player's devices, which contain no personal data: without them the devices would never learn
   // of the deletion.
   void forgetPlayer(const std::string& player) override;

@@ -49,11 +49,11 @@ sdk::BlobDataResult Storage::read(const sdk::BlobId& id, BlobType type) const {
 }
 
 sdk::CasResult Storage::write(const sdk::BlobId& id, BlobType type, std::string text, std::optional<sdk::Cas> cas,
-                              int64_t ttl, bool create) {
+                              int64_t ttl, Missing missing) {
   if (isSave(id, type) || text.size() > kMaxTextBytes)
     return sdk::CasResult::Error(StorageError::InternalError, "Not allowed.");
   const auto old = players_.readBlob(id.UserId, type, id.BlobName);
-  if (old ? cas && cas->Value != old->Cas : !create)
+  if (old ? cas && cas->Value != old->Cas : missing == Missing::Refuse)
     return sdk::CasResult::Error(StorageError::CasMismatch, "Post save.Cannot create.Data present.");
   const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
   players_.writeBlob(id.UserId, type, blob);
@@ -140,7 +140,7 @@ base::Task<sdk::BlobDataResult> Storage::GetBlob(sdk::BlobId blobId, BlobType ty
 base::Task<sdk::CasResult> Storage::SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
                                              bool isPrivate, std::optional<int64_t> ttl, bool createOnNull) {
   return base::finished(write(blobId, isPrivate ? BlobType::Private : BlobType::Regular, std::move(blobData), cas,
-                              ttl.value_or(0), createOnNull));
+                              ttl.value_or(0), createOnNull ? Missing::Create : Missing::Refuse));
 }
 base::Task<sdk::AppendResult> Storage::AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) {
   return base::finished(append(blobId, text, ttl.value_or(0)));

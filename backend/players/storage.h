@@ -11,8 +11,9 @@ class Storage : public sdk::IStorageService {
   explicit Storage(Players& players) : players_(players) {}
 
   sdk::BlobDataResult read(const sdk::BlobId& id, sdk::BlobType type) const;
+  enum class Missing : uint8_t { Refuse, Create };
   sdk::CasResult write(const sdk::BlobId& id, sdk::BlobType type, std::string text, std::optional<sdk::Cas> cas,
-                       int64_t ttl, bool create);
+                       int64_t ttl, Missing missing);
   sdk::AppendResult append(const sdk::BlobId& id, const std::string& text, int64_t ttl);
   void forgetVisitor(sdk::Pid host, const std::string& visitor);
   sdk::Result<sdk::StorageError> erase(const sdk::BlobId& id, sdk::BlobType type, std::optional<sdk::Cas> cas);

@@ -199,7 +199,8 @@ class Identity : public Service {
       refuse("qis.qua.exists", "There is already an account with this login.");
     }
     const Accounts::Install install = accounts_.addInstall(std::nullopt);
-    accounts_.addLogin(login.type, login.id, install.player, login.type != "EMAIL");
+    accounts_.addLogin(login.type, login.id, install.player,
+                       login.type == "EMAIL" ? Accounts::Proof::Missing : Accounts::Proof::Given);
     Value response = openNewInstall(install);
     offerProof(login, response);
     return response;
@@ -223,7 +224,7 @@ class Identity : public Service {
             return ownLogin->Type == login.type && ownLogin->Id == login.id;
           })) {
         refuseOthers(login, player);
-        accounts_.addLogin(login.type, login.id, player, true);
+        accounts_.addLogin(login.type, login.id, player, Accounts::Proof::Given);
       }
     }
     return openSession(player, std::string(body["token"].asText()));
@@ -238,7 +239,7 @@ class Identity : public Service {
     refuseSecond(login, player);
     const bool hasProof = !login.secret.empty() || login.type != "EMAIL";
     if (hasProof) checkProof(login);
-    accounts_.addLogin(login.type, login.id, player, hasProof);
+    accounts_.addLogin(login.type, login.id, player, hasProof ? Accounts::Proof::Given : Accounts::Proof::Missing);
     Value response = openSession(player);
     if (!hasProof) offerProof(login, response);
     return response;
@@ -311,7 +312,7 @@ class Identity : public Service {
     const Login login = loginIn(body);
     checkProof(login);
     refuseOthers(login, player);
-    accounts_.addLogin(login.type, login.id, player, true);
+    accounts_.addLogin(login.type, login.id, player, Accounts::Proof::Given);
     return openSession(player);
   }
 

@@ -60,7 +60,7 @@ class Profiles : public Service {
                                       {"updated_at", now}});
     const std::string text = base::writeJson(profile);
     if (text.size() > kMaxProfileBytes) throw base::BadArgument("The profile is too long.");
-    const auto written = storage_.write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
+    const auto written = storage_.write(blobOf(player), sdk::BlobType::Private, text, {}, 0, Storage::Missing::Create);
     if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
   }

@@ -35,8 +35,8 @@ std::string tokenIn(std::string_view access) { return std::string(access.substr(
 }  // namespace
 
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
-  backend.acceptPeers(std::make_shared<const PeerHandlers>(handlers(false)));
-  on("GET", "tessel", [webSocket = std::make_shared<const PeerHandlers>(handlers(true))](const Call&) {
+  backend.acceptPeers(std::make_shared<const PeerHandlers>(handlers(Secret::Unknown)));
+  on("GET", "tessel", [webSocket = std::make_shared<const PeerHandlers>(handlers(Secret::Known))](const Call&) {
     return Response{.webSocket = webSocket};  // a web socket
   });
   // Only the app itself may push, and it does so in this process.
@@ -55,10 +55,10 @@ Realtime::~Realtime() {
 }
 
 // Connections may briefly outlive this service.
-PeerHandlers Realtime::handlers(bool knowSecret) {
+PeerHandlers Realtime::handlers(Secret secret) {
   const std::weak_ptr<bool> alive = alive_;
-  return {[this, alive, knowSecret](const auto& peer) {
-            if (!alive.expired()) onConnected(peer, knowSecret);
+  return {[this, alive, secret](const auto& peer) {
+            if (!alive.expired()) onConnected(peer, secret == Secret::Known);
           },
           [this, alive](const auto& peer, std::string_view bytes) {
             if (!alive.expired()) onReceived(peer, bytes);

@@ -46,7 +46,8 @@ class Realtime : public Service {
   };
   using Connections = std::map<std::shared_ptr<Peer>, Connection>;
 
-  PeerHandlers handlers(bool knowSecret);
+  enum class Secret : uint8_t { Unknown, Known };  // whether the peers have proved that they know it
+  PeerHandlers handlers(Secret secret);
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
   void onConnected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
   void onReceived(const std::shared_ptr<Peer>& peer, std::string_view bytes);

@@ -134,7 +134,8 @@ class StorageService : public Service {
     checkWriter(call.player(), id, type);
     const Value& payload = call.json()["payload"];
     const std::optional<sdk::Cas> impossibleCas = sdk::Cas{-1};  // differs from every one there is
-    return written(storage_.write(id, type, textOf(payload["value"]), impossibleCas, ttlOf(payload), true));
+    return written(
+        storage_.write(id, type, textOf(payload["value"]), impossibleCas, ttlOf(payload), Storage::Missing::Create));
   }
 
   Value write(const Call& call, const sdk::BlobId& id, BlobType type, const Value& value) {
@@ -149,11 +150,12 @@ class StorageService : public Service {
       return entry;
     }
     checkWriter(call.player(), id, type);
-    const bool createsMissing = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
-    if (isCounter(type)) return increment(id, type, value.asInt(), payload, createsMissing);
+    const bool mayCreate = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
+    const auto missing = !mayCreate ? Storage::Missing::Refuse : Storage::Missing::Create;
+    if (isCounter(type)) return increment(id, type, value.asInt(), payload, missing);
     std::optional<sdk::Cas> cas;
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
-    return written(storage_.write(id, type, text, cas, ttlOf(payload), createsMissing));
+    return written(storage_.write(id, type, text, cas, ttlOf(payload), missing));
   }
 
   // Sets the visitor's id, the fourth part of "~1|7|3|42|4,-2,like", to the player of the token.
@@ -166,12 +168,13 @@ class StorageService : public Service {
     return base::join(parts, "|");
   }
 
-  Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload, bool creates) {
+  Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload,
+                  Storage::Missing missing) {
     const sdk::BlobDataResult old = storage_.read(id, type);
     const int64_t before = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
     const int64_t count = base::saturatingAdd(before, amount);
     const sdk::CasResult result =
-        storage_.write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
+        storage_.write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), missing);
     if (!result.IsSuccessful()) return errorEntry(*result.ErrorInfo());
     Value data = Value::map({{"cas", result.SuccessValue().Value}});
     if (payload["return-blob"].isText() && payload["return-blob"].asText() == "true") data.asMap().set("blob", count);

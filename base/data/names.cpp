@@ -10,9 +10,15 @@ const EnumName* findName(EnumTable table, int64_t value) {
   return nullptr;
 }
 
-const EnumName* findValue(EnumTable table, std::string_view name, bool ignoringCase) {
+const EnumName* findValue(EnumTable table, std::string_view name) {
   for (const EnumName& entry : table)
-    if (ignoringCase ? equalIgnoringCase(entry.name, name) : entry.name == name) return &entry;
+    if (entry.name == name) return &entry;
+  return nullptr;
+}
+
+const EnumName* findValueIgnoringCase(EnumTable table, std::string_view name) {
+  for (const EnumName& entry : table)
+    if (equalIgnoringCase(entry.name, name)) return &entry;
   return nullptr;
 }
 

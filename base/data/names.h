@@ -32,7 +32,8 @@ concept Named = std::is_enum_v<E> && requires {
 // For code that knows the enumeration only at run time.
 using EnumTable = std::span<const EnumName>;
 const EnumName* findName(EnumTable table, int64_t value);
-const EnumName* findValue(EnumTable table, std::string_view name, bool ignoringCase = false);
+const EnumName* findValue(EnumTable table, std::string_view name);
+const EnumName* findValueIgnoringCase(EnumTable table, std::string_view name);
 std::string enumText(EnumTable table, int64_t value);   // the number if it has no name
 std::string flagsText(EnumTable table, int64_t value);  // "A, B"; the number if unnamed bits are set
 
@@ -45,8 +46,13 @@ bool isDeclared(E value) {
   return findName(Names<E>::list, static_cast<int64_t>(value)) != nullptr;
 }
 template <Named E>
-std::optional<E> parseName(std::string_view name, bool ignoringCase = false) {
-  const EnumName* found = findValue(Names<E>::list, name, ignoringCase);
+std::optional<E> parseName(std::string_view name) {
+  const EnumName* found = findValue(Names<E>::list, name);
+  return found ? std::optional(static_cast<E>(found->value)) : std::nullopt;
+}
+template <Named E>
+std::optional<E> parseNameIgnoringCase(std::string_view name) {
+  const EnumName* found = findValueIgnoringCase(Names<E>::list, name);
   return found ? std::optional(static_cast<E>(found->value)) : std::nullopt;
 }
 

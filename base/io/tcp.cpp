@@ -17,14 +17,14 @@ using asio::ip::tcp;
 
 // Everything but the two flags is touched on the socket thread only.
 struct TcpClient::State : std::enable_shared_from_this<State> {
-  explicit State(bool noDelay) : socket(SocketLoop::get()), noDelay(noDelay) {}
+  explicit State(Send send) : socket(SocketLoop::get()), send(send) {}
 
   struct Piece {
     std::string bytes;
     TaskSource<> written;
   };
   tcp::socket socket;
-  const bool noDelay;
+  const Send send;
   bool ended = false;  // the other side has sent everything; the socket reports that only once
   std::atomic<bool> connected{false}, closed{false};
   std::deque<Piece> queue;
@@ -49,7 +49,7 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
                           if (self->closed) return (void)source.tryDone();
                           if (code) return (void)source.tryFault(socketError("Cannot connect", code));
                           boost::system::error_code ignored;
-                          if (self->noDelay) self->socket.set_option(tcp::no_delay(true), ignored);
+                          if (self->send == Send::AtOnce) self->socket.set_option(tcp::no_delay(true), ignored);
                           self->connected = true;
                           source.tryDone();
                         });
@@ -95,7 +95,7 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   }
 };
 
-TcpClient::TcpClient(bool noDelay) : state_(std::make_shared<State>(noDelay)) {}
+TcpClient::TcpClient(Send send) : state_(std::make_shared<State>(send)) {}
 TcpClient::~TcpClient() { close(); }
 
 Task<> TcpClient::connect(std::string host, int port) {

@@ -2,6 +2,7 @@
 // own thread.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -11,7 +12,8 @@ namespace base {
 
 class TcpClient {
  public:
-  explicit TcpClient(bool noDelay = false);
+  enum class Send : uint8_t { Buffered, AtOnce };  // whether small writes may wait to share a packet
+  explicit TcpClient(Send send = Send::Buffered);
   ~TcpClient();  // closes
   TcpClient(const TcpClient&) = delete;
 

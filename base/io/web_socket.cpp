@@ -68,7 +68,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
 
   struct Message {
     std::string data;
-    bool binary;
+    FrameKind kind;
   };
   struct CloseNotice {
     uint16_t code;
@@ -96,10 +96,11 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
     if (state.exchange(SocketState::Closed) == SocketState::Closed) return;
     callHandler(&WebSocketHandlers::close, code, std::move(reason), clean);
   }
+  void finishAbnormally() { finish(1006, "", false); }
   void failed(const std::string& message) {
     if (state == SocketState::Closed) return;
     callHandler(&WebSocketHandlers::error, message);
-    finish(1006, "", false);
+    finishAbnormally();
   }
 
   // Continues with the next step if this one succeeded.
@@ -138,16 +139,17 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
   }
 
   void read() {
-    stream.read([self = shared_from_this()](const Code& code, std::string data, bool binary) {
-      if (WebSocketStream::isNormalClose(code)) return self->closeFinished(true);
-      if (code) return self->state == SocketState::Closing ? self->closeFinished(false) : self->failed(code.message());
-      self->callHandler(&WebSocketHandlers::message, std::move(data), binary);
+    stream.read([self = shared_from_this()](const Code& code, std::string data, FrameKind kind) {
+      if (WebSocketStream::isNormalClose(code)) return self->closeFinished(Peer::Closed);
+      if (code)
+        return self->state == SocketState::Closing ? self->closeFinished(Peer::Gone) : self->failed(code.message());
+      self->callHandler(&WebSocketHandlers::message, std::move(data), kind);
       self->read();
     });
   }
 
   void writeFirst() {
-    stream.write(queue.front().data, queue.front().binary, [self = shared_from_this()](const Code& code) {
+    stream.write(queue.front().data, queue.front().kind, [self = shared_from_this()](const Code& code) {
       self->queue.pop_front();
       if (code) return self->failed(code.message());
       if (!self->queue.empty()) return self->writeFirst();
@@ -160,7 +162,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
     if (before == SocketState::Closed || before == SocketState::Closing) return;
     if (before == SocketState::Connecting) {
       stream.abort();
-      return finish(1006, "", false);
+      return finishAbnormally();
     }
     state = SocketState::Closing;
     closeNotice = CloseNotice{code, std::string(shortened(reason, 120).substr(0, 123))};
@@ -168,15 +170,16 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
   }
   void sendCloseNotice() {
     const CloseNotice notice = *std::exchange(closeNotice, std::nullopt);
-    stream.close(notice.code, notice.reason,
-                 [self = shared_from_this()](const Code& code) { self->closeFinished(!code); });
+    stream.close(notice.code, notice.reason, [self = shared_from_this()](const Code& code) {
+      self->closeFinished(code ? Peer::Gone : Peer::Closed);
+    });
   }
 
-  // `peerClosed`: the other side closed too; it need not give a reason.
-  void closeFinished(bool peerClosed) {
+  enum class Peer : uint8_t { Closed, Gone };  // whether the other side closed too; it need not give a reason
+  void closeFinished(Peer peer) {
     auto [code, reason] = stream.reason();
-    const uint16_t codeWithoutReason = peerClosed ? 1005 : 1006;
-    finish(code ? code : codeWithoutReason, std::move(reason), code || peerClosed);
+    const uint16_t codeWithoutReason = peer == Peer::Closed ? 1005 : 1006;
+    finish(code ? code : codeWithoutReason, std::move(reason), code || peer == Peer::Closed);
   }
 };
 
@@ -187,8 +190,8 @@ WebSocket::~WebSocket() { abort(); }
 
 void WebSocket::connect() { connection_->resolve(); }
 
-void WebSocket::send(std::string data, bool binary) {
-  connection_->run([message = Connection::Message{std::move(data), binary}](Connection& connection) mutable {
+void WebSocket::send(std::string data, FrameKind kind) {
+  connection_->run([message = Connection::Message{std::move(data), kind}](Connection& connection) mutable {
     if (connection.state != SocketState::Open) return;
     connection.queue.push_back(std::move(message));
     if (connection.queue.size() == 1) connection.writeFirst();

@@ -11,9 +11,11 @@ namespace base {
 
 enum class SocketState : uint16_t { Connecting, Open, Closing, Closed };
 
+enum class FrameKind : uint8_t { Text, Binary };
+
 struct WebSocketHandlers {
   std::function<void()> open;
-  std::function<void(std::string data, bool binary)> message;
+  std::function<void(std::string data, FrameKind kind)> message;
   std::function<void(uint16_t code, std::string reason, bool clean)> close;  // once, whatever ended the connection
   std::function<void(std::string message)> error;                            // `close` follows
 };
@@ -26,7 +28,7 @@ class WebSocket {
   WebSocket(const WebSocket&) = delete;
 
   void connect();
-  void send(std::string data, bool binary);  // dropped unless open
+  void send(std::string data, FrameKind kind);  // dropped unless open
   void close(uint16_t code, std::string reason);
   void abort();  // at once, without a closing handshake
   SocketState state() const;

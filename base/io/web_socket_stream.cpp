@@ -151,15 +151,16 @@ void WebSocketStream::accept(const std::shared_ptr<const Request>& request, Ende
 
 void WebSocketStream::read(Read onEnd) {
   parts_->stream.async_read(parts_->buffer, TransferEnded([this, onEnd = std::move(onEnd)](const Code& code, size_t) {
-                              if (code) return onEnd(code, {}, false);
+                              if (code) return onEnd(code, {}, FrameKind::Text);
                               std::string data = beast::buffers_to_string(parts_->buffer.data());
                               parts_->buffer.clear();
-                              onEnd(code, std::move(data), parts_->stream.got_binary());
+                              onEnd(code, std::move(data),
+                                    parts_->stream.got_binary() ? FrameKind::Binary : FrameKind::Text);
                             }));
 }
 
-void WebSocketStream::write(std::string_view data, bool binary, Ended onEnd) {
-  parts_->stream.binary(binary);
+void WebSocketStream::write(std::string_view data, FrameKind kind, Ended onEnd) {
+  parts_->stream.binary(kind == FrameKind::Binary);
   parts_->stream.async_write(asio::buffer(data),
                              TransferEnded([onEnd = std::move(onEnd)](const Code& code, size_t) { onEnd(code); }));
 }

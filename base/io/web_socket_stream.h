@@ -13,13 +13,15 @@
 #include <string_view>
 #include <vector>
 
+#include "base/io/web_socket.h"
+
 namespace base {
 
 class WebSocketStream {
  public:
   using Code = boost::system::error_code;
   using Ended = std::function<void(const Code&)>;
-  using Read = std::function<void(const Code&, std::string data, bool binary)>;
+  using Read = std::function<void(const Code&, std::string data, FrameKind kind)>;
   using Request = boost::beast::http::request<boost::beast::http::string_body>;
 
   WebSocketStream(boost::asio::io_context& context, bool secure, size_t maxMessageBytes);  // client side
@@ -35,7 +37,7 @@ class WebSocketStream {
   void accept(const std::shared_ptr<const Request>& request, Ended onEnd);
 
   void read(Read onEnd);
-  void write(std::string_view data, bool binary, Ended onEnd);  // one at a time; keep `data` until it has ended
+  void write(std::string_view data, FrameKind kind, Ended onEnd);  // one at a time; keep `data` until it has ended
   void close(uint16_t code, const std::string& reason, Ended onEnd);
   void abort();  // closes without a handshake
 

@@ -112,11 +112,13 @@ std::shared_ptr<ThreadQueue> ThreadQueue::current() {
   return pool();
 }
 
-std::shared_ptr<LoopQueue> LoopQueue::make(bool adopt) {
-  std::shared_ptr<LoopQueue> queue(new LoopQueue);
-  if (adopt) queue->adopt();
+std::shared_ptr<LoopQueue> LoopQueue::make() {
+  std::shared_ptr<LoopQueue> queue = makeUnowned();
+  queue->adopt();
   return queue;
 }
+
+std::shared_ptr<LoopQueue> LoopQueue::makeUnowned() { return std::shared_ptr<LoopQueue>(new LoopQueue); }
 
 LoopQueue::~LoopQueue() {
   if (ownLoopAddress == this) ownLoopAddress = nullptr;
@@ -174,7 +176,7 @@ void LoopQueue::clear() {
 }
 
 const std::shared_ptr<LoopQueue>& MainThread::queue() {
-  static auto* queue = new std::shared_ptr<LoopQueue>(LoopQueue::make(false));
+  static auto* queue = new std::shared_ptr<LoopQueue>(LoopQueue::makeUnowned());
   return *queue;
 }
 

@@ -23,7 +23,8 @@ class ThreadQueue {
 // A queue that its thread drains by hand. It belongs to the thread that creates it or calls `adopt`.
 class LoopQueue : public ThreadQueue, public std::enable_shared_from_this<LoopQueue> {
  public:
-  static std::shared_ptr<LoopQueue> make(bool adopt = true);
+  static std::shared_ptr<LoopQueue> make();
+  static std::shared_ptr<LoopQueue> makeUnowned();  // until a thread calls `adopt`
   ~LoopQueue() override;
   void adopt();
 

@@ -12,11 +12,13 @@ namespace {
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
+enum class Thousands : uint8_t { Plain, Grouped };
+
 // Exactly `places` digits after the decimal point.
-std::string formatFixed(const Figures& figures, int places, bool groups, const Culture& culture) {
+std::string formatFixed(const Figures& figures, int places, Thousands thousands, const Culture& culture) {
   std::string whole = figures.point <= 0 ? "0" : figures.digits.substr(0, figures.point);
   if (figures.point > static_cast<int>(whole.size())) whole.append(figures.point - whole.size(), '0');
-  if (groups) {
+  if (thousands == Thousands::Grouped) {
     const auto& sizes = culture.numbers().groupSizes;
     size_t position = whole.size(), index = 0;
     while (!sizes.empty() && sizes[index] > 0 && position > static_cast<size_t>(sizes[index])) {
@@ -54,7 +56,7 @@ std::string formatGeneral(Figures figures, int precision, char letter, const Cul
   const int exponent = figures.digits.empty() ? 0 : figures.point - 1;
   if (exponent >= precision || exponent < -4)
     return formatScientific(figures, -1, letter == 'g' ? 'e' : 'E', 2, culture);
-  return formatFixed(figures, static_cast<int>(figures.digits.size()) - figures.point, false, culture);
+  return formatFixed(figures, static_cast<int>(figures.digits.size()) - figures.point, Thousands::Plain, culture);
 }
 
 std::string formatStandard(Figures figures, char letter, int precision, const Culture& culture) {
@@ -64,13 +66,13 @@ std::string formatStandard(Figures figures, char letter, int precision, const Cu
   switch (letter | 0x20) {
     case 'd':
       if (!figures.whole) throw BadFormat("The format D is only for integers.");
-      text = formatFixed(figures, 0, false, culture);
+      text = formatFixed(figures, 0, Thousands::Plain, culture);
       if (static_cast<int>(text.size()) < precision) text.insert(0, precision - text.size(), '0');
       break;
     case 'f':
     case 'n':
       figures.round(figures.point + places);
-      text = formatFixed(figures, places, (letter | 0x20) == 'n', culture);
+      text = formatFixed(figures, places, (letter | 0x20) == 'n' ? Thousands::Grouped : Thousands::Plain, culture);
       break;
     case 'e':
       figures.round((precision < 0 ? 6 : precision) + 1);
@@ -86,7 +88,7 @@ std::string formatStandard(Figures figures, char letter, int precision, const Cu
       figures.round(figures.point + places);
       const bool percent = (letter | 0x20) == 'p';
       text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "#",
-                        formatFixed(figures, places, true, culture));
+                        formatFixed(figures, places, Thousands::Grouped, culture));
       break;
     }
     default:
@@ -162,11 +164,9 @@ std::vector<std::string_view> sections(std::string_view form) {
 std::string formatCustom(Figures figures, std::string_view form, const Culture& culture) {
   const auto parts = sections(form);
   const bool negative = figures.negative;
-  const auto sectionFor = [&](bool zero) -> size_t {
-    if (zero) return parts.size() > 2 && !parts[2].empty() ? 2 : 0;
-    return negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
-  };
-  size_t section = sectionFor(figures.digits.empty());
+  const size_t zeroSection = parts.size() > 2 && !parts[2].empty() ? 2 : 0;
+  const size_t signSection = negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
+  size_t section = figures.digits.empty() ? zeroSection : signSection;
   CustomFormat shape(parts[section]);
   Figures rounded = figures;
   if (shape.exponent) {
@@ -176,8 +176,8 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
     rounded.round(rounded.point + shape.after);
   }
   rounded.trim();
-  if (rounded.digits.empty() && !figures.digits.empty() && section != sectionFor(true)) {  // became zero by rounding
-    section = sectionFor(true);
+  if (rounded.digits.empty() && !figures.digits.empty() && section != zeroSection) {  // became zero by rounding
+    section = zeroSection;
     shape = CustomFormat(parts[section]);
   }
   const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;

@@ -46,15 +46,14 @@ struct Pattern::Data {
   };
 };
 
-Pattern::Pattern(std::string_view expression, bool ignoreCase) {
+Pattern::Pattern(std::string_view expression) {
   auto data = std::make_shared<Data>();
   data->expression = expression;
   UParseError parseError{};
   UErrorCode status = U_ZERO_ERROR;
   const std::u16string wide = toUtf16(expression);
   data->compiled.reset(icu::RegexPattern::compile(icu::UnicodeString(wide.data(), static_cast<int32_t>(wide.size())),
-                                                  UREGEX_UNIX_LINES | (ignoreCase ? UREGEX_CASE_INSENSITIVE : 0),
-                                                  parseError, status));
+                                                  UREGEX_UNIX_LINES, parseError, status));
   if (U_FAILURE(status)) {
     throw BadFormat("The pattern \"" + data->expression + "\" is invalid at character " +
                     std::to_string(parseError.offset) + ".");

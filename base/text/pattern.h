@@ -12,7 +12,7 @@ namespace base {
 
 class Pattern {
  public:
-  explicit Pattern(std::string_view expression, bool ignoreCase = false);  // throws BadFormat
+  explicit Pattern(std::string_view expression);  // throws BadFormat
 
   struct Match {
     size_t begin = 0, end = 0;                       // bytes

@@ -254,12 +254,12 @@ std::string_view trim(std::string_view text) {
   return found ? text.substr(begin, end - begin) : std::string_view();
 }
 
-std::vector<std::string> split(std::string_view text, std::string_view separator, bool dropEmpty) {
+std::vector<std::string> split(std::string_view text, std::string_view separator, EmptyParts empty) {
   std::vector<std::string> parts;
   for (size_t from = 0;;) {
     const size_t to = separator.empty() ? std::string_view::npos : text.find(separator, from);
     const std::string_view part = text.substr(from, to == std::string_view::npos ? to : to - from);
-    if (!dropEmpty || !part.empty()) parts.emplace_back(part);
+    if (empty == EmptyParts::Keep || !part.empty()) parts.emplace_back(part);
     if (to == std::string_view::npos) return parts;
     from = to + separator.size();
   }

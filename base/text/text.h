@@ -4,6 +4,7 @@
 // wire.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -50,7 +51,8 @@ std::string upperInvariant(std::string_view text);
 
 bool isSpace(char32_t code);
 std::string_view trim(std::string_view text);
-std::vector<std::string> split(std::string_view text, std::string_view separator, bool dropEmpty = false);
+enum class EmptyParts : uint8_t { Keep, Drop };
+std::vector<std::string> split(std::string_view text, std::string_view separator, EmptyParts empty = EmptyParts::Keep);
 std::string join(const std::vector<std::string>& parts, std::string_view separator);
 std::string replaceAll(std::string_view text, std::string_view piece, std::string_view with);
 

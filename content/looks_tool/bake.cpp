@@ -134,13 +134,14 @@ class Welder {
   std::vector<uint32_t> indices;
 
   // Transparent parts lie on solid ground, so the ground comes first. Returns the number of indices.
-  uint32_t add(const Shape& shape, bool ground) {
+  enum class Part : uint8_t { Body, Yard };
+  uint32_t add(const Shape& shape, Part part) {
     const size_t before = indices.size();
     for (const bool clear : {false, true}) {
       for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
         const Corner* face = &shape.corners[i];
         const bool see = face[0].clear > 0 || face[1].clear > 0 || face[2].clear > 0;
-        if (see != clear || liesOnYard(shape, face[0], see) != ground) continue;
+        if (see != clear || liesOnYard(shape, face[0], see) != (part == Part::Yard)) continue;
         for (int k = 0; k < 3; ++k) add(face[k]);
       }
     }
@@ -196,14 +197,14 @@ static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vecto
 std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const std::string& name) {
   Welder welder(shape.corners.size() + far.corners.size());
   engine::Mesh::Part body, yard;
-  body.count = welder.add(shape, false);
+  body.count = welder.add(shape, Welder::Part::Body);
   yard.first = body.count;
-  yard.count = welder.add(shape, true);
+  yard.count = welder.add(shape, Welder::Part::Yard);
   if (far.corners.size() < shape.corners.size()) {
     body.farFirst = static_cast<uint32_t>(welder.indices.size());
-    body.farCount = welder.add(far, false);
+    body.farCount = welder.add(far, Welder::Part::Body);
     yard.farFirst = static_cast<uint32_t>(welder.indices.size());
-    yard.farCount = welder.add(far, true);
+    yard.farCount = welder.add(far, Welder::Part::Yard);
   }
   auto mesh = std::make_shared<engine::Mesh>();
   mesh->name = name;

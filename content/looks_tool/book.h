@@ -39,7 +39,8 @@ class LookBook {
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return looks_.count(std::string(name)) > 0; }
   // Throws BadFormat or NotFound, which name the look, the piece and the fault.
-  Shape build(const std::string& name, bool far = false) const;  // far: the simpler form
+  enum class Form : uint8_t { Full, Far };  // far: simplified
+  Shape build(const std::string& name, Form form = Form::Full) const;
   // The land in a look, for looking up heights.
   Land land(const std::string& name) const;
   // Looks that cover the board's ground; a file lists them under "ground".

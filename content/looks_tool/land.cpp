@@ -36,8 +36,11 @@ struct Point {
   float field;
 };
 
-// The part of a polygon where the field is above (or below) a value.
-std::vector<Point> clipAt(const std::vector<Point>& polygon, float value, bool above) {
+enum class Keep : uint8_t { Above, Below };
+
+// The part of a polygon where the field is above or below a value.
+std::vector<Point> clipAt(const std::vector<Point>& polygon, float value, Keep keep) {
+  const bool above = keep == Keep::Above;
   std::vector<Point> out;
   for (size_t i = 0; i < polygon.size(); ++i) {
     const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
@@ -148,13 +151,13 @@ class LayerCutter {
     const int last = static_cast<int>(std::floor(high.field));
     for (int layer = static_cast<int>(std::floor(low.field)); layer <= last; ++layer) {
       const auto from = static_cast<float>(layer);
-      std::vector<Point> part = clipAt(clipAt(corners, from, true), from + 1, false);
+      std::vector<Point> part = clipAt(clipAt(corners, from, Keep::Above), from + 1, Keep::Below);
       if (part.size() < 3) continue;
       if (layer == -1) {
         // A thin line of foam where the water meets the land.
         constexpr float kFoam = -0.09f;
-        fill(shape, clipAt(part, kFoam, true), heightOfLayer(layer) + 0.002f, paints_.foam);
-        part = clipAt(part, kFoam, false);
+        fill(shape, clipAt(part, kFoam, Keep::Above), heightOfLayer(layer) + 0.002f, paints_.foam);
+        part = clipAt(part, kFoam, Keep::Below);
       }
       fill(shape, part, heightOfLayer(layer), paintOf(layer));
       for (size_t i = 0; layer >= 0 && i < part.size(); ++i) {

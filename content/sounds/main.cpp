@@ -42,7 +42,7 @@ std::vector<Job> jobsOf(const std::string& folder, const std::string& program) {
 std::map<std::string, std::string> readList(const std::string& path) {
   std::map<std::string, std::string> hashes;
   if (!base::fileExists(path)) return hashes;
-  for (const std::string& line : base::split(base::readText(path), "\n", true)) {
+  for (const std::string& line : base::split(base::readText(path), "\n", base::EmptyParts::Drop)) {
     if (const size_t blank = line.find(' '); blank != line.npos) hashes[line.substr(blank + 1)] = line.substr(0, blank);
   }
   return hashes;

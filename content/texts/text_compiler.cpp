@@ -14,7 +14,7 @@ using namespace sdk::localization;
 // "fem plural" or "fem,plural"
 LocStringAttributes attributesOf(std::string_view words) {
   LocStringAttributes attributes;
-  for (const std::string& word : base::split(base::replaceAll(words, ",", " "), " ", true)) {
+  for (const std::string& word : base::split(base::replaceAll(words, ",", " "), " ", base::EmptyParts::Drop)) {
     if (const auto gender = LocaleEnums::GenderFromString(word))
       attributes.SetGender(gender);
     else if (const auto article = LocaleEnums::ArticleFromString(word))
@@ -80,7 +80,7 @@ std::string_view textOf(const Value& value) {
 std::vector<LocStringAttributes> wordingFor(const LocString& record, std::string_view condition) {
   if (record.NamedParameters.empty()) return {attributesOf(condition)};
   std::vector<LocStringAttributes> attributes(record.NamedParameters.size());
-  for (const std::string& part : base::split(condition, " ", true)) {
+  for (const std::string& part : base::split(condition, " ", base::EmptyParts::Drop)) {
     const size_t equals = part.find('=');
     if (equals == std::string::npos) fail("the wording \"" + part + "\" needs the form place=words");
     attributes[placeholderIndex(record, std::string_view(part).substr(0, equals))] =

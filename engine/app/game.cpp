@@ -29,7 +29,7 @@ class GameRun::Parts {
  public:
   explicit Parts(const GameOptions& options)
       : window_({options.title, options.size, options.offscreen},
-                {[this](bool paused) { pause(paused); }, [this] { leaving_ = true; }}) {
+                {[this](bool paused) { setPaused(paused); }, [this] { leaving_ = true; }}) {
     registerDrawTypes();
     registerSoundTypes();
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
@@ -64,15 +64,15 @@ class GameRun::Parts {
     return paused;
   }
 
-  // Does not use `pause`, which hands over the reminders: the game is not closing, and right after a sleep the desktop
-  // may still be slow.
+  // Does not use `setPaused`, which hands over the reminders: the game is not closing, and right after a sleep the
+  // desktop may still be slow.
   void resumeAfterSleep() {
-    steps_.pause(true);
-    steps_.pause(false);
+    steps_.setPaused(true);
+    steps_.setPaused(false);
   }
 
-  void frame(double seconds, bool drawn) {
-    drawn_ = drawn;
+  void frame(double seconds, Picture picture) {
+    drawn_ = picture == Picture::Drawn;
     setScreenSize(screen().size());  // constant during a frame
     app_.frame(seconds);
     window_.setTypingArea(typingArea());
@@ -96,8 +96,8 @@ class GameRun::Parts {
     facts.shaderLevel = 30;
   }
 
-  void pause(bool paused) {
-    steps_.pause(paused);
+  void setPaused(bool paused) {
+    steps_.setPaused(paused);
     if (paused) handOverReminders();  // a paused game may be closed at any time
   }
 
@@ -149,7 +149,7 @@ GameRun::~GameRun() {
 }
 
 App& GameRun::app() { return parts_->app(); }
-void GameRun::frame(double seconds, bool drawn) { parts_->frame(seconds, drawn); }
+void GameRun::frame(double seconds, Picture picture) { parts_->frame(seconds, picture); }
 bool GameRun::poll() { return parts_->poll(); }
 void GameRun::resumeAfterSleep() { parts_->resumeAfterSleep(); }
 bool GameRun::leaving() const { return parts_->leaving(); }

@@ -30,7 +30,8 @@ class GameRun {
   ~GameRun();
 
   App& app();
-  void frame(double seconds, bool drawn = true);
+  enum class Picture : uint8_t { Drawn, Skipped };
+  void frame(double seconds, Picture picture = Picture::Drawn);
   bool poll();              // handles window events; waits while the game is paused, and returns whether it was
   void resumeAfterSleep();  // call after the device has slept with the game open: counts as a pause
   bool leaving() const;     // the player closed the window, or the game has quit

@@ -103,7 +103,7 @@ struct Window::Inner {
   int lastDisplay = 0;
   uint64_t roomCheckedAt = 0;
 
-  void pause(bool now) {
+  void setPaused(bool now) {
     if (std::exchange(paused, now) == now) return;
     // Releases during the pause are not reported.
     for (const auto& [id, number] : std::exchange(fingers, {}))
@@ -255,7 +255,7 @@ struct Window::Inner {
 
   void handle(const SDL_Event& event);
   void quit() {
-    pause(true);  // plans reminders and stores what is pending
+    setPaused(true);  // plans reminders and stores what is pending
     if (handlers.quit) handlers.quit();
   }
   void quitIfAsked() {
@@ -281,8 +281,8 @@ void Window::Inner::handle(const SDL_Event& event) {
       break;
     }
     case SDL_WINDOWEVENT:
-      if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) pause(true);
-      if (event.window.event == SDL_WINDOWEVENT_RESTORED) pause(false);
+      if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) setPaused(true);
+      if (event.window.event == SDL_WINDOWEVENT_RESTORED) setPaused(false);
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
         measure();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) deviceFacts().focused = true;
@@ -393,7 +393,7 @@ Window::Window(const Options& options, Handlers handlers) : inner_(std::make_uni
   inner_->makeContext();
   SDL_StopTextInput();
   inner_->measure();
-  pauseHandler = [inner = inner_.get()](bool paused) { inner->pause(paused); };
+  pauseHandler = [inner = inner_.get()](bool paused) { inner->setPaused(paused); };
   SDL_AddEventWatch(watchPause, &pauseHandler);
   watchSignals([](int) { quitRequested = 1; });
 }

@@ -19,7 +19,7 @@ static GeometryHashes computeHashes(const Mesh& mesh) {
   }
   for (const uint32_t index : mesh.indices()) add(hashes.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
-  const uint32_t solid = mesh.solidIndexCount(Mesh::kWhole, false);
+  const uint32_t solid = mesh.solidIndexCount(Mesh::kWhole);
   if (solid < whole.count) hashes.transparent = kHashStart;
   for (uint32_t i = solid; i < whole.count; ++i) {
     uint32_t words[sizeof(Vertex) / 4];
@@ -37,19 +37,19 @@ const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
   return mesh.hashes_;
 }
 
-uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {
+uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, MeshForm form) {
   const Mesh::Part& range = mesh.part(part);
-  return geometryHashesOf(mesh).transparentCastsShadow ? (far ? range.farCount : range.count)
-                                                       : mesh.solidIndexCount(part, far);
+  return geometryHashesOf(mesh).transparentCastsShadow ? (form == MeshForm::Simplified ? range.farCount : range.count)
+                                                       : mesh.solidIndexCount(part, form);
 }
 
 bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {
   constexpr uint32_t kMaxHiddenIndices = 1500 * 3;  // worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
   // Everything in between must be drawn the same way: all solid, or all transparent.
-  const bool solid = landscape.solidIndexCount(part, false) > 0;
+  const bool solid = landscape.solidIndexCount(part) > 0;
   for (uint16_t i = part; i <= later; ++i) {
-    if (landscape.solidIndexCount(i, false) != (solid ? landscape.part(i).count : 0)) return false;
+    if (landscape.solidIndexCount(i) != (solid ? landscape.part(i).count : 0)) return false;
   }
   const Mesh::Part& first = landscape.part(part);
   return landscape.part(later).first - (first.first + first.count) <= kMaxHiddenIndices;

@@ -6,6 +6,7 @@
 namespace engine {
 
 class Mesh;
+enum class MeshForm : uint8_t { Full, Simplified };  // for large and small sizes on the screen
 
 struct GeometryHashes {
   // Hash of all that a shadow depends on: positions, triangles, and which parts glow or let light through. Houses that
@@ -17,8 +18,8 @@ struct GeometryHashes {
 };
 const GeometryHashes& geometryHashesOf(const Mesh& mesh);
 
-// How many indices of a part, or of its simpler form, throw a shadow; they come first.
-uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far);
+// How many indices of a part throw a shadow; they come first.
+uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, MeshForm form = MeshForm::Full);
 
 // Whether two parts of a landscape can be drawn in one call, including the few hidden ones between them.
 bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later);

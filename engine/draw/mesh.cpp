@@ -61,10 +61,10 @@ const Mesh::Part& Mesh::part(uint16_t number) const {
   return number == kWhole ? whole_ : number < parts_.size() ? parts_[number] : none;
 }
 
-uint32_t Mesh::solidIndexCount(uint16_t number, bool far) const {
+uint32_t Mesh::solidIndexCount(uint16_t number, MeshForm form) const {
   if (solids_.empty()) return 0;
   const Solid& solid = number < parts_.size() ? solids_[number] : solids_.back();
-  return far ? solid.far : solid.near;
+  return form == MeshForm::Simplified ? solid.far : solid.near;
 }
 
 void Mesh::markChanged() {

@@ -60,8 +60,8 @@ class Mesh {
   // `part` returns one part, or with kWhole all of them if they are contiguous; empty if there is no such part.
   static constexpr uint16_t kWhole = 0xffff;
   const Part& part(uint16_t number) const;
-  // How many indices of a part, or of its simplified form, come before the first transparent triangle.
-  uint32_t solidIndexCount(uint16_t part, bool far) const;
+  // How many indices of a part come before the first transparent triangle.
+  uint32_t solidIndexCount(uint16_t part, MeshForm form = MeshForm::Full) const;
   const Bounds& bounds() const { return bounds_; }
   const Bounds& bounds(uint16_t part) const { return part < partBounds_.size() ? partBounds_[part] : bounds_; }
   // So large that it is rarely all visible: its parts are culled one by one.

@@ -126,7 +126,7 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
     const Shader& shader = item.material->shader();
     if (purpose == Purpose::Shadows &&
-        !(shader.shadows && item.throwsShadow && shadowIndexCount(*item.mesh, item.part, false)))
+        !(shader.shadows && item.throwsShadow && shadowIndexCount(*item.mesh, item.part)))
       continue;
     if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
     if (purpose == Purpose::Shadows &&
@@ -190,9 +190,10 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     } else {
       Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
       batch.firstIndex = key.far ? part.farFirst : part.first;
-      batch.indexCount = purpose == Purpose::Shadows ? shadowIndexCount(*item.mesh, item.part, key.far)
-                         : key.far                   ? part.farCount
-                                                     : part.count;
+      batch.indexCount = purpose == Purpose::Shadows
+                             ? shadowIndexCount(*item.mesh, item.part, key.far ? MeshForm::Simplified : MeshForm::Full)
+                         : key.far ? part.farCount
+                                   : part.count;
       batch.far = key.far;
       if (item.material->variants() & kInterfaceVariant && purpose == Purpose::Picture) {
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
@@ -218,7 +219,7 @@ void RenderQueue::moveSolidPartsFirst(std::vector<Batch>& batches, size_t first)
     if (batch.far) continue;  // too small to hide enough to be worth a call
     Batch solid = batch;
     const uint32_t size = batch.item->mesh->part(batch.item->part).count;
-    solid.indexCount = batch.item->mesh->solidIndexCount(batch.item->part, false);
+    solid.indexCount = batch.item->mesh->solidIndexCount(batch.item->part);
     if (solid.indexCount == size) solid.indexCount = batch.indexCount;  // for a landscape this may span several parts
     solid.solid = true;
     if (solid.indexCount) ordered_.push_back(solid);

@@ -48,12 +48,10 @@ void ParticleSystem::setSeed(uint64_t seed) {
   seeded_ = true;
 }
 
-void ParticleSystem::simulate(float seconds, bool fromTheStart) {
+void ParticleSystem::simulate(float seconds) {
   withChildren([&](ParticleSystem& system) {
-    if (fromTheStart) {
-      system.particles_.clear();
-      system.restart();
-    }
+    system.particles_.clear();
+    system.restart();
     system.playing_ = system.running_ = true;
     constexpr float kStepSeconds = 1.0f / 30;
     for (float left = std::min(seconds, 600.0f); left > 1e-5f; left -= kStepSeconds)

@@ -72,7 +72,7 @@ class ParticleSystem : public Component, public Moving {
   void play();
   void stop();  // stops emitting; existing particles live on
   void clear();
-  void simulate(float seconds, bool restart = true);  // at once, in small steps
+  void simulate(float seconds);  // from the start, at once, in small steps
   bool alive() const;
   void setSeed(uint64_t seed);  // the same seed gives the same picture
 

@@ -84,7 +84,7 @@ void App::runPhases() {
   world_.removeDestroyed();
 }
 
-void App::pause(bool paused) {
+void App::setPaused(bool paused) {
   if (paused_ == paused || quitting_) return;
   paused_ = paused;
   inHooks_ = true;
@@ -104,9 +104,9 @@ void App::quit() {
 void App::destroyEverything() {
   constexpr int kMaxRounds = 100;  // final hooks may create objects, but not endlessly
   for (int round = 0; world_.count() > 0 && round < kMaxRounds; ++round) {
-    world_.destroyAll(false);  // scene objects first, as they may use persistent ones
+    world_.destroyAllButPersistent();  // scene objects first, as they may use persistent ones
     world_.removeDestroyed();
-    world_.destroyAll(true);
+    world_.destroyAll();
     world_.removeDestroyed();
   }
 }

@@ -41,7 +41,7 @@ class App {
   // Higher layers join a phase here; they run after what the scene itself does in it.
   base::Event<>& at(Phase phase) { return phaseEvents_[static_cast<size_t>(phase)]; }
 
-  void pause(bool paused);  // calls the hooks before it returns
+  void setPaused(bool paused);  // calls the hooks before it returns
   bool paused() const { return paused_; }
   void quit();  // calls `onQuitting`, then destroys all objects
   bool quitting() const { return quitting_; }

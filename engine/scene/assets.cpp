@@ -68,11 +68,11 @@ static std::string withoutExtension(const std::string& file) {
   return file.substr(0, file.size() - base::extension(file).size());
 }
 
-void AssetSource::addFile(const std::string& file, bool byBareNameToo) {
+void AssetSource::addFile(const std::string& file, FoundBy foundBy) {
   const std::string path = withoutExtension(file);
   files_[path].push_back(file);
   const std::string bareName(base::fileName(path));
-  if (byBareNameToo && bareName != path) files_[bareName].push_back(file);
+  if (foundBy == FoundBy::PathOrName && bareName != path) files_[bareName].push_back(file);
 }
 
 std::vector<std::string> AssetSource::paths() const {
@@ -121,7 +121,7 @@ class Folder final : public AssetSource {
   void gather(const std::string& subfolder) {
     const std::string folder = subfolder.empty() ? name() : base::joinPath(name(), subfolder);
     for (const std::string& file : base::listFiles(folder))
-      addFile(subfolder.empty() ? file : subfolder + "/" + file, false);
+      addFile(subfolder.empty() ? file : subfolder + "/" + file, FoundBy::Path);
     for (const std::string& inner : base::listFolders(folder))
       gather(subfolder.empty() ? inner : subfolder + "/" + inner);
   }

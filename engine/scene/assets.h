@@ -36,7 +36,8 @@ class AssetSource {
  protected:
   explicit AssetSource(std::string name) : name_(std::move(name)) {}
   virtual std::string read(const std::string& file) = 0;
-  void addFile(const std::string& file, bool byBareNameToo);
+  enum class FoundBy : uint8_t { Path, PathOrName };
+  void addFile(const std::string& file, FoundBy foundBy);
 
  private:
   friend class AssetFileReader;

@@ -14,7 +14,7 @@ class ZipBundle final : public AssetSource {
  public:
   explicit ZipBundle(const std::string& path) : AssetSource(path), archive_(open(path)) {
     for (const base::ZipEntry& entry : archive_.entries()) {
-      if (!entry.name.ends_with('/')) addFile(entry.name, true);
+      if (!entry.name.ends_with('/')) addFile(entry.name, FoundBy::PathOrName);
     }
   }
 

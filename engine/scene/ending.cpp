@@ -149,10 +149,15 @@ void World::removeDestroyed() {
   }
 }
 
-void World::destroyAll(bool persistentToo) {
+void World::destroyAll() {
+  const std::vector<SceneObject*> roots(roots_.begin(), roots_.end());
+  for (SceneObject* root : roots) destroy(*root);
+}
+
+void World::destroyAllButPersistent() {
   const std::vector<SceneObject*> roots(roots_.begin(), roots_.end());
   for (SceneObject* root : roots) {
-    if (persistentToo || !root->persistent_) destroy(*root);
+    if (!root->persistent_) destroy(*root);
   }
 }
 

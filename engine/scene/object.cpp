@@ -10,8 +10,8 @@
 
 namespace engine {
 
-SceneObject::SceneObject(detail::NameEntry* name, bool isTemplate)
-    : Referable(Kind::Object), transform_(*this), name_(name), isTemplate_(isTemplate) {}
+SceneObject::SceneObject(detail::NameEntry* name, Use use)
+    : Referable(Kind::Object), transform_(*this), name_(name), isTemplate_(use == Use::Template) {}
 
 SceneObject::~SceneObject() { detail::dropName(name_); }
 
@@ -42,7 +42,7 @@ void SceneObject::setActive(bool on) {
   if (activeSelf_ == on) return;
   activeSelf_ = on;
   if (isTemplate_ || building_) return;
-  World::current().activate(*this, false);
+  World::current().activate(*this, World::Created::Earlier);
   notifyChildrenChanged(parent_);
 }
 
@@ -107,7 +107,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
   const bool revived = dying() && !(parent && parent->dying()) && !doomed_;
   World::spreadDying(*this);
   notifyParentChanged(keep);
-  World::current().activate(*this, false);
+  World::current().activate(*this, World::Created::Earlier);
   if (revived) World::current().applyEnabledBelow(*this);
   notifyChildrenChanged(oldParent);
   notifyChildrenChanged(parent);

@@ -88,7 +88,8 @@ class SceneObject final : public Referable {
  private:
   friend class World;
   friend class Component;
-  SceneObject(detail::NameEntry* name, bool isTemplate);
+  enum class Use : uint8_t { Live, Template };
+  SceneObject(detail::NameEntry* name, Use use);
   RoutineRef startRoutine(Routine body, Component* starter);
   SceneObject* findPath(std::string_view path) const;
   SceneObject* findName(std::string_view name) const;

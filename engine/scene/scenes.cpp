@@ -65,7 +65,7 @@ void Scenes::createLoaded() {
 void Scenes::removeOld() {
   const auto single = [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; };
   if (std::any_of(pendingLoads_.begin(), pendingLoads_.end(), single)) {
-    World::current().destroyAll(false);
+    World::current().destroyAllButPersistent();
     loaded_.clear();
     for (const auto& load : pendingLoads_) load->cleared_ = true;
   }

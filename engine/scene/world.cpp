@@ -20,7 +20,7 @@ World::World() {
 }
 
 World::~World() {
-  destroyAll(true);
+  destroyAll();
   removeDestroyed();
   runningWorld = nullptr;
 }
@@ -47,21 +47,21 @@ void World::addToTickLists(Component& component) {
 
 SceneObject& World::make(std::string_view name, SceneObject* parent) {
   if (parent && parent->isTemplate_) throw base::BadArgument("A live object cannot be placed below a template.");
-  SceneObject& object = *new SceneObject(detail::takeName(name), false);
+  SceneObject& object = *new SceneObject(detail::takeName(name), SceneObject::Use::Live);
   object.scene_ = scene_;
   object.link(parent);
   addToWorld(object);
   spreadDying(object);
-  activate(object, true);
+  activate(object, Created::Now);
   SceneObject::notifyChildrenChanged(parent);
   return object;
 }
 
 static uint64_t copyRuns = 0;
 
-SceneObject& World::cloneTree(const SceneObject& original, bool isTemplate, uint64_t run) {
-  SceneObject& object = *new SceneObject(detail::takeName(original.name_), isTemplate);
-  object.building_ = !isTemplate;
+SceneObject& World::cloneTree(const SceneObject& original, SceneObject::Use use, uint64_t run) {
+  SceneObject& object = *new SceneObject(detail::takeName(original.name_), use);
+  object.building_ = use == SceneObject::Use::Live;
   object.activeSelf_ = original.activeSelf_;
   object.layer_ = original.layer_;
   object.persistent_ = original.persistent_;
@@ -81,7 +81,7 @@ SceneObject& World::cloneTree(const SceneObject& original, bool isTemplate, uint
   object.children_.reserve(original.children_.size());
   for (const SceneObject* child : original.children_) {
     if (!original.isTemplate_ && child->gone()) continue;
-    SceneObject& copied = cloneTree(*child, isTemplate, run);
+    SceneObject& copied = cloneTree(*child, use, run);
     copied.parent_ = &object;
     object.children_.push_back(&copied);
   }
@@ -113,7 +113,7 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
 SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach mode) {
   if (parent && parent->isTemplate_) throw base::BadArgument("A copy cannot be placed below a template.");
   const uint64_t run = ++copyRuns;
-  SceneObject& clone = cloneTree(original, false, run);
+  SceneObject& clone = cloneTree(original, SceneObject::Use::Live, run);
   redirectRefs(clone, run);
   detail::NameEntry* name = detail::takeCloneName(clone.name_);
   detail::dropName(clone.name_);
@@ -126,7 +126,7 @@ SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attac
   clone.link(parent);
   addToWorld(clone);
   spreadDying(clone);
-  activate(clone, true);
+  activate(clone, Created::Now);
   SceneObject::notifyChildrenChanged(parent);
   return clone;
 }
@@ -135,14 +135,14 @@ void World::copyChildren(const SceneObject& original, int scene) {
   scene_ = scene;
   const uint64_t run = ++copyRuns;
   std::vector<SceneObject*> clones;
-  for (const SceneObject* child : original.children_) clones.push_back(&cloneTree(*child, false, run));
+  for (const SceneObject* child : original.children_) clones.push_back(&cloneTree(*child, SceneObject::Use::Live, run));
   for (SceneObject* root : clones) {
     redirectRefs(*root, run);
     root->scene_ = scene;
     root->link(nullptr);
     addToWorld(*root);
   }
-  activate(clones, true);
+  activate(clones, Created::Now);
 }
 
 std::vector<SceneObject*> World::rootsOf(int scene) const {
@@ -153,14 +153,14 @@ std::vector<SceneObject*> World::rootsOf(int scene) const {
 }
 
 SceneObject& World::makeTemplate(std::string_view name, SceneObject* parent) {
-  SceneObject& object = *new SceneObject(detail::takeName(name), true);
+  SceneObject& object = *new SceneObject(detail::takeName(name), SceneObject::Use::Template);
   object.link(parent);
   return object;
 }
 
 SceneObject& World::copyIntoTemplate(const SceneObject& original, SceneObject* parent) {
   const uint64_t run = ++copyRuns;
-  SceneObject& clone = cloneTree(original, true, run);
+  SceneObject& clone = cloneTree(original, SceneObject::Use::Template, run);
   redirectRefs(clone, run);
   clone.link(parent);
   return clone;
@@ -202,7 +202,8 @@ static bool switchedOnWithin(const SceneObject& object, std::span<SceneObject* c
 
 // Hooks may do anything, but memory stays until the end of the frame: the lists hold, and flags are read before each
 // call.
-void World::activate(std::span<SceneObject* const> roots, bool areNew) {
+void World::activate(std::span<SceneObject* const> roots, Created created) {
+  const bool areNew = created == Created::Now;
   std::vector<SceneObject*> changed, born;
   for (SceneObject* root : roots) {
     spreadActive(*root, changed);

@@ -66,7 +66,8 @@ class World {
   void lateUpdate();
   void removeDestroyed();                    // removes destroyed objects, until none is left
   void callOnAll(void (*call)(Component&));  // for pause and quit; includes inactive components
-  void destroyAll(bool persistentToo);
+  void destroyAll();
+  void destroyAllButPersistent();
 
   // For templates: creates an object outside the scene whose hooks never run. The caller must free it with
   // `deleteTemplate`.
@@ -80,16 +81,17 @@ class World {
 
   void addToWorld(SceneObject& object);
   void addToTickLists(Component& component);
-  void activate(std::span<SceneObject* const> roots, bool areNew);
-  void activate(SceneObject& root, bool areNew) {
+  enum class Created : uint8_t { Now, Earlier };
+  void activate(std::span<SceneObject* const> roots, Created created);
+  void activate(SceneObject& root, Created created) {
     SceneObject* object = &root;
-    activate({&object, 1}, areNew);
+    activate({&object, 1}, created);
   }
   void callCreated(Component& component);
   void applyEnabled(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed
   void applyEnabledBelow(SceneObject& object);
   void awaitStart(Component& component);
-  static SceneObject& cloneTree(const SceneObject& original, bool isTemplate, uint64_t run);
+  static SceneObject& cloneTree(const SceneObject& original, SceneObject::Use use, uint64_t run);
   static void redirectRefs(SceneObject& object, uint64_t run);
   static void endRoutines(SceneObject& object);
   static void spreadActive(SceneObject& object, std::vector<SceneObject*>& changed);

@@ -61,8 +61,8 @@ void playSounds(float seconds) {
   if (output) output->play(voices);
 }
 
-void pauseSounds(bool paused) {
-  if (output) output->pause(paused);
+void setSoundsPaused(bool paused) {
+  if (output) output->setPaused(paused);
 }
 
 }  // namespace engine

@@ -52,13 +52,13 @@ class SoundOutput {
  public:
   virtual ~SoundOutput() = default;
   virtual void play(std::span<const VoiceState> voices) = 0;  // called once a frame; voices no longer listed stop
-  virtual void pause(bool paused) = 0;
+  virtual void setPaused(bool paused) = 0;
 };
 void setSoundOutput(SoundOutput* output);  // null: silence
 
 // Moves all voices on and hands them to the output. Real time: a stopped game still has its music.
 void playSounds(float seconds);
-void pauseSounds(bool paused);
+void setSoundsPaused(bool paused);
 
 }  // namespace engine
 

@@ -107,11 +107,10 @@ Routine Graphic::fadeRoutine(Ref<Graphic> graphic, Color from, Color to, float s
   }
 }
 
-void Graphic::fade(const Color& color, float seconds, bool alsoAlpha) {
-  const Color to = alsoAlpha ? color : color.withAlpha(alpha());
-  if (seconds <= 0 || !active()) return setColor(to);
+void Graphic::fade(const Color& color, float seconds) {
+  if (seconds <= 0 || !active()) return setColor(color);
   const int number = ++latestFade_;
-  start(fadeRoutine(this, this->color(), to, seconds, number));
+  start(fadeRoutine(this, this->color(), color, seconds, number));
 }
 
 }  // namespace engine

@@ -26,7 +26,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   float alpha() const { return color().a; }
   void setAlpha(float alpha) { setColor(color().withAlpha(alpha)); }
   // Fades to another colour in real time, so also while the game is paused.
-  void fade(const Color& color, float seconds, bool alsoAlpha = true);
+  void fade(const Color& color, float seconds);
 
   bool touchTarget = false;            // takes touches, within its rectangle
   std::shared_ptr<Material> material;  // its own material; null: the common one. Shared, so do not change it

@@ -41,11 +41,13 @@ void placeAll(SceneObject& object, int axis) {
   for (size_t i = 0; i < object.children().size(); ++i) placeAll(*object.children()[i], axis);
 }
 
-bool arranges(const SceneObject& object, bool children) {
+enum class Arranged : uint8_t { Anything, Children };
+
+bool arranges(const SceneObject& object, Arranged what) {
   for (const auto& component : object.components()) {
     if (!component->active()) continue;
     const auto* arranger = detail::cast<Arranger>(*component);
-    if (arranger && (!children || arranger->placesChildren())) return true;
+    if (arranger && (what == Arranged::Anything || arranger->placesChildren())) return true;
   }
   return false;
 }
@@ -80,8 +82,9 @@ SizeWish sizeWishOf(const SceneObject& object, int axis, const SizeWish& otherwi
 void markLayout(SceneObject& object) {
   if (arranging) return;
   // The topmost of directly nested groups lays out all below it.
-  SceneObject* root = arranges(object, false) ? &object : nullptr;
-  for (SceneObject* ancestor = object.parent(); ancestor && arranges(*ancestor, true); ancestor = ancestor->parent())
+  SceneObject* root = arranges(object, Arranged::Anything) ? &object : nullptr;
+  for (SceneObject* ancestor = object.parent(); ancestor && arranges(*ancestor, Arranged::Children);
+       ancestor = ancestor->parent())
     root = ancestor;
   if (root && std::find(markedRoots().begin(), markedRoots().end(), Ref<SceneObject>(root)) == markedRoots().end())
     markedRoots().push_back(root);

@@ -139,7 +139,7 @@ bool Rect::contains(const glm::vec3& worldPoint) const {
 
 void Rect::setAnchors(const std::string& words) {
   glm::vec2 min{0.5f}, max{0.5f};
-  for (const std::string& word : base::split(words, " ", true)) {
+  for (const std::string& word : base::split(words, " ", base::EmptyParts::Drop)) {
     if (word == "fill")
       min = {0, 0}, max = {1, 1};
     else if (word == "wide")

@@ -54,8 +54,8 @@ void Synchronisation::report(SaveTrouble trouble) {
   processor_.TroubleReported.raise(trouble);
 }
 
-base::Task<> Synchronisation::createSave(bool freshBlobsOnly) {
-  const auto committing = processor_.CommitAsync(std::make_shared<NewPlayer>(freshBlobsOnly));
+base::Task<> Synchronisation::createSave(Existing existing) {
+  const auto committing = processor_.CommitAsync(std::make_shared<NewPlayer>(existing == Existing::Keep));
   co_await base::within(life_, committing);
 }
 
@@ -115,7 +115,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (!isConsistent_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
   }
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
-    const auto creation = createSave(true);
+    const auto creation = createSave(Existing::Keep);
     co_await base::within(life_, creation);
     SaveCreated.raise();
   }
@@ -149,7 +149,7 @@ base::Task<> Synchronisation::onLoggedIn() {
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
     packages_.AssignSaveToAccount();
   if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
-    const auto creation = createSave(false);
+    const auto creation = createSave(Existing::Replace);
     co_await base::within(life_, creation);
   }
   scheduledSync();

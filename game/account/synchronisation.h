@@ -42,7 +42,8 @@ class Synchronisation {
   void retryWritesAndReportTrouble();
   void report(SaveTrouble trouble);
   base::Task<> readFiles(std::function<base::Task<bool>()> askToTryAgain);
-  base::Task<> createSave(bool freshBlobsOnly);
+  enum class Existing : uint8_t { Keep, Replace };  // a save that is in use
+  base::Task<> createSave(Existing existing);
   base::Task<> onLoggedIn();
   base::Task<> scheduledSync();
   base::Task<> scheduledPull();

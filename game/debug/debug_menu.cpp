@@ -54,8 +54,8 @@ void DebugMenu::toggleInterface() {
     return;
   }
   uint32_t hidden = 0;
-  for (const std::string& name :
-       base::split(root_->ProtoDB->SettingAsText("taptoggle_debug_uilayerstohide").value_or(""), ",", true)) {
+  for (const std::string& name : base::split(
+           root_->ProtoDB->SettingAsText("taptoggle_debug_uilayerstohide").value_or(""), ",", base::EmptyParts::Drop)) {
     const int layer = engine::findLayer(base::trim(name));
     if (layer >= 0) hidden |= 1u << layer;
   }

@@ -35,8 +35,8 @@ base::OrderedMap<std::string, std::string> UriExtensions::DecodeQueryParameters(
   if (mark == std::string::npos) return found;
   std::string query = address.substr(mark, address.find('#', mark) - mark);
   query.erase(0, query.find_first_not_of('?'));
-  for (const std::string& piece : base::split(base::replaceAll(query, ":", "&"), "&", true)) {
-    std::vector<std::string> parts = base::split(piece, "=", true);
+  for (const std::string& piece : base::split(base::replaceAll(query, ":", "&"), "&", base::EmptyParts::Drop)) {
+    std::vector<std::string> parts = base::split(piece, "=", base::EmptyParts::Drop);
     if (parts.empty()) continue;
     const std::string key = base::decodeFormPart(parts.front());
     parts.erase(parts.begin());

@@ -228,13 +228,12 @@ void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& building,
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
                          tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
-    GameboardRandom random = models_->Board.GetRNG((tile + ground.TileAt(i)).index);
-    if (SceneObject* lawn = spawnOpenLand(tile + ground.TileAt(i), random, true))
+    if (SceneObject* lawn = spawnLawn(tile + ground.TileAt(i)))
       engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);
   }
 }
 
-SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare) {
+SceneObject* GameboardView::spawnLawn(TileCoordinates tile) {
   const BuildingAsset& land = BuildingAsset::GetBuildingAsset(look_->EmptyLand);
   if (land.Variations.empty()) return nullptr;
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
@@ -242,7 +241,12 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
                                 {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
   if (!instance) return nullptr;
   if (const auto* ground = instance->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
-  if (bare || addSpot(*instance, random)) return instance;
+  return instance;
+}
+
+SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom& random) {
+  SceneObject* instance = spawnLawn(tile);
+  if (!instance || addSpot(*instance, random)) return instance;
   addWild(*instance, tile, look_->Wild, random);
   for (int32_t i = random.Next(3); i > 0; --i) plant(*instance, look_->Meadow, kLawnHeight, random);
   return instance;

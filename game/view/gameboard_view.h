@@ -59,7 +59,8 @@ class GameboardView : public engine::Component {
   void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
   std::optional<MaterialMapType> swappedMaterialsAt(TileCoordinates tile) const;
   engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& position, float yaw);
-  engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare = false);
+  engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random);
+  engine::SceneObject* spawnLawn(TileCoordinates tile);  // open land without plants
   // Distance from buildings: 1: next to one, 2: at two tiles, 3: farther away.
   int32_t distanceFromBuildings(TileCoordinates tile) const;
   void addWild(engine::SceneObject& land, TileCoordinates tile,

@@ -62,7 +62,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
-    tileView.object = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
+    tileView.object = spawnLawn(tile);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
     tileView.object = spawnRoad(models().Plan, tile);
     if (tileView.object && models().Plan.AnyChanges(tile))
@@ -78,7 +78,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
     tileView.object->need<SpringsUp>().StartSmall();
   } else if (const TilePtr saved = models().Board.Get(tile);
              saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
-    tileView.object = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
+    tileView.object = spawnLawn(tile);  // other open land is drawn by another layer
   }
 }
 

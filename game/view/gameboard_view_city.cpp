@@ -287,7 +287,7 @@ void GameboardViewCity::unwrapFinished() {
     if (isSite) ready.push_back(*it);
     it = automaticSites_.erase(it);
   }
-  for (const int32_t tile : ready) unwrapSite(TileCoordinates(tile), false);
+  for (const int32_t tile : ready) unwrapSite(TileCoordinates(tile), By::Timer);
 }
 
 bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {
@@ -302,12 +302,13 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
       secondsLeft(*tileView->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
-  unwrapSite(tile, true);
+  unwrapSite(tile, By::Hand);
   return true;
 }
 
 // Shows the finished building at once, and updates the save meanwhile.
-void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
+void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
+  const bool byHand = by == By::Hand;
   Data* tileView = tileViewAt(tile);
   if (models().Board.IsVisiting() || !tileView || !tileView->object) return;
   // Use a quieter sound while the build panel is open.
@@ -344,9 +345,6 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
   if (instance) Unwrapped.raise({tile, building, *instance, isFirst, byHand});
 }
 
-engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) {
-  GameboardRandom random = models().Board.GetRNG(tile.index);
-  return spawnOpenLand(tile, random, true);
-}
+engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) { return spawnLawn(tile); }
 
 }  // namespace game

@@ -49,7 +49,8 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* spawnFinished(TileCoordinates tile, const TileData& data, GameboardRandom random);
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void unwrapFinished();
-  void unwrapSite(TileCoordinates tile, bool byHand);
+  enum class By : uint8_t { Timer, Hand };
+  void unwrapSite(TileCoordinates tile, By by);
   double secondsLeft(const TileData& data) const;
 
   engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> building);

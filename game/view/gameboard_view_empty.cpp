@@ -76,15 +76,15 @@ void GameboardViewEmpty::onAttached() {
   }));
   landEvents_ += models().Land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
-        if (update == SubdivisionVisualUpdate::AddBorder) return isPlanning_ ? showBorders(tiles, true, false) : void();
+        if (update == SubdivisionVisualUpdate::AddBorder) return isPlanning_ ? showBorders(tiles, true) : void();
         for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
       }));
   landEvents_ += models().Land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
         showBorders(tiles, entered || isPlanning_, entered);
       }));
-  landEvents_ +=
-      models().Board.OnGameboardInitialized.on(engine::safely([this] { finishFlips(true); }));  // for another city
+  landEvents_ += models().Board.OnGameboardInitialized.on(
+      engine::safely([this] { finishFlips(Flips::All); }));  // for another city
   landEvents_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
   landEvents_ += models().Plan.OnChanged.on(
       engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
@@ -114,8 +114,8 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
-  tileView.object =
-      isOpen ? spawnOpenLand(tile, random, ghostHouses_ && ghostHouses_->HasOfferAt(tile)) : spawnLocked(tile, random);
+  const bool isOffered = isOpen && ghostHouses_ && ghostHouses_->HasOfferAt(tile);
+  tileView.object = !isOpen ? spawnLocked(tile, random) : isOffered ? spawnLawn(tile) : spawnOpenLand(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != formerSign ? locked->get<IBuildingAction>() : nullptr)
@@ -201,9 +201,10 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   });
 }
 
-void GameboardViewEmpty::finishFlips(bool evenUnannounced) {
+void GameboardViewEmpty::finishFlips(Flips which) {
   for (const auto& [tile, flip] : std::exchange(flips_, {})) {
-    if (!evenUnannounced && waitsForAnnouncement(models().Land.GetSubdivisionId(tile).value_or(std::string()))) {
+    if (which == Flips::Announced &&
+        waitsForAnnouncement(models().Land.GetSubdivisionId(tile).value_or(std::string()))) {
       flips_.emplace(tile, flip);
       continue;
     }
@@ -244,8 +245,7 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     RaiseAudio("TileFlip");
     FlipStarted.raise(tile);
     flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
-    GameboardRandom random = models().Board.GetRNG(tile.index);
-    flip.back = Ref<SceneObject>(spawnOpenLand(tile, random, true));
+    flip.back = Ref<SceneObject>(spawnLawn(tile));
     // Sketched houses and trees fold flat before the lawn replaces them.
     eachPlant(*tileView->object, [&](SceneObject& child) {
       QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
@@ -473,8 +473,7 @@ void GameboardViewEmpty::onBuildModeChanged() {
   const BuildModeType mode = models().Plan.BuildMode.Value();
   const bool isPlanning = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
   if (std::exchange(isPlanning_, isPlanning) == isPlanning) return;
-  for (const ProtoSubdivision* area : models().Land.GetActiveSignSubdivisions())
-    showBorders(area->Tiles, isPlanning, false);
+  for (const ProtoSubdivision* area : models().Land.GetActiveSignSubdivisions()) showBorders(area->Tiles, isPlanning);
 }
 
 void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {

@@ -23,7 +23,7 @@ class GameboardViewEmpty final : public GameboardView {
   std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;
   void StartFlips(const ProtoSubdivision& area);
   // Finishes all flips at once, when the player starts building or a minigame.
-  void FinishUnlocks() { finishFlips(false); }
+  void FinishUnlocks() { finishFlips(Flips::Announced); }
   // Keeps plots with an offered house free of plants.
   void MakeRoomFor(GhostHouses& offered);
   bool IsFlipping() const { return !flips_.empty(); }
@@ -51,7 +51,8 @@ class GameboardViewEmpty final : public GameboardView {
     return IsAnnouncementPending && IsAnnouncementPending(subdivisionId);
   }
   void unlock(const std::string& subdivisionId);
-  void finishFlips(bool evenUnannounced);
+  enum class Flips : uint8_t { Announced, All };
+  void finishFlips(Flips which);
   void enlargeSign(TileCoordinates tile) const;
   void foldSign(TileCoordinates tile);
   bool flip(TileCoordinates tile, Flip& flip, float before);
@@ -75,7 +76,7 @@ class GameboardViewEmpty final : public GameboardView {
 
   // ---- borders of the next land ----
   void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
-  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp);
+  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp = false);
   void onBuildModeChanged();
 
   std::map<int32_t, Flip> flips_;

@@ -49,7 +49,8 @@ int32_t RoadGlow::LevelOf(TileCoordinates road) const {
 
 // One piece of the ribbon, from the centre of its tile towards a neighbour.
 SceneObject* RoadGlow::addPiece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& direction,
-                                int32_t level, bool grows) {
+                                int32_t level, Appear appear) {
+  const bool grows = appear == Appear::Growing;
   if (!original) return nullptr;
   SceneObject& instance = engine::copy(*original, &parent, engine::Attach::Fresh);
   const float share = static_cast<float>(std::clamp(level, 1, kMaxGlow) - 1) / (kMaxGlow - 1);
@@ -68,7 +69,7 @@ void RoadGlow::addConnection(TileCoordinates road, TileCoordinates neighbour, in
   const auto found = ribbons_.find(road.index);
   if (found == ribbons_.end() || !found->second.object) return;
   const glm::vec2 direction(neighbour.x - road.x, neighbour.y - road.y);
-  addPiece(look_->GlowArm, *found->second.object, direction, level, true);
+  addPiece(look_->GlowArm, *found->second.object, direction, level, Appear::Growing);
 }
 
 void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
@@ -78,7 +79,7 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   SceneObject& ribbon = engine::makeObject("Glow", &object());
   ribbon.transform().setLocalPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
-  addPiece(look_->GlowKnot, ribbon, {-1, 0}, level, false);
+  addPiece(look_->GlowKnot, ribbon, {-1, 0}, level, Appear::AtOnce);
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
     const int32_t other = LevelOf(road + step);
     if (other <= 0) continue;
@@ -97,7 +98,7 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
   addPiece(isRoad(*models_, towards) ? look_->GlowArm
            : source                  ? look_->GlowSource
                                      : look_->GlowEnd,
-           end, direction, level, true);
+           end, direction, level, Appear::Growing);
   ends_.emplace_back(&end);
 }
 

@@ -33,8 +33,9 @@ class RoadGlow final : public engine::Component {
     engine::Ref<engine::SceneObject> object;
   };
   void addConnection(TileCoordinates road, TileCoordinates neighbour, int32_t level);
+  enum class Appear : uint8_t { AtOnce, Growing };
   engine::SceneObject* addPiece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
-                                const glm::vec2& direction, int32_t level, bool grows);
+                                const glm::vec2& direction, int32_t level, Appear appear);
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;

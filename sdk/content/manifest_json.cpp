@@ -50,7 +50,7 @@ void readMember(const Value& from, base::OptText& to) {
 void readMember(const Value& from, int64_t& to) { to = from.isNull() ? 0 : Convert<int64_t>(from); }
 void readMember(const Value& from, bool& to) { to = !from.isNull() && Convert<bool>(from); }
 void readMember(const Value& from, PublishLocation& to) {
-  const auto location = from.isText() ? base::parseName<PublishLocation>(from.asText(), true) : std::nullopt;
+  const auto location = from.isText() ? base::parseNameIgnoringCase<PublishLocation>(from.asText()) : std::nullopt;
   if (!location) throw base::BadFormat("Unknown publish location " + Json::Serialize(from) + ".");
   to = *location;
 }

@@ -66,7 +66,9 @@ struct DictionaryUtil {
   template <class T>
   static std::optional<T> GetEnum(const base::Value& dict, std::string_view key, bool ignoreCase = false) {
     if (dict[key].isNull()) return std::nullopt;
-    const auto named = dict[key].isText() ? base::parseName<T>(dict[key].asText(), ignoreCase) : std::nullopt;
+    const auto named = !dict[key].isText() ? std::nullopt
+                       : ignoreCase        ? base::parseNameIgnoringCase<T>(dict[key].asText())
+                                           : base::parseName<T>(dict[key].asText());
     if (!named) throw base::BadFormat("\"" + std::string(key) + "\" names nothing that is known.");
     return named;
   }

@@ -26,7 +26,7 @@ struct FileSystemInMemory::Tree {
   // Null if it does not exist. Throws if a file is in the way.
   std::shared_ptr<Folder> folder(const std::string& path, bool creating = false) const {
     auto at = root;
-    for (const std::string& name : base::split(absolute(path), "/", true)) {
+    for (const std::string& name : base::split(absolute(path), "/", base::EmptyParts::Drop)) {
       Entry* entry = at->entries.find(name);
       if (!entry) {
         if (!creating) return nullptr;
@@ -98,7 +98,8 @@ class FileSystemInMemory::Directories : public IFileSystemDirectory {
   // With one separator between the names and none at the end.
   std::string trimmed(const std::string& path) const {
     std::string result;
-    for (const std::string& name : base::split(tree_->absolute(path), "/", true)) result += kSeparator + name;
+    for (const std::string& name : base::split(tree_->absolute(path), "/", base::EmptyParts::Drop))
+      result += kSeparator + name;
     return result;
   }
   std::vector<std::string> listed(const std::string& path, const std::string& shown, bool folders) const {

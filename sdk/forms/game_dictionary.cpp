@@ -29,7 +29,7 @@ int64_t QorvaneUtil::GetOrParseLongOrThrow(Dict obj, Key key) {
 
 std::vector<std::string> QorvaneUtil::GetVersionNumbers(const std::string& operatingSystem) {
   const size_t blank = operatingSystem.rfind(' ');
-  return base::split(blank == std::string::npos ? operatingSystem : operatingSystem.substr(blank + 1), ".", false);
+  return base::split(blank == std::string::npos ? operatingSystem : operatingSystem.substr(blank + 1), ".");
 }
 
 }  // namespace sdk::forms

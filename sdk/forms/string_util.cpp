@@ -27,7 +27,7 @@ UriUtils::Query UriUtils::GetQueryInfoList(std::string_view uri) {
   std::string query(uri.substr(mark));
   query.erase(query.find_last_not_of('?') + 1);
   query.erase(0, std::min(query.find_first_not_of('?'), query.size()));
-  for (const std::string& part : base::split(base::replaceAll(query, ";", "&"), "&", true)) {
+  for (const std::string& part : base::split(base::replaceAll(query, ";", "&"), "&", base::EmptyParts::Drop)) {
     const size_t from = part.find_first_not_of('=');
     if (from == std::string::npos) continue;  // only "=" characters
     const size_t sign = part.find('=', from);

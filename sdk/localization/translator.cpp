@@ -167,7 +167,7 @@ Result<LoadError> Translator::ReloadStrings(LocalePtr locale, const base::OptTex
   } else {
     const StreamResult manifest = findResource_(settings_->ManifestFile);
     if (!manifest.IsSuccessful()) return Outcome::Error(manifest.ErrorInfo());
-    paths = base::split(base::replaceAll(manifest.SuccessValue(), "\r", ""), "\n", true);
+    paths = base::split(base::replaceAll(manifest.SuccessValue(), "\r", ""), "\n", base::EmptyParts::Drop);
   }
   for (const std::string& path : paths) {
     const Outcome loaded = LoadStringsFromPath(path, locale, bundle, listFiles_ != nullptr);

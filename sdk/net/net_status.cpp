@@ -52,7 +52,8 @@ void NetStatus::onRequest(const WebRequestEventArgs& args) {
   }
 }
 
-void NetStatus::endCheck(std::shared_ptr<Check> check, bool online) {
+void NetStatus::endCheck(std::shared_ptr<Check> check, Network network) {
+  const bool online = network == Network::Online;
   if (check != check_) return;  // replaced by a newer check
   check_ = nullptr;
   // Also if a listener throws, or there would be no further check.
@@ -64,7 +65,7 @@ void NetStatus::endCheck(std::shared_ptr<Check> check, bool online) {
 void NetStatus::cancelCheck() {
   if (!check_) return;
   StatusLog::Trace("canceling ActiveCheck, treating operation as failed / offline");
-  endCheck(check_, false);
+  endCheck(check_, Network::Offline);
 }
 
 Task<bool> NetStatus::ActiveCheck() {
@@ -94,19 +95,21 @@ Task<bool> NetStatus::ActiveCheck() {
 
 void NetStatus::connectTo(const std::shared_ptr<Check>& check, const base::OptText& address) {
   if (check != check_) return;
-  if (!address) return endCheck(check, false);
+  if (!address) return endCheck(check, Network::Offline);
   markErrorsHandled(CallbackWithTimeout(
       TestConnect(*address, settings_->ActiveCheckPort),
       [this, invoke = invoker(), check](const Task<bool>& connected, bool timedOut) {
         const bool reached = !timedOut && connected.succeeded() && connected.value();
-        invoke([this, check, reached] { endCheck(check, reached && !ForceFailPeriodicCheck); });
+        invoke([this, check, reached] {
+          endCheck(check, reached && !ForceFailPeriodicCheck ? Network::Online : Network::Offline);
+        });
       },
       settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
 }
 
 // Sends nothing: it is enough if the connection opens.
 Task<bool> NetStatus::TestConnect(std::string host, int port) {
-  const auto client = std::make_shared<base::TcpClient>(true);
+  const auto client = std::make_shared<base::TcpClient>(base::TcpClient::Send::AtOnce);
   const auto connectTask = client->connect(std::move(host), port);
   // Otherwise an attempt that no check waits for any more could stay open for minutes.
   base::delay(settings_->ActiveCheckTimeoutTimeSpan).onEnd([attempt = std::weak_ptr(client)] {

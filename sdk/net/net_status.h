@@ -108,7 +108,8 @@ class NetStatus : public NetStatusCommon {
   };
   void onRequest(const WebRequestEventArgs& args);
   void connectTo(const std::shared_ptr<Check>& check, const base::OptText& address);
-  void endCheck(std::shared_ptr<Check> check, bool online);
+  enum class Network : uint8_t { Offline, Online };
+  void endCheck(std::shared_ptr<Check> check, Network network);
   void cancelCheck();
 
   std::shared_ptr<WebClientBase> webClient_;

@@ -8,7 +8,8 @@ void JobPreferences::Load(int highest, const std::function<void(std::string_view
   highest = prefs->GetInt(highestKey(), highest);
   std::vector<std::string> lines;
   for (int id = 0; id <= highest; ++id) {
-    for (std::string& line : base::split(prefs->GetString(jobsKey(id)), "\n", true)) lines.push_back(std::move(line));
+    for (std::string& line : base::split(prefs->GetString(jobsKey(id)), "\n", base::EmptyParts::Drop))
+      lines.push_back(std::move(line));
     Clear(id, true);  // with its count, or the next batch of this number would start full
   }
   for (const std::string& line : lines) {  // only now, as listeners store the jobs again under the same keys

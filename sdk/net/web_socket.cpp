@@ -19,7 +19,7 @@ void WebSocketPackageWrapper::Connect(const base::OptText& url, std::vector<std:
   if (!checkUrl(url)) return;
   base::WebSocketHandlers handlers;
   handlers.open = [this] { raiseOpen(); };
-  handlers.message = [this](std::string data, bool binary) { raiseMessage(std::move(data), binary); };
+  handlers.message = [this](std::string data, base::FrameKind kind) { raiseMessage(std::move(data), kind); };
   handlers.close = [this](uint16_t code, std::string reason, bool clean) {
     raiseClose(code, std::move(reason), clean);
   };
@@ -28,21 +28,21 @@ void WebSocketPackageWrapper::Connect(const base::OptText& url, std::vector<std:
   socket_->connect();
 }
 
-void WebSocketPackageWrapper::logSend(const std::string& data, bool binary) {
-  if (binary) {
+void WebSocketPackageWrapper::logSend(const std::string& data, base::FrameKind kind) {
+  if (kind == base::FrameKind::Binary) {
     SocketLog::Trace("Sending byte[] length {0}", data.size());
   } else {
     SocketLog::Trace("Send string length {0}", base::utf16Length(data));
   }
 }
 
-void WebSocketPackageWrapper::send(const base::OptText& data, bool binary) {
+void WebSocketPackageWrapper::send(const base::OptText& data, base::FrameKind kind) {
   MultiPreconditions checks;
   checks.NotNull(socket_, "websocket");
   checks.NotNull(data, "data");
   if (!checks.IsSuccessful()) return;
-  logSend(*data, binary);
-  socket_->send(binary ? *data : base::toValidUtf8(*data), binary);
+  logSend(*data, kind);
+  socket_->send(kind == base::FrameKind::Binary ? *data : base::toValidUtf8(*data), kind);
 }
 
 void WebSocketPackageWrapper::Close(uint16_t code, std::string reason) {
@@ -64,7 +64,8 @@ void WebSocketPackageWrapper::raiseOpen() {
   SocketLog::Trace("OnOpen");
   OnOpen.raise();
 }
-void WebSocketPackageWrapper::raiseMessage(std::string data, bool binary) {
+void WebSocketPackageWrapper::raiseMessage(std::string data, base::FrameKind kind) {
+  const bool binary = kind == base::FrameKind::Binary;
   SocketLog::Trace("OnMessageHandler {0} length {1}", binary ? "byte[]" : "string",
                    binary ? data.size() : base::utf16Length(data));
   OnMessage.raise({std::move(data), binary});
@@ -92,11 +93,12 @@ WebSocketPackageWrapperNoOp::~WebSocketPackageWrapperNoOp() {
   life_->over = true;
 }
 
-void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, bool binary) {
+void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, base::FrameKind kind) {
   if (!Preconditions::NotNull(data, "data")) return;
-  logSend(*data, binary);
-  if (!binary && base::equalIgnoringCase(*data, "ERROR")) return raiseError("Test WebSocket Error");
-  raiseMessage(base::toValidUtf8(*data), false);
+  logSend(*data, kind);
+  if (kind == base::FrameKind::Text && base::equalIgnoringCase(*data, "ERROR"))
+    return raiseError("Test WebSocket Error");
+  raiseMessage(base::toValidUtf8(*data), base::FrameKind::Text);
 }
 
 void WebSocketPackageWrapperNoOp::Close(uint16_t code, std::string reason) {

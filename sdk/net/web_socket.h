@@ -45,8 +45,8 @@ class WebSocketPackageWrapper : public WebSocketBase {
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketPackageWrapper";
   ~WebSocketPackageWrapper() override { socket_.reset(); }
   void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
-  void Send(const base::OptText& text) override { send(text, false); }
-  void SendBytes(const base::OptText& bytes) override { send(bytes, true); }
+  void Send(const base::OptText& text) override { send(text, base::FrameKind::Text); }
+  void SendBytes(const base::OptText& bytes) override { send(bytes, base::FrameKind::Binary); }
   void Close(uint16_t code, std::string reason) override;
   sdk::ReadyState ReadyState() const override;
   void Dispose() override;
@@ -54,13 +54,13 @@ class WebSocketPackageWrapper : public WebSocketBase {
  protected:
   bool checkUrl(const base::OptText& url) const;
   void raiseOpen();
-  void raiseMessage(std::string data, bool binary);
+  void raiseMessage(std::string data, base::FrameKind kind);
   void raiseClose(uint16_t code, std::string reason, bool clean);
   void raiseError(const std::string& message);
-  static void logSend(const std::string& data, bool binary);
+  static void logSend(const std::string& data, base::FrameKind kind);
 
  private:
-  void send(const base::OptText& data, bool binary);
+  void send(const base::OptText& data, base::FrameKind kind);
   std::unique_ptr<base::WebSocket> socket_;
 };
 
@@ -69,13 +69,13 @@ class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
  public:
   ~WebSocketPackageWrapperNoOp() override;
   void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
-  void Send(const base::OptText& text) override { echo(text, false); }
-  void SendBytes(const base::OptText& bytes) override { echo(bytes, true); }
+  void Send(const base::OptText& text) override { echo(text, base::FrameKind::Text); }
+  void SendBytes(const base::OptText& bytes) override { echo(bytes, base::FrameKind::Binary); }
   void Close(uint16_t code, std::string reason) override;
   sdk::ReadyState ReadyState() const override { return state_; }
 
  private:
-  void echo(const base::OptText& data, bool binary);
+  void echo(const base::OptText& data, base::FrameKind kind);
   sdk::ReadyState state_ = sdk::ReadyState::Closed;
   struct Life {
     std::recursive_mutex lock;  // held while `OnOpen` is raised, as a handler may destroy the socket

@@ -12,11 +12,13 @@ namespace sdk {
 // Failures without an error from the service. Each has its own text.
 enum class CallFailure { Refused, Cancelled, Faulted, NoResponse, Unreadable };
 
+enum class MissingData : uint8_t { IsNull, IsError };
+
 // `read` gets the data, or null; if it throws, the response counts as unreadable. `makeError(failure, text)` creates an
-// error for failures without one from the service. With `complete`, a response without "data" is unreadable, too, but
-// not one with null.
+// error for failures without one from the service. With `MissingData::IsError`, a response without "data" is
+// unreadable, too, but not one with null.
 template <class TError, class F, class G>
-auto readEnvelope(const ServiceRequest& request, F read, G makeError, bool complete = false)
+auto readEnvelope(const ServiceRequest& request, F read, G makeError, MissingData missing = MissingData::IsNull)
     -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {
   using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
   if (!request.allowed()) co_return R::Error(makeError(CallFailure::Refused, request.Checks.ErrorMessage()));
@@ -34,8 +36,8 @@ auto readEnvelope(const ServiceRequest& request, F read, G makeError, bool compl
     JsonReader reader(*response->Text);
     auto envelope = ServiceEnvelope::Read(reader);
     if (!envelope) throw base::BadFormat("The response is empty.");
-    const auto part = [complete](std::optional<JsonReader>& object) {
-      if (!object && complete) throw base::BadFormat("The response lacks its main object.");
+    const auto part = [missing](std::optional<JsonReader>& object) {
+      if (!object && missing == MissingData::IsError) throw base::BadFormat("The response lacks its main object.");
       return object ? object->ReadObject(true) : base::Value();
     };
     if (envelope->IsSuccess()) co_return R::Success(read(part(envelope->Data)));

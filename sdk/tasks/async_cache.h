@@ -52,19 +52,19 @@ class AsyncCacheBase {
     const std::lock_guard guard(core->lock);
     update(fetched);
     for (const TKey& key : missing) {
-      if (const auto value = core->find(key, false)) found.set(key, *value);
+      if (const auto value = core->find(key, Lookup::LeavesOrder)) found.set(key, *value);
     }
     co_return found;
   }
 
   std::optional<TValue> GetDirect(const TKey& key) {
-    return locked([&] { return core_->find(key, true); });
+    return locked([&] { return core_->find(key, Lookup::CountsAsUse); });
   }
   Values GetDirect(const Keys& keys) {
     return locked([&] {
       Values found;
       for (const TKey& key : keys) {
-        if (const auto value = core_->find(key, true); value) found.set(key, *value);
+        if (const auto value = core_->find(key, Lookup::CountsAsUse); value) found.set(key, *value);
       }
       return found;
     });
@@ -95,16 +95,17 @@ class AsyncCacheBase {
     typename std::list<TKey>::iterator place;
     TValue value;
   };
+  enum class Lookup : uint8_t { CountsAsUse, LeavesOrder };
   struct Core {
     std::mutex lock;
     size_t max;
     base::OrderedMap<TKey, Entry> cache;
     std::list<TKey> order;  // most recently used first
 
-    std::optional<TValue> find(const TKey& key, bool touch) {
+    std::optional<TValue> find(const TKey& key, Lookup lookup) {
       Entry* entry = cache.find(key);
       if (!entry) return {};
-      if (touch) order.splice(order.begin(), order, entry->place);
+      if (lookup == Lookup::CountsAsUse) order.splice(order.begin(), order, entry->place);
       return entry->value;
     }
     void evict(const TKey& key) {
@@ -128,14 +129,15 @@ class AsyncCacheBase {
     const std::lock_guard guard(core_->lock);
     return work();
   }
-  bool update(const TKey& key, const TValue& updated, bool makeRoom = true) {
+  enum class Room : uint8_t { Make, IsEnough };
+  bool update(const TKey& key, const TValue& updated, Room room = Room::Make) {
     if (Entry* entry = core_->cache.find(key)) {
       core_->order.splice(core_->order.begin(), core_->order, entry->place);
       if (!IsNewer(entry->value, updated)) return false;
       entry->value = updated;
       return true;
     }
-    if (makeRoom && !core_->order.empty() && core_->cache.size() >= core_->max) core_->evictOldest();
+    if (room == Room::Make && !core_->order.empty() && core_->cache.size() >= core_->max) core_->evictOldest();
     core_->order.push_front(key);
     core_->cache.set(key, Entry{core_->order.begin(), updated});
     return true;
@@ -146,7 +148,7 @@ class AsyncCacheBase {
     while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
       core_->evictOldest();
     for (const auto& [key, value] : updates) {
-      if (update(key, value, false)) storedKeys.add(key);
+      if (update(key, value, Room::IsEnough)) storedKeys.add(key);
     }
     return storedKeys;
   }

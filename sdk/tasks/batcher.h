@@ -65,7 +65,7 @@ class Batcher {
     core_->runJob = std::move(runJob);
     heartBeat_ = std::move(heartBeat);
     ticks_ = heartBeat_->HeartBeat.on([core = core_, this] {
-      if (!core->paused) process(core, *this, false);
+      if (!core->paused) process(core, *this, WhilePaused::Wait);
     });
   }
   ~Batcher() { Dispose(); }
@@ -83,7 +83,7 @@ class Batcher {
   void SendBatchImmediately() {
     if (!usable()) return;
     core_->timeOfLastBatch = TimeUtil::Epoch;
-    process(core_, *this, true);
+    process(core_, *this, WhilePaused::Send);
   }
   void Pause() { core_->paused = true; }
   void Resume() { core_->paused = false; }
@@ -166,8 +166,9 @@ class Batcher {
     if (usable() && Preconditions::True(valid, check)) (*core_->settings).*place = value;
   }
 
+  enum class WhilePaused : uint8_t { Wait, Send };
   // Handlers may add jobs or destroy the batcher, so `core` is passed by value.
-  static void process(std::shared_ptr<Core> core, Batcher& owner, bool ignorePause) {
+  static void process(std::shared_ptr<Core> core, Batcher& owner, WhilePaused whilePaused) {
     const base::Date now = TimeUtil::CurrentDateTime();
     const auto canSend = [&] { return !core->disposed && core->running < core->settings->MaxConcurrentBatches; };
     if (core->updating || core->queue.empty() || !canSend()) return;
@@ -186,7 +187,7 @@ class Batcher {
       core->queue = std::exchange(remaining, {});
       core->updating = false;
     });
-    while (!remaining.empty() && canSend() && (ignorePause || !core->paused)) {
+    while (!remaining.empty() && canSend() && (whilePaused == WhilePaused::Send || !core->paused)) {
       std::vector<Queued> batch = core->takeBatch(remaining);
       tookBatch = true;
       if (!owner.OnBeforeBatch.empty()) cancelSome(*core, owner, batch);

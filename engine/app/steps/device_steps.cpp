@@ -33,13 +33,13 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
 
 DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }
 
-void DeviceSteps::pause(bool paused) {
+void DeviceSteps::setPaused(bool paused) {
   if (!paused) {
     base::syncUtc();
     resumed_ = true;
   }
-  app_.pause(paused);
-  pauseSounds(paused);
+  app_.setPaused(paused);
+  setSoundsPaused(paused);
   if (paused) guarded("preferences", [] { preferences().save(); });
 }
 

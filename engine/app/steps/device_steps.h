@@ -12,7 +12,7 @@ class DeviceSteps {
   ~DeviceSteps();
   DeviceSteps(const DeviceSteps&) = delete;
 
-  void pause(bool paused);  // runs the pause hooks first, then writes the preferences to disk
+  void setPaused(bool paused);  // runs the pause hooks first, then writes the preferences to disk
 
  private:
   App& app_;

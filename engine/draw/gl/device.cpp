@@ -58,7 +58,7 @@ struct InstanceBuffer {
   }
 };
 
-void setState(const Shader& shader, bool overlayModel, bool solid) {
+void setState(const Shader& shader, bool overlayModel = false, bool solid = false) {
   const auto flag = [](GLenum capability, bool on) { on ? glEnable(capability) : glDisable(capability); };
   flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
   glDepthMask(shader.depthWrite);
@@ -112,7 +112,7 @@ struct Device::Inner {
   bool programPerShape = false;  // a separate program for each kind of flat rectangle
 
   void plan(const Frame& frame);
-  void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
+  void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, Target target);
   void drawShadows(const Frame& frame, const Planned& plan);
   uint64_t shadowHash(const Planned& plan) const;
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
@@ -166,14 +166,15 @@ void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t si
 }
 
 void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
-                                bool shadow) {
+                                Target target) {
+  const bool shadow = target == Target::ShadowMap;
   const GLuint buffer = buffers[bufferIndex].buffer;
   const Material* lastMaterial = nullptr;
   const DrawItem* lastWithOwnValues = nullptr;
   const auto use = [&](const DrawItem& item, int shape) {
     const Shader& shader = item.material->shader();
     Program* program =
-        programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->variants(), shadow, shape);
+        programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->variants(), target, shape);
     if (!program) return false;
     program->use();
     // A batch may hold many objects: per-object values apply only if the shader draws objects singly.
@@ -280,17 +281,17 @@ void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
   glPolygonOffset(3.0f, 6.0f);
   ValueBlock values;
   values.set(kViewProjection, plan.shadow);
-  drawBatches(frame, values, plan.shadowFirst, plan.shadowEnd, true);
+  drawBatches(frame, values, plan.shadowFirst, plan.shadowEnd, Target::ShadowMap);
   glDisable(GL_POLYGON_OFFSET_FILL);
 }
 
 void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky) {
-  Program* program = programs.get(sky.shader().name, 0, false);
+  Program* program = programs.get(sky.shader().name, 0, Target::Picture);
   if (!program) return;
   program->use();
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
   program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
-  setState(sky.shader(), false, false);
+  setState(sky.shader());
   drawFullScreenQuad();
 }
 
@@ -301,7 +302,7 @@ void Device::Inner::drawFullScreenQuad() {
 }
 
 void Device::Inner::drawLastFrame(const Surface& surface) {
-  Program* program = programs.get("Backdrop", 0, false);
+  Program* program = programs.get("Backdrop", 0, Target::Picture);
   if (!program) return;
   program->use();
   program->apply({}, [&](int unit, PropertyId, const Texture*) {
@@ -347,9 +348,9 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
   }
   size_t solid = plan.first;
   while (solid < plan.end && batches[solid].solid) ++solid;
-  drawBatches(frame, values, plan.first, solid, false);
+  drawBatches(frame, values, plan.first, solid, Target::Picture);
   if (view.sky) drawSky(frame, values, *view.sky);  // where nothing solid hides it
-  drawBatches(frame, values, solid, plan.end, false);
+  drawBatches(frame, values, solid, plan.end, Target::Picture);
   glDisable(GL_SCISSOR_TEST);
 }
 

@@ -87,16 +87,16 @@ void Program::send(Uniform& uniform, const float* data, size_t size) {
     glUniform4fv(uniform.place, uniform.size, data);
 }
 
-Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, int shape) {
-  const auto [it, isNew] = programs_.try_emplace({shader, variants, shadow, shape});
+Program* Programs::get(std::string_view shader, uint32_t variants, Target target, int shape) {
+  const auto [it, isNew] = programs_.try_emplace({shader, variants, target, shape});
   std::shared_ptr<Program>& program = it->second;
   if (!isNew) return program.get();
   try {
-    program = std::make_shared<Program>(shader, sources_(shader, variants, shadow, shape));
+    program = std::make_shared<Program>(shader, sources_(shader, variants, target, shape));
   } catch (const base::BadFormat& error) {
     reportWarning("The graphics driver rejects the " + error.message());
     const std::string_view standIn = missingShader().name;
-    if (!shadow && get(standIn, 0, false)) program = programs_[{standIn, 0, false, kAnyShape}];
+    if (target == Target::Picture && get(standIn, 0, target)) program = programs_[{standIn, 0, target, kAnyShape}];
   }
   return program.get();
 }

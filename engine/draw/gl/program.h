@@ -64,17 +64,17 @@ class Program {
 
 class Programs {
  public:
-  using Sources = std::function<Source(std::string_view shader, uint32_t variants, bool shadow, int shape)>;
+  using Sources = std::function<Source(std::string_view shader, uint32_t variants, Target target, int shape)>;
   explicit Programs(Sources sources = shaderSource) : sources_(std::move(sources)) {}
 
   // If the driver rejects a program, that is logged once and the fallback for missing shaders is used. Null if that is
   // rejected too, or if only a shadow is missing.
-  Program* get(std::string_view shader, uint32_t variants, bool shadow, int shape = kAnyShape);
+  Program* get(std::string_view shader, uint32_t variants, Target target, int shape = kAnyShape);
   void forget() { programs_.clear(); }
 
  private:
   Sources sources_;
-  std::map<std::tuple<std::string_view, uint32_t, bool, int>, std::shared_ptr<Program>> programs_;
+  std::map<std::tuple<std::string_view, uint32_t, Target, int>, std::shared_ptr<Program>> programs_;
 };
 
 }  // namespace engine::gl

@@ -469,13 +469,14 @@ std::string joined(std::initializer_list<std::string_view> pieces) {
 
 }  // namespace
 
-Source shaderSource(std::string_view shader, uint32_t variants, bool shadow, int shape) {
+Source shaderSource(std::string_view shader, uint32_t variants, Target target, int shape) {
   std::string head = "#version 300 es\n";
   if (shape != kAnyShape) head += "#define FORM " + std::to_string(shape) + "\n";
   for (size_t i = 0; i < std::size(kVariantKeywords); ++i) {
     if (variants >> i & 1) head += "#define " + std::string(kVariantKeywords[i]) + "\n";
   }
-  if (shadow) return {joined({head, kVertexInputs, kBendAway, kShadowVertex}), joined({head, kShadowFragment})};
+  if (target == Target::ShadowMap)
+    return {joined({head, kVertexInputs, kBendAway, kShadowVertex}), joined({head, kShadowFragment})};
   if (shader == "Balloon") head += "#define BALLOON\n";
   if (shader == "Ground") head += "#define GROUND\n";
   if (shader == "Sheet") head += "#define SHEET\n";

@@ -15,7 +15,8 @@ struct Source {
 // processor that draws by itself from computing all kinds for each pixel.
 inline constexpr int kAnyShape = -1;
 
-// `variants` has a bit for each of kVariantKeywords. `shadow` gives what only fills the shadow map.
-Source shaderSource(std::string_view shader, uint32_t variants, bool shadow, int shape = kAnyShape);
+enum class Target : uint8_t { Picture, ShadowMap };
+// `variants` has a bit for each of kVariantKeywords.
+Source shaderSource(std::string_view shader, uint32_t variants, Target target, int shape = kAnyShape);
 
 }  // namespace engine::gl

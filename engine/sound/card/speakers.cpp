@@ -110,15 +110,15 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   // Opens the card, or closes it for a pause. A thread does it, as the library waits for as long as the sound server
   // hangs. The game waits only for a moment and then continues in silence.
-  void pause(bool pauses) {
-    const auto silencer = pauses ? nullptr : std::make_unique<StderrSilencer>();
-    pauseInBackground(pauses);
+  void setPaused(bool on) {
+    const auto silencer = on ? nullptr : std::make_unique<StderrSilencer>();
+    setPausedInBackground(on);
     for (int i = 0; i < patienceMilliseconds && busy; ++i) SDL_Delay(1);
     patienceMilliseconds = busy ? 20 : 500;  // while the sound server hangs, later calls wait only briefly
   }
 
-  void pauseInBackground(bool pauses) {
-    paused = pauses;
+  void setPausedInBackground(bool on) {
+    paused = on;
     reopens = false;
     if (busy.exchange(true)) return;  // the thread will notice
     auto* const self = new std::shared_ptr<Inner>(shared_from_this());
@@ -186,13 +186,13 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     checkedAt = now;
     if (card) {
       if (works() && !lengthenBufferIfCrackling()) return;
-      pauseInBackground(true);  // closing takes too long for a frame
+      setPausedInBackground(true);  // closing takes too long for a frame
       reopens = true;
       return;
     }
     if (!reopens && !beginAttemptIfDue()) return;
     mixdown.clear();  // the voices have moved on since
-    pause(false);
+    setPaused(false);
   }
 
   // If gaps come more often than every eight seconds, chooses the long buffer. True if that is new.
@@ -220,9 +220,9 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   }
 };
 
-Speakers::Speakers() : inner_(std::make_shared<Inner>()) { inner_->pause(false); }
+Speakers::Speakers() : inner_(std::make_shared<Inner>()) { inner_->setPaused(false); }
 Speakers::~Speakers() {
-  inner_->pause(true);
+  inner_->setPaused(true);
   inner_->mixdown.clear();  // the sound server may respond after all, while the program ends
 }
 
@@ -239,6 +239,6 @@ void Speakers::play(std::span<const VoiceState> voices) {
 }
 
 // The card is closed during a pause: it would wake the processor a hundred times a second to play silence.
-void Speakers::pause(bool paused) { inner_->pause(paused); }
+void Speakers::setPaused(bool paused) { inner_->setPaused(paused); }
 
 }  // namespace engine

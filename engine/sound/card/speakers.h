@@ -17,7 +17,7 @@ class Speakers final : public SoundOutput {
   double lag() const;    // the most seconds between `play` and the card playing it
 
   void play(std::span<const VoiceState> voices) override;
-  void pause(bool paused) override;
+  void setPaused(bool paused) override;
 
  private:
   struct Inner;

@@ -34,7 +34,7 @@ double numberOf(std::string_view text) {
 void appendNotes(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes,
                  double& beat, double& length) {
   if (depth > 8) throw base::BadFormat("the phrases contain each other");
-  for (const std::string& word : base::split(text, " ", true)) {
+  for (const std::string& word : base::split(text, " ", base::EmptyParts::Drop)) {
     if (++words > kMaxWords) throw base::BadFormat("there are too many notes");
     if (word == "|") continue;
     if (word.starts_with('$')) {

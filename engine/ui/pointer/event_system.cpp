@@ -93,12 +93,12 @@ void EventSystem::distributeTouches() {
     if (touch.phase == TouchPhase::Began) begin(touch.finger, touch.position);
     move(touch.finger, touch.position);
     if (touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled)
-      end(touch.finger, touch.phase == TouchPhase::Ended);
+      end(touch.finger, touch.phase == TouchPhase::Ended ? Release::Click : Release::Cancel);
   }
   const Mouse& mouse = input().mouse();
   if (mouse.wentDown[0]) begin(kMouseId, mouse.position);
   if (mouse.down[0] || mouse.wentUp[0]) move(kMouseId, mouse.position);
-  if (mouse.wentUp[0]) end(kMouseId, !mouse.cancelled);
+  if (mouse.wentUp[0]) end(kMouseId, mouse.cancelled ? Release::Cancel : Release::Click);
   if (mouse.wheel != 0) {
     std::vector<Hit> found;
     findHits(mouse.position, found);
@@ -113,7 +113,7 @@ void EventSystem::distributeTouches() {
   for (const Press& press : presses_) {
     if (!press.seenThisFrame) lost.push_back(press.finger);
   }
-  for (const int finger : lost) end(finger, false);
+  for (const int finger : lost) end(finger, Release::Cancel);
 }
 
 void EventSystem::begin(int finger, const glm::vec2& position) {
@@ -142,10 +142,10 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   }
 }
 
-void EventSystem::releaseButton(Press& press, bool click) {
+void EventSystem::releaseButton(Press& press, Release release) {
   const Ref<SceneObject> button = std::exchange(press.button, nullptr);
   if (!button) return;
-  if (click)
+  if (release == Release::Click)
     eachWithRole<IClickHandler>(*button, [&](IClickHandler& role) { role.OnPointerClicked(press.event); });
   else
     eachWithRole<IAntiClickHandler>(*button, [&](IAntiClickHandler& role) { role.OnAntiClick(press.event); });
@@ -171,7 +171,7 @@ void EventSystem::move(int finger, const glm::vec2& position) {
     press.seenThisFrame = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
-    if (!isClick(press.event)) releaseButton(press, false);
+    if (!isClick(press.event)) releaseButton(press, Release::Cancel);
     presses_[i] = press;
     if (!press.dragged) return;
     return eachWithRole<IDragMoveHandler>(*press.dragged,
@@ -179,13 +179,13 @@ void EventSystem::move(int finger, const glm::vec2& position) {
   }
 }
 
-void EventSystem::end(int finger, bool clicks) {
+void EventSystem::end(int finger, Release release) {
   const auto found =
       std::find_if(presses_.begin(), presses_.end(), [finger](const Press& press) { return press.finger == finger; });
   if (found == presses_.end()) return;
   Press press = *found;
   presses_.erase(found);
-  releaseButton(press, clicks);
+  releaseButton(press, release);
   if (press.dragged) {
     eachWithRole<IDragStopHandler>(*press.dragged, [&](IDragStopHandler& role) { role.OnDragStopped(press.event); });
   }

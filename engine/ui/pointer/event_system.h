@@ -35,8 +35,9 @@ class EventSystem {
   };
   void begin(int finger, const glm::vec2& position);
   void move(int finger, const glm::vec2& position);
-  void end(int finger, bool clicks);
-  static void releaseButton(Press& press, bool click);  // of its button
+  enum class Release : uint8_t { Click, Cancel };
+  void end(int finger, Release release);
+  static void releaseButton(Press& press, Release release);  // of its button
   void distributeTouches();
   void dropSelection();
 

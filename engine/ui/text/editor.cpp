@@ -44,7 +44,10 @@ size_t boundaryAfter(std::string_view text, size_t position, TextEditor::Move st
   return findBoundary(text, position, step, false);
 }
 
-std::string withoutControlCharacters(std::string_view piece, bool multiline) {
+enum class LineBreaks : uint8_t { Keep, AsSpaces };
+
+std::string withoutControlCharacters(std::string_view piece, LineBreaks lineBreaks) {
+  const bool multiline = lineBreaks == LineBreaks::Keep;
   std::string out;
   for (size_t i = 0; i < piece.size();) {
     const size_t start = i;
@@ -68,7 +71,7 @@ void TextEditor::setText(std::string_view text) {
 void TextEditor::type(std::string_view piece) {
   composed_.clear();
   erase(from(), to());
-  std::string addedText = withoutControlCharacters(piece, multiline);
+  std::string addedText = withoutControlCharacters(piece, multiline ? LineBreaks::Keep : LineBreaks::AsSpaces);
   if (limit) {
     const size_t used = base::utf16Length(text_);
     std::string_view fits = base::shortened(addedText, limit > used ? limit - used : 0);
@@ -83,7 +86,7 @@ void TextEditor::type(std::string_view piece) {
 
 void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
   if (!piece.empty()) erase(from(), to());
-  composed_ = withoutControlCharacters(piece, false);
+  composed_ = withoutControlCharacters(piece, LineBreaks::AsSpaces);
   composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::utf16Length(composed_)));
 }
 
@@ -103,9 +106,9 @@ bool TextEditor::rightToLeft() const {
   return false;
 }
 
-void TextEditor::moveTo(size_t to, bool select) {
+void TextEditor::moveTo(size_t to, Selection selection) {
   cursor_ = to;
-  if (!select) anchor_ = to;
+  if (selection == Selection::Drop) anchor_ = to;
 }
 
 void TextEditor::select(size_t from, size_t to) {

@@ -27,8 +27,9 @@ class TextEditor {
   size_t composedLength() const { return composed_.size(); }
 
   enum class Move { Letter, Word, End };
-  void moveLeft(Move step, bool select) { moveTo(positionBefore(step), select); }
-  void moveRight(Move step, bool select) { moveTo(positionAfter(step), select); }
+  enum class Selection { Drop, Extend };
+  void moveLeft(Move step, Selection selection) { moveTo(positionBefore(step), selection); }
+  void moveRight(Move step, Selection selection) { moveTo(positionAfter(step), selection); }
   void eraseLeft(Move step);
   void eraseRight(Move step);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
@@ -41,7 +42,7 @@ class TextEditor {
   size_t to() const { return std::max(cursor_, anchor_); }
 
  private:
-  void moveTo(size_t to, bool select);
+  void moveTo(size_t to, Selection selection);
   void erase(size_t from, size_t to);
   size_t positionBefore(Move step) const;
   size_t positionAfter(Move step) const;

@@ -120,8 +120,8 @@ void TextField::OnPointerPressed(PointerEvent& event) {
   editor_.select(byte, byte);
   if (!isDoubleClick) return;
   const std::string& text = editor_.text();
-  if (byte < text.size() && text[byte] != ' ') editor_.moveRight(TextEditor::Move::Word, false);
-  editor_.moveLeft(TextEditor::Move::Word, true);
+  if (byte < text.size() && text[byte] != ' ') editor_.moveRight(TextEditor::Move::Word, TextEditor::Selection::Drop);
+  editor_.moveLeft(TextEditor::Move::Word, TextEditor::Selection::Extend);
 }
 
 void TextField::OnPointerClicked(PointerEvent& event) {
@@ -169,7 +169,8 @@ void TextField::selectNextField(bool back) const {
 
 bool TextField::handleKey(const InputEvent& event) {
   using Move = TextEditor::Move;
-  const bool select = event.shift, control = event.control;
+  const auto selection = event.shift ? TextEditor::Selection::Extend : TextEditor::Selection::Drop;
+  const bool control = event.control;
   const Move step = control || event.alt ? Move::Word : Move::Letter;
   switch (event.key) {
     case Key::Tab:
@@ -182,14 +183,14 @@ bool TextField::handleKey(const InputEvent& event) {
       return false;
     case Key::Left:
     case Key::Right:  // moves the way the arrow points, whatever the text direction
-      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.moveLeft(step, select)
-                                                        : editor_.moveRight(step, select);
+      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.moveLeft(step, selection)
+                                                        : editor_.moveRight(step, selection);
       return false;
     case Key::Home:
-      editor_.moveLeft(Move::End, select);
+      editor_.moveLeft(Move::End, selection);
       return false;
     case Key::End:
-      editor_.moveRight(Move::End, select);
+      editor_.moveRight(Move::End, selection);
       return false;
     case Key::Backspace:
       editor_.eraseLeft(step);

@@ -69,7 +69,10 @@ Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
     : Agent(sim, std::move(route), data.Length), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
   const TilePtr tile = sim.Board.Get(HomeCoord());
   building_ = tile ? &ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")) : nullptr;
-  plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLaneOffsetTiles, false, kTurningRate});
+  plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
+                              .MaxSpeed = data.MaxSpeed,
+                              .offset = kLaneOffsetTiles,
+                              .turning = kTurningRate});
   if (purpose != Purpose::GO_ON_OUTING) return;
   for (const Route::Waypoint& waypoint : Route().waypoints) {
     reserved_.push_back(sim.OriginOf(waypoint.buildingIndex));

@@ -138,7 +138,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   tilesSubscription_ =
       city_->TileDict.CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
   TilesReset.raise();
-  for (const auto& [index, tile] : city_->TileDict) updateCounts(index, *tile, true);
+  for (const auto& [index, tile] : city_->TileDict) updateCounts(index, *tile, Cause::Load);
   cityScoreBuildingTotal.SetValue(scoreTotal_);
 }
 
@@ -159,7 +159,7 @@ void BoardTiles::applyTileChange(int32_t index, const TileData* before, const Ti
   const bool changesRoads = isZone(before, ZoneType::ROAD) || isZone(now, ZoneType::ROAD);
   const bool changesOpenLand = changesRoads || isZone(before, ZoneType::EMPTY) || isZone(now, ZoneType::EMPTY);
   NotifyNeighborhoodChanged(TileCoordinates(index), changesOpenLand ? 2 : 1);
-  if (now) updateCounts(index, *now, false);
+  if (now) updateCounts(index, *now, Cause::Change);
   // Whether people can go there depends on the first tile. When the building is finished, its other tiles do not
   // change, so count them here.
   if (before && now && now->Offset == TileReference::O && IsBuilt(*before) != IsBuilt(*now)) {
@@ -177,10 +177,10 @@ void BoardTiles::applyTileChange(int32_t index, const TileData* before, const Ti
   if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now))) EconomyChanged.raise(!same);
 }
 
-void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {
+void BoardTiles::updateCounts(int32_t index, const TileData& tile, Cause cause) {
   if (static_cast<size_t>(index) >= kTileCount) return;  // a save may hold anything
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile.Id.value_or(""));
-  countScore(index, tile, building, initialLoad);
+  countScore(index, tile, building, cause);
   countPeople(index, &tile);
 
   const ZoneType zone = tile.ZoneType(db_);
@@ -218,14 +218,14 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
   buildingCount_ += isBuilding(id);
 }
 
-void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {
+void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, Cause cause) {
   int32_t& countedScore = scoreByTile_[index];
   const int32_t score = IsBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
   const int32_t change = score - countedScore;
   if (change == 0) return;
   countedScore = score;
   scoreTotal_ += change;
-  if (initialLoad) return;
+  if (cause == Cause::Load) return;
   cityScoreBuildingTotal.SetValue(scoreTotal_);
   reportScore(building.GetZoneTrackingName(), building.id, change);
 }

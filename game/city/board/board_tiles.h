@@ -81,8 +81,9 @@ class BoardTiles : public ITileGetter {
   static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);
   void onTileChanged(const Tiles::ModifiedEventArgs& change);
   void applyTileChange(int32_t index, const TileData* before, const TileData* now);
-  void updateCounts(int32_t index, const TileData& tile, bool initialLoad);
-  void countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad);
+  enum class Cause : uint8_t { Load, Change };
+  void updateCounts(int32_t index, const TileData& tile, Cause cause);
+  void countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, Cause cause);
   void countPeople(int32_t index, const TileData* tile);
   void countTargets(int32_t index, const ProtoBuilding& building);
 

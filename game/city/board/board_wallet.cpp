@@ -87,13 +87,14 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(blob);
 
-  const auto mirror = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
+  const auto mirror = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source,
+                          WhileFrozen frozen) {
     subscriptions_ += source.CollectionModified.on(
-        [this, &target, &source, freezes](const auto& change) { mirrorChange(target, change, source, freezes); });
+        [this, &target, &source, frozen](const auto& change) { mirrorChange(target, change, source, frozen); });
   };
-  mirror(inventory_, blob->Inventory, true);
-  mirror(rates_, city.AverageCurrencyPerHour, false);
-  mirror(questInventory_, blob->DynamicQuestInventory, true);
+  mirror(inventory_, blob->Inventory, WhileFrozen::Keep);
+  mirror(rates_, city.AverageCurrencyPerHour, WhileFrozen::Update);
+  mirror(questInventory_, blob->DynamicQuestInventory, WhileFrozen::Keep);
   subscriptions_ += city.TapToCollectModified.on(
       [this](const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
              const base::OptText& item, int32_t amount) { onTapToCollect(map, modification, tile, item, amount); });
@@ -101,8 +102,10 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
 
 template <class Change>
 void BoardWallet::mirrorChange(Mirror& target, const Change& change,
-                               const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
-  const auto set = [&](const std::string& id, int32_t amount) { target.set(id, amount, freezes && isFrozen(id)); };
+                               const ObservableDictionary<std::string, int32_t>& source, WhileFrozen frozen) {
+  const auto set = [&](const std::string& id, int32_t amount) {
+    target.set(id, amount, frozen == WhileFrozen::Keep && isFrozen(id));
+  };
   switch (change.Modification) {
     case DictionaryModification::Set:
       // Show spending at once. Otherwise the player could spend it again while other rewards still fly to the counters.

@@ -63,9 +63,10 @@ class BoardWallet {
     base::OrderedMap<std::string, int32_t> afterFreeze_;
   };
   bool isFrozen(const std::string& id) const { return freezeCounts_.contains(id); }
+  enum class WhileFrozen : uint8_t { Keep, Update };  // the shown amount, until a reward has arrived
   template <class Change>
   void mirrorChange(Mirror& target, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
-                    bool freezes);
+                    WhileFrozen frozen);
   void onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
                       const base::OptText& item, int32_t amount);
   void showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload);

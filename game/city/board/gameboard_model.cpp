@@ -66,7 +66,7 @@ base::Task<> GameboardModel::Start() {
 base::Task<> GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
                                   bool initialLoad) {
   if (const auto* city = blob->Cities.TryGetValue(cityId)) {
-    bind(std::move(blob), cityId, *city, wasVisiting, initialLoad);
+    bind(std::move(blob), cityId, *city, {.wasVisiting = wasVisiting, .initialLoad = initialLoad});
     return base::finished();
   }
   blob_ = std::move(blob);
@@ -81,14 +81,14 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result->IsSuccess()) Log::Warn("The city {0} could not be created: {1}", cityId, result->ToString());
   const std::shared_ptr<CityData> city = blob_->Cities[cityId];
-  bind(blob_, cityId, city, false, initialLoad);
+  bind(blob_, cityId, city, {.initialLoad = initialLoad});
 }
 
 void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
                            std::shared_ptr<CityData> city) {
   visiting_ = true;
   visitHost_ = hostPlayerId;
-  bind(std::move(hostBlob), cityId, std::move(city), false, false);
+  bind(std::move(hostBlob), cityId, std::move(city), {});
 }
 
 void GameboardModel::EndVisit() {
@@ -103,7 +103,7 @@ void GameboardModel::unbind() {
 }
 
 void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
-                          bool wasVisiting, bool initialLoad) {
+                          Arrival arrival) {
   areOfflineEarningsWaiting_ = false;
   unbind();  // first, while the last save still exists: its changes must not reach the new city
   blob_ = std::move(blob);
@@ -124,7 +124,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
 
   Bound.raise();
   OnGameboardInitialized.raise();
-  afterBinding(wasVisiting, initialLoad);
+  afterBinding(arrival);
 }
 
 void GameboardModel::subscribe() {
@@ -145,8 +145,8 @@ void GameboardModel::subscribe() {
   });
 }
 
-void GameboardModel::afterBinding(bool wasVisiting, bool initialLoad) {
-  if (wasVisiting) return;
+void GameboardModel::afterBinding(Arrival arrival) {
+  if (arrival.wasVisiting) return;
   if (!visiting_) {
     const char* pending = nullptr;
     for (const char* minigame : {"PachinkoVisit", "BasketballVisit"}) {
@@ -157,7 +157,7 @@ void GameboardModel::afterBinding(bool wasVisiting, bool initialLoad) {
     else
       ContestResultsDue.raise();
   }
-  const auto centre = initialLoad ? FindNamedTile(protoDB_, kTownCentre) : std::nullopt;
+  const auto centre = arrival.initialLoad ? FindNamedTile(protoDB_, kTownCentre) : std::nullopt;
   if (centre) LookAtRequested.raise(static_cast<float>(centre->x), static_cast<float>(centre->y));
 }
 

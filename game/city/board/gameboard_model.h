@@ -89,11 +89,14 @@ class GameboardModel : public BoardTiles,
   bool ShortLikeCooldown = false;  // likes wait a minute instead of an hour
 
  private:
+  struct Arrival {
+    bool wasVisiting = false, initialLoad = false;
+  };
   void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
-            bool wasVisiting, bool initialLoad);
+            Arrival arrival);
   void unbind();
   void subscribe();
-  void afterBinding(bool wasVisiting, bool initialLoad);
+  void afterBinding(Arrival arrival);
   base::Task<> createCity(std::string cityId, bool initialLoad);
   std::shared_ptr<PlayerBlob> localBlob() const;
 

@@ -35,7 +35,7 @@ void ComplaintSystem::startOrStop() {
 
 engine::Routine ComplaintSystem::complainRepeatedly() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
-  if (waitsFirst_) co_yield cooldown();
+  if (first_ == First::AfterPause) co_yield cooldown();
   while (!complainingBuildings_.empty()) {
     const auto index = base::random().between(0, static_cast<int32_t>(complainingBuildings_.size()));
     SpawnComplaint.raise(std::next(complainingBuildings_.begin(), index)->first);
@@ -46,7 +46,7 @@ engine::Routine ComplaintSystem::complainRepeatedly() {
 
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
                                                    HappinessSystem& happiness)
-    : ComplaintSystem(session, true), board_(board), happiness_(happiness) {
+    : ComplaintSystem(session, First::AfterPause), board_(board), happiness_(happiness) {
   subscriptions_ +=
       happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
   subscriptions_ += board.BuildingReplaced.on(
@@ -75,7 +75,7 @@ void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happ
 
 ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates,
                                          base::Event<int32_t>& trouble)
-    : ComplaintSystem(session, false), rates_(rates) {
+    : ComplaintSystem(session, First::AtOnce), rates_(rates) {
   subscriptions_ += trouble.on([this](int32_t tile) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
     add(tile, job ? job->carsSent : 0);
@@ -100,7 +100,7 @@ void ComplaintSystemCars::updateFromRates() {
 }
 
 ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTiles& board, CitySimFast& rates)
-    : ComplaintSystem(session, true), board_(board) {
+    : ComplaintSystem(session, First::AfterPause), board_(board) {
   subscriptions_ += rates.OnReport.on([this] { checkLandmarks(); });
   subscriptions_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });

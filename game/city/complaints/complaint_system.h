@@ -18,7 +18,8 @@ class ComplaintSystem {
   size_t Count() const { return complainingBuildings_.size(); }
 
  protected:
-  ComplaintSystem(const CitySession& session, bool waitsFirst) : session_(session), waitsFirst_(waitsFirst) {}
+  enum class First : uint8_t { AtOnce, AfterPause };  // when the first building complains
+  ComplaintSystem(const CitySession& session, First first) : session_(session), first_(first) {}
   void add(int32_t tile, float carsSent = 0);
   void remove(int32_t tile);
   void clear();
@@ -30,7 +31,7 @@ class ComplaintSystem {
  private:
   engine::Routine complainRepeatedly();
   void startOrStop();
-  const bool waitsFirst_;
+  const First first_;
   bool running_ = false;
   engine::RoutineRef complainRoutine_;
 };

@@ -125,14 +125,14 @@ const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tile) const {
 }
 
 void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
-                          bool perTile) {
+                          CountFor countFor) {
   for (const ProtoCityLootDrop& drop : drops) {
-    if (!drop.ItemId.empty()) addYield(tile, drop.ItemId + suffix, drop.Amount * times, perTile);
+    if (!drop.ItemId.empty()) addYield(tile, drop.ItemId + suffix, drop.Amount * times, countFor);
   }
 }
 
 // Counters, locked items and items with a loot table are also counted under their own id.
-void CitySimFast::addYield(int32_t tile, const std::string& item, float times, bool perTile) {
+void CitySimFast::addYield(int32_t tile, const std::string& item, float times, CountFor countFor) {
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };
   Yields expansion;
@@ -141,7 +141,7 @@ void CitySimFast::addYield(int32_t tile, const std::string& item, float times, b
   Yields& ofTile = yieldsByTile_[tile];
   for (const auto& [id, value] : expansion) {
     add(totals_, id, value);
-    if (perTile) add(ofTile, id, value);
+    if (countFor == CountFor::CityAndTile) add(ofTile, id, value);
   }
 }
 

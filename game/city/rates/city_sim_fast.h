@@ -66,9 +66,10 @@ class CitySimFast {
   void showProgress(const Run& run);
 
   float commuteSecondsFor(const ProtoBuilding& building, float distance) const;
+  enum class CountFor : uint8_t { City, CityAndTile };
   void addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
-               bool perTile);
-  void addYield(int32_t tile, const std::string& item, float times, bool perTile);
+               CountFor countFor);
+  void addYield(int32_t tile, const std::string& item, float times, CountFor countFor);
   void addCarsSent(int32_t source, const JobData& job);
   void report();
 

@@ -121,9 +121,9 @@ engine::Routine CitySimFast::computeDeliveries(int32_t source) {
 }
 
 void CitySimFast::addCarsSent(int32_t source, const JobData& job) {
-  addYield(source, "IdealCarSent", job.idealCarsSent, true);
-  addYield(source, "BaseCarSent", job.baseCarsSent, true);
-  addYield(source, "CarSent", job.carsSent, true);
+  addYield(source, "IdealCarSent", job.idealCarsSent, CountFor::CityAndTile);
+  addYield(source, "BaseCarSent", job.baseCarsSent, CountFor::CityAndTile);
+  addYield(source, "CarSent", job.carsSent, CountFor::CityAndTile);
 }
 
 engine::Routine CitySimFast::simulate(Run* run) {
@@ -175,10 +175,10 @@ engine::Routine CitySimFast::simulate(Run* run) {
   for (const int32_t tile : city_.OutingTargets()) {
     const ProtoBuilding* building = city_.Get(tile).building;
     if (const auto guests = run->arrivingCars.find(tile); guests != run->arrivingCars.end()) {
-      if (building) addLoot(tile, "", building->OutingData.LootDrops, guests->second, false);
-      addYield(tile, "CarArrive", guests->second, true);
+      if (building) addLoot(tile, "", building->OutingData.LootDrops, guests->second, CountFor::City);
+      addYield(tile, "CarArrive", guests->second, CountFor::CityAndTile);
     }
-    if (building) addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
+    if (building) addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, CountFor::CityAndTile);
   }
 
   for (const int32_t source : run->deliverySources) {
@@ -203,7 +203,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
       const float stops =
           std::min(targetCount, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
       for (const auto* drops : {&routing.LootDepart, &routing.LootArrive, &routing.LootReturn, &routing.LootArriveCar})
-        addLoot(source, "", *drops, stops, true);
+        addLoot(source, "", *drops, stops, CountFor::CityAndTile);
     }
     countStep();
     co_yield engine::NextFrame{};

@@ -299,11 +299,11 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   struct Step {
     uint32_t cost;
     size_t samplesLeft, delaySamples;
-    bool waited, isCostKnown;
+    bool waited = false, isCostKnown = false;
     auto operator<=>(const Step&) const = default;
   };
   std::priority_queue<Step, std::vector<Step>, std::greater<>> openSteps;
-  openSteps.push({0, length - 1, 0, false, true});
+  openSteps.push({.cost = 0, .samplesLeft = length - 1, .delaySamples = 0, .isCostKnown = true});
   const auto firstSeen =
       static_cast<size_t>(std::ranges::find_if(chain.data, &TrafficCapsule::isVisible) - chain.data.begin());
   const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::kSampleSeconds);
@@ -328,12 +328,15 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       isFree = step.cost < kTouchCost;
       break;
     }
-    openSteps.push({step.cost, step.samplesLeft - 1, step.delaySamples, false, false});
+    openSteps.push({.cost = step.cost, .samplesLeft = step.samplesLeft - 1, .delaySamples = step.delaySamples});
     const uint32_t waitCost = sample <= firstSeen && step.delaySamples >= inTime ? kLateStartCost
                               : sample > 0 && chain.data[sample].isVisible       ? kWaitCost
                                                                                  : kIndoorWaitCost;
     if (step.delaySamples < kLongestDelaySamples)
-      openSteps.push({step.cost + waitCost, step.samplesLeft, step.delaySamples + 1, true, false});
+      openSteps.push({.cost = step.cost + waitCost,
+                      .samplesLeft = step.samplesLeft,
+                      .delaySamples = step.delaySamples + 1,
+                      .waited = true});
   }
   std::vector<size_t> waits(length);
   for (auto [sample, delaySamples] = farthest; sample > 0 || delaySamples > 0;)

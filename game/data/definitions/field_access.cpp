@@ -40,8 +40,9 @@ struct Place {
   void* value = nullptr;
 };
 
-// `narrowed`: the path has already named the subtype, or the list holds only that subtype.
-Place placeIn(const Message& message, void* object, std::string_view path, bool narrowed = false);
+// Known: the path has already named the subtype, or the list holds only that subtype.
+enum class Subtype : uint8_t { Unknown, Known };
+Place placeIn(const Message& message, void* object, std::string_view path, Subtype known = Subtype::Unknown);
 
 // The next element in the path, or a field inside it.
 Place placeInList(const wire::Field& field, void* list, std::string_view path) {
@@ -56,11 +57,13 @@ Place placeInList(const wire::Field& field, void* list, std::string_view path) {
     codec = codec->element;
     if (!element) throw base::NoObject("The element is missing.");
   }
-  return codec->form == Form::Message ? placeIn(*codec->message, element, path, field.marks & wire::kSubtypesOnly)
+  return codec->form == Form::Message ? placeIn(*codec->message, element, path,
+                                                field.marks & wire::kSubtypesOnly ? Subtype::Known : Subtype::Unknown)
                                       : Place{codec, element};
 }
 
-Place placeIn(const Message& message, void* object, std::string_view path, bool narrowed) {
+Place placeIn(const Message& message, void* object, std::string_view path, Subtype known) {
+  const bool narrowed = known == Subtype::Known;
   const wire::Field* subtype =
       !message.fields.empty() && message.fields[0].marks & wire::kSubtype ? &message.fields[0] : nullptr;
   const std::string_view fullPath = path;
@@ -69,7 +72,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
   if (subtype && !narrowed && field == subtype) {
     if (!subtype->codec->container->get(subtype->In(object)))
       throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
-    return placeIn(message, object, path, true);
+    return placeIn(message, object, path, Subtype::Known);
   }
   if (subtype && narrowed && (!field || field == subtype)) {
     // The number is the subtype's own, not one that all subtypes share.

@@ -12,7 +12,9 @@ namespace {
 
 using Form = Codec::Form;
 
-void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in);
+// Fresh: the value is default-constructed, so a message need not reset it.
+enum class Target : uint8_t { Fresh, Used };
+void readValue(const Codec& codec, void* value, Target target, ProtoReader& in);
 
 void* put(const Codec& codec, void* collection, const std::string& key, base::CollisionGuard& guard) {
   if (guard.refuses(key, codec.container->size(collection))) throw base::BadFormat("The keys have equal hashes.");
@@ -30,7 +32,7 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::CollisionGu
     if (number == 1)
       in.ReadString(key), hasKey = true;
     else if (number == 2)
-      readValue(*codec.element, value.data(), false, in);
+      readValue(*codec.element, value.data(), Target::Used, in);
     else
       in.SkipField();
   }
@@ -55,7 +57,7 @@ void readElement(const Field& field, void* list, ProtoReader& in, base::Collisio
   if (codec.form == Form::Map) return readEntry(codec, list, in, guard);
   if (codec.form == Form::Set) return void(put(codec, list, in.ReadString(), guard));
   void* added = codec.container->add(list);
-  readValue(*codec.element, added, true, in);
+  readValue(*codec.element, added, Target::Fresh, in);
   if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
 }
 
@@ -79,8 +81,7 @@ struct PlainReader {
   void operator()(std::vector<uint8_t>& bytes) const { bytes = in.ReadBytes(); }
 };
 
-// `fresh`: the value is default-constructed, so a message need not reset it.
-void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
+void readValue(const Codec& codec, void* value, Target target, ProtoReader& in) {
   if (VisitPlain(codec, value, PlainReader{in})) return;
   switch (codec.form) {
     case Form::Surrogate: {
@@ -90,7 +91,7 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
       break;
     }
     case Form::Message: {
-      if (!fresh) codec.type->assign(value, codec.message->defaultValue);
+      if (target == Target::Used) codec.type->assign(value, codec.message->defaultValue);
       const auto token = in.StartSubItem();
       ReadMessage(*codec.message, value, in);
       in.EndSubItem(token);
@@ -103,7 +104,7 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
         codec.container->adopt(value, object);
         in.EndSubItem(token);
       } else {
-        readValue(*codec.element, codec.container->add(value), true, in);
+        readValue(*codec.element, codec.container->add(value), Target::Fresh, in);
       }
       break;
     default:
@@ -126,7 +127,7 @@ void ReadMessage(const Message& message, void* object, ProtoReader& in) {
       message.type->assign(object, message.defaultValue);
     }
     if (!field->codec->IsRepeated()) {
-      readValue(*field->codec, value, false, in);
+      readValue(*field->codec, value, Target::Used, in);
       continue;
     }
     readElements(*field, value, in);
@@ -157,7 +158,7 @@ void* ReadObject(const Message& message, ProtoReader& in) {
     if (!field || !owned.object) {
       in.SkipField();
     } else if (!field->codec->IsRepeated()) {
-      readValue(*field->codec, field->In(owned.object), false, in);
+      readValue(*field->codec, field->In(owned.object), Target::Used, in);
     } else {
       readElements(*field, field->In(owned.object), in);
     }

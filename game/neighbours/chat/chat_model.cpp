@@ -28,25 +28,26 @@ ChatModel::ChatModel(std::string conversationId, Service service, const Observab
 
 void ChatModel::Join() {
   if (localPlayer_.Value().Value() <= 0) return showFailure();  // the service needs a logged-in player
-  sdk::LogExceptions(join(false));
+  sdk::LogExceptions(join(Fetched::All));
 }
-void ChatModel::Fetch() { sdk::LogExceptions(fetch(false)); }
-void ChatModel::CatchUp() { sdk::LogExceptions(join(true)); }
+void ChatModel::Fetch() { sdk::LogExceptions(fetch(Fetched::All)); }
+void ChatModel::CatchUp() { sdk::LogExceptions(join(Fetched::Missed)); }
 
 void ChatModel::RetryFetch() {
   if (LastFetchSucceeded.Value()) return Log::Error("ChatModel::RetryFetch - Last Fetch was successful");
   Join();
 }
 
-base::Task<> ChatModel::join(bool catchUp) {
+base::Task<> ChatModel::join(Fetched fetched) {
   const auto joining = service_->Join({.ConversationId = ConversationId});
   const auto joined = co_await base::within(life_, joining);
   joined.PreventUncheckedError();  // the fetch reports any error
-  const auto fetchTask = fetch(catchUp && LastFetchSucceeded.Value());
+  const auto fetchTask = fetch(LastFetchSucceeded.Value() ? fetched : Fetched::All);
   co_await base::within(life_, fetchTask);
 }
 
-base::Task<> ChatModel::fetch(bool catchUp) {
+base::Task<> ChatModel::fetch(Fetched fetched) {
+  bool catchUp = fetched == Fetched::Missed;
   if (!catchUp) {
     Players.Clear();
     Messages.Clear();

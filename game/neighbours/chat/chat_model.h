@@ -76,8 +76,9 @@ class ChatModel {
   void Edited(const sdk::conversation::Message& message);
 
  private:
-  base::Task<> join(bool catchUp);
-  base::Task<> fetch(bool catchUp);
+  enum class Fetched : uint8_t { All, Missed };
+  base::Task<> join(Fetched fetched);
+  base::Task<> fetch(Fetched fetched);
   void show(const sdk::Conversation* conversation);
   void addMissed(const sdk::Conversation& conversation);
   void showFailure();

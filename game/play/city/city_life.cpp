@@ -37,6 +37,9 @@ namespace {
 constexpr float kTouchRadius = 0.03f;        // around an agent's centre, as a share of the screen height
 constexpr float kAgentCentreHeight = 0.08f;  // height of that centre above the ground
 constexpr float kFlashSeconds = 0.5f;        // must end before the truck may disappear
+
+enum class Place : uint8_t { Inside, Outside };
+
 }  // namespace
 
 void CityLife::Attach(ModelRoot& root) {
@@ -113,11 +116,12 @@ void CityLife::keepInSight(const glm::vec2& position) {
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(position) : position);
 }
 
-// Whether the agent stays outside, or inside, for a while.
-static bool staysThere(const Agent& agent, bool isOutside) {
+// Whether the agent stays there for a while.
+static bool staysThere(const Agent& agent, Place place) {
   constexpr float kWhileSeconds = 2, kStepSeconds = 0.05f;
   float secondsAhead = 0;
-  while (secondsAhead < kWhileSeconds && agent.IsOutOfSight(agent.SecondsUnderWay() + secondsAhead) != isOutside)
+  while (secondsAhead < kWhileSeconds &&
+         agent.IsOutOfSight(agent.SecondsUnderWay() + secondsAhead) == (place == Place::Inside))
     secondsAhead += kStepSeconds;
   return secondsAhead >= kWhileSeconds;
 }
@@ -143,7 +147,9 @@ void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& vi
     const auto hero = who.lock();
     if (!hero || !carrier) return false;
     const bool isOutside = carrier->active() || !hero->IsOutOfSight(hero->SecondsUnderWay());
-    if (std::exchange(wasOutside, isOutside) != isOutside && staysThere(*hero, isOutside)) isShown = isOutside;
+    if (std::exchange(wasOutside, isOutside) != isOutside &&
+        staysThere(*hero, isOutside ? Place::Outside : Place::Inside))
+      isShown = isOutside;
     return isShown && !MergeHandleViewModel::Active();
   };
   view.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
@@ -256,7 +262,7 @@ static bool mayStop(const CitySim& sim, const Agent& agent) {
         return true;
     return false;
   };
-  return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), passesSoon);
+  return staysThere(agent, Place::Outside) && std::ranges::none_of(sim.Agents(), passesSoon);
 }
 
 void CityLife::reactToTap(Agent& agent, SceneObject& view) {

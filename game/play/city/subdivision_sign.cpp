@@ -27,20 +27,20 @@ void SubdivisionSign::onStarted() {
   const TileCoordinates tile = TileAt(root->ShownBoard->root.transform(), transform().position());
   land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
   if (!land_) return;
-  listen(root->GameboardModel->CityScore.Changed, [this, root] { updateState(*root, false); });
+  listen(root->GameboardModel->CityScore.Changed, [this, root] { updateState(*root, Cause::Score); });
   listen(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   if (root->InnerToDoList)
     listen(root->InnerToDoList->OnControllerChanged, [this] { updateShine(); });  // the tools may close
-  updateState(*root, true);
+  updateState(*root, Cause::Appearance);
   NotifyPropertyChanged("SignText");
 }
 
 // A sign that appears again does not present its land as newly opened.
 void SubdivisionSign::onEnabled() {
   ViewModelBase::onEnabled();
-  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) updateState(*root, true);
+  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) updateState(*root, Cause::Appearance);
 }
 
 void SubdivisionSign::onLateUpdate() {
@@ -78,7 +78,8 @@ std::string SubdivisionSign::GetSignText() const {
   return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", PlayersCulture()))}});
 }
 
-void SubdivisionSign::updateState(const ModelRoot& root, bool isAppearing) {
+void SubdivisionSign::updateState(const ModelRoot& root, Cause cause) {
+  const bool isAppearing = cause == Cause::Appearance;
   const bool ready = root.GameboardModel->CityScore.Value() >= land_->UnlockAmount,
              locked = state_ == SignState::Locked;
   if (!ready) return Show(SignState::Locked);

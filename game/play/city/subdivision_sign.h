@@ -26,7 +26,8 @@ class SubdivisionSign final : public ViewModelBase {
   void onLateUpdate() override;
 
  private:
-  void updateState(const ModelRoot& root, bool isAppearing);
+  enum class Cause : uint8_t { Appearance, Score };
+  void updateState(const ModelRoot& root, Cause cause);
   void updateShine();
 
   const ProtoSubdivision* land_ = nullptr;

@@ -23,8 +23,8 @@ SceneObject* GameboardHelper::SpawnEmpty(TileLayer& view, GameboardRandom& rando
   return view.spawnOpenLand(coord, random);
 }
 
-SceneObject* GameboardHelper::SpawnHole(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const {
-  return view.spawnOpenLand(coord, random, true);
+SceneObject* GameboardHelper::SpawnHole(TileLayer& view, GameboardRandom&, TileCoordinates coord) const {
+  return view.spawnLawn(coord);
 }
 
 SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,

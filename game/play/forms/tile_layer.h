@@ -11,6 +11,7 @@ class TileLayer final : public GameboardView {
   static TileLayer& Make(engine::SceneObject& parent);  // for the city on show
   using GameboardView::place;
   using GameboardView::spawnBuilding;
+  using GameboardView::spawnLawn;
   using GameboardView::spawnOpenLand;
   using GameboardView::spawnRoad;
 

@@ -50,7 +50,7 @@ float HUDPanels::hideChain() {
   if (panels.empty()) return 0;
   const float distance = panels.front()->bottom() - (bottom() - panels.front()->height());
   for (HUDPanel* panel : panels)
-    panel->slide(panel->bottom() - distance, std::abs(distance) / OutSpeed, EaseOutType, true);
+    panel->slide(panel->bottom() - distance, std::abs(distance) / OutSpeed, EaseOutType, HUDPanel::Way::Out);
   return std::abs(distance) / OutSpeed;
 }
 
@@ -65,7 +65,7 @@ void HUDPanels::showChain(float delaySeconds) {
     const float panelBottom = bottom() + totalHeight - above;
     if (!panel->object().activeSelf()) panel->setBottom(panelBottom - distance);
     panel->object().setActive(true);
-    panel->slide(panelBottom, distance / InSpeed, EaseInType, false, delaySeconds);
+    panel->slide(panelBottom, distance / InSpeed, EaseInType, HUDPanel::Way::In, delaySeconds);
   }
 }
 
@@ -116,7 +116,8 @@ void HUDPanel::setBottom(float y) {
   transform().setPosition(position);
 }
 
-void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves, float delaySeconds) {
+void HUDPanel::slide(float to, float seconds, Ease ease, Way way, float delaySeconds) {
+  const bool leaves = way == Way::Out;
   const float from = bottom();
   slide_.Reset();
   if (!leaves && to <= from) return;  // already there

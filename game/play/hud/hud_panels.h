@@ -53,7 +53,8 @@ class HUDPanel final : public engine::Component {
   float bottom() const;
   float height() const;
   void setBottom(float y);
-  void slide(float to, float seconds, Ease ease, bool leaves, float delaySeconds = 0);
+  enum class Way : uint8_t { In, Out };
+  void slide(float to, float seconds, Ease ease, Way way, float delaySeconds = 0);
   void cleanUp();
   engine::Ref<engine::SceneObject> owner_;  // the object that declared it; the panel is removed with it
   Sequence slide_;

@@ -24,7 +24,7 @@ class GlowSequence {
     for (const auto& [tile, strength] : strengths) {
       maxStrength_ = std::max(maxStrength_, strength);
       if (strength == kMinGlow && isRoad(tile))
-        lights_.push_back({Glow::Kind::Road, 0, TileCoordinates(tile), {}, false, 0});
+        lights_.push_back({.kind = Glow::Kind::Road, .at = TileCoordinates(tile)});
     }
   }
 
@@ -33,15 +33,19 @@ class GlowSequence {
     const TileCoordinates here(tile);
     if (strength < kMinGlow || !isRoad(tile)) return;
     if (strength > kMinGlow) {
-      lights_.push_back({Glow::Kind::Road, delay(maxStrength_ - strength), here, {}, false, level(tile)});
+      lights_.push_back(
+          {.kind = Glow::Kind::Road, .time = delay(maxStrength_ - strength), .at = here, .level = level(tile)});
       return;
     }
     Strongest strongest;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors)
       strongest.add(strengths, here + step, 2, isRoad((here + step).index));
     for (const int32_t next : strongest.tiles)
-      lights_.push_back({Glow::Kind::Arm, delay(maxStrength_ + 1 - strongest.strength), here, TileCoordinates(next),
-                         false, endLevel(next)});
+      lights_.push_back({.kind = Glow::Kind::Arm,
+                         .time = delay(maxStrength_ + 1 - strongest.strength),
+                         .at = here,
+                         .towards = TileCoordinates(next),
+                         .level = endLevel(next)});
   }
 
   // When the light reaches this building; empty if no lit street leads there.
@@ -68,7 +72,7 @@ class GlowSequence {
   }
 
   void addHouse(int32_t tile, float time) {
-    lights_.push_back({Glow::Kind::House, time, TileCoordinates(tile), {}, false, 0});
+    lights_.push_back({.kind = Glow::Kind::House, .time = time, .at = TileCoordinates(tile)});
   }
   bool isBuilding(int32_t tile) const {
     return board_.happinessSources.contains(tile) || board_.happinessTargets.contains(tile);

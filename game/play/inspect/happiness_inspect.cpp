@@ -66,7 +66,7 @@ class HappinessInspectController final : public InspectScreen {
         return glow.kind == Glow::Kind::House && glow.at.index == home;
       };
       if (std::ranges::none_of(glows, lightsHome))
-        glows.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
+        glows.push_back({.kind = Glow::Kind::House, .at = TileCoordinates(home)});
     }
     return glows;
   }

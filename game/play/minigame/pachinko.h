@@ -79,7 +79,8 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void liftPocket(engine::SceneObject& pocket);
   void lowerPocket();
   using Show = std::function<void(float share)>;
-  engine::Routine phase(float seconds, Show show, bool canBeSkipped = true);
+  enum class Skipping : uint8_t { Allowed, Refused };
+  engine::Routine phase(float seconds, Show show, Skipping skipping = Skipping::Allowed);
   engine::Routine showSparks(engine::Ref<MinigameTriggerCylinder> pocket);
 
   std::unique_ptr<MinigamePhysics::Simulation> simulation_;

@@ -8,8 +8,8 @@
 namespace game {
 
 // Runs one phase of the animation; time beyond its end is taken from the next.
-engine::Routine MinigamePachinko::phase(float seconds, Show show, bool canBeSkipped) {
-  while (phaseSeconds_ < seconds && !(skipsResult_ && canBeSkipped)) {
+engine::Routine MinigamePachinko::phase(float seconds, Show show, Skipping skipping) {
+  while (phaseSeconds_ < seconds && !(skipsResult_ && skipping == Skipping::Allowed)) {
     if (show) show(phaseSeconds_ / seconds);
     co_yield engine::NextFrame{};
     phaseSeconds_ += static_cast<float>(engine::frameTime().delta);
@@ -111,7 +111,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
       scale(1 - u);
       if (label) label->transform().setLocalScale(glm::vec3(pocket->resultScale * (1 - u)));
     };
-    co_yield phase(resultOffscreenSeconds, leave, false);
+    co_yield phase(resultOffscreenSeconds, leave, Skipping::Refused);
   }
   if (label && home) {
     label->setParent(home.get(), engine::Keep::World);
@@ -122,7 +122,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   pocket->SetResult(nullptr);
   for (const auto& cylinder : rising) cylinder->SetMultiplier(factor + pocket->multiplier);
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
-  co_yield phase(resultDurationSeconds, reveal, false);
+  co_yield phase(resultDurationSeconds, reveal, Skipping::Refused);
   scale(1);
   Restore();
 }

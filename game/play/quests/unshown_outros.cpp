@@ -59,7 +59,7 @@ bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
 }
 
 void UnshownOutros::Restore() {
-  unshownIds_ = base::split(kUnshownOutros.Value(), " ", true);
+  unshownIds_ = base::split(kUnshownOutros.Value(), " ", base::EmptyParts::Drop);
   if (unshownIds_.empty()) return;
   if (unshownIds_.back() != save_.CompletedQuest.Value()) return store({});  // of another save
   for (const std::string& id : unshownIds_) {

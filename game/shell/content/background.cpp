@@ -21,7 +21,7 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
       continue;
     }
     nextCheckTime_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
-    const auto loading = loadCdnOrNewManifest(true);
+    const auto loading = loadCdnOrNewManifest(IfHostFails::UseSaved);
     const ManifestPtr manifest = co_await base::within(life_, loading);
     if (!manifest) continue;
     // The installed release may be newer than the host's, and an answer may come late from a cache.
@@ -50,7 +50,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   for (const BatchPtr& batch : batches) {
     if (batch->EncounteredErrors()) co_return;  // the next round continues from here
   }
-  const auto searching = findFault(batches, true);
+  const auto searching = findFault(batches, Extent::Whole);
   if (const base::OptText gap = co_await base::within(life_, searching)) {
     Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *gap);
     CrashRecovery.Releases.Refuse(*manifest);
@@ -100,7 +100,7 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
       co_return;
     }
     DownloadingStatus.SetValue(DlcCheckpointStatus::FetchingManifest);
-    const auto loading = loadCdnOrNewManifest(false);
+    const auto loading = loadCdnOrNewManifest(IfHostFails::GiveUp);
     const ManifestPtr manifest = co_await base::within(life_, loading);
     if (!manifest) {
       DownloadingStatus.SetValue(DlcCheckpointStatus::None);
@@ -120,7 +120,8 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
     std::rethrow_exception(change.downloadError);
   }
   readyConfig_ = nullptr;
-  const auto loading = load(BatchContext::GameState, usingNewManifest, std::move(change));
+  const auto loading =
+      load(BatchContext::GameState, usingNewManifest ? Release::New : Release::Installed, std::move(change));
   co_await base::within(life_, loading);
 }
 

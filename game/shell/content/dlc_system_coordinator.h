@@ -113,7 +113,8 @@ class DLCSystemCoordinator {
   // startup.cpp
   base::Task<ManifestPtr> loadStartupManifest(std::set<std::string> incomplete);
   base::Task<bool> isAvailableAtHost(const Batches& batches);
-  base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
+  enum class IfHostFails : uint8_t { GiveUp, UseSaved };
+  base::Task<ManifestPtr> loadCdnOrNewManifest(IfHostFails ifHostFails);
   base::Task<ManifestPtr> askHost();
   base::Task<bool> overwriteManifestWithNewManifest(ManifestPtr manifest);
   base::Task<> deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest);
@@ -122,14 +123,16 @@ class DLCSystemCoordinator {
 
   // run_new_batches.cpp
   base::Task<Change> fetch(BatchContext context, DlcGameState state);
-  base::Task<> load(BatchContext context, bool usingNewManifest, Change change);
+  enum class Release : uint8_t { Installed, New };
+  base::Task<> load(BatchContext context, Release release, Change change);
   BatchPtr createBatch(GameDLCSystem& system, BatchContext context, const DlcGameState& state) const;
   BatchPtr batchLoadedFor(const GameDLCSystem* system) const;
   base::Task<> download(const Batches& batches);
   static std::exception_ptr failureOf(const Batches& batches);
   base::Task<> applyDiffs(std::vector<sdk::content::BatchDiff> diffs);
   std::vector<BatchPtr> wholeRelease(const TavrinMatchDlcConfigPtr& config) const;
-  base::Task<base::OptText> findFault(std::vector<BatchPtr> batches, bool isWhole);
+  enum class Extent : uint8_t { Part, Whole };  // of the release
+  base::Task<base::OptText> findFault(std::vector<BatchPtr> batches, Extent extent);
   DlcFileLoader* loaderOf(const sdk::content::BatchEntry& entry) const;
 
   // background.cpp

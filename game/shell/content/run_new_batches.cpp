@@ -64,7 +64,8 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
   co_return change;
 }
 
-base::Task<> DLCSystemCoordinator::load(BatchContext context, bool usingNewManifest, Change change) {
+base::Task<> DLCSystemCoordinator::load(BatchContext context, Release release, Change change) {
+  const bool usingNewManifest = release == Release::New;
   if (usingNewManifest) {
     const auto copying = overwriteManifestWithNewManifest(config_->Manifest);
     co_await base::within(life_, copying);
@@ -163,7 +164,7 @@ std::vector<BatchPtr> DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcCon
   return batches;
 }
 
-base::Task<base::OptText> DLCSystemCoordinator::findFault(std::vector<BatchPtr> batches, bool isWhole) {
+base::Task<base::OptText> DLCSystemCoordinator::findFault(std::vector<BatchPtr> batches, Extent extent) {
   if (!FindReleaseFault) co_return std::nullopt;
   std::vector<std::string> files;
   for (const BatchPtr& batch : batches) {
@@ -171,8 +172,8 @@ base::Task<base::OptText> DLCSystemCoordinator::findFault(std::vector<BatchPtr> 
       if (const auto& file = entry->LoadableFileRef()) files.push_back(file->FullPath());
     }
   }
-  const auto searching = base::Pool::runOnOwnThread(
-      [isWhole, find = FindReleaseFault, files = std::move(files)] { return find(files, isWhole); });
+  const auto searching = base::Pool::runOnOwnThread([isWhole = extent == Extent::Whole, find = FindReleaseFault,
+                                                     files = std::move(files)] { return find(files, isWhole); });
   co_return co_await base::within(life_, searching);
 }
 

@@ -58,7 +58,7 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
     const auto fetchTask = fetch(BatchContext::Tier0, {});
     Change change = co_await base::within(life_, fetchTask);
     if (!change.downloadError) {
-      const auto loading = load(BatchContext::Tier0, false, std::move(change));
+      const auto loading = load(BatchContext::Tier0, Release::Installed, std::move(change));
       co_await base::within(life_, loading);
       co_return;
     }
@@ -135,7 +135,8 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
     change = co_await base::within(life_, oldFetchTask);
   }
   if (change.downloadError) std::rethrow_exception(change.downloadError);
-  const auto exchanging = load(BatchContext::Tier1, usingNewManifest, std::move(change));
+  const auto exchanging =
+      load(BatchContext::Tier1, usingNewManifest ? Release::New : Release::Installed, std::move(change));
   co_await base::within(life_, exchanging);
   // Checking the release that came with the game would only delay the first start.
   if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
@@ -146,7 +147,7 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
     const bool isWhole = std::ranges::all_of(wholeRelease(config_), [](const BatchPtr& batch) {
       return std::ranges::all_of(batch->Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
     });
-    const auto searching = findFault(std::move(batches), isWhole);
+    const auto searching = findFault(std::move(batches), isWhole ? Extent::Whole : Extent::Part);
     if (const base::OptText gap = co_await base::within(life_, searching)) throw RestartRequiredException(*gap);
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
@@ -163,7 +164,7 @@ void DLCSystemCoordinator::FetchNewReleases() { sdk::LogExceptions(backgroundMan
 
 base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
   const ShortTimeouts shortTimeouts(*config_);
-  const auto loading = loadCdnOrNewManifest(true);
+  const auto loading = loadCdnOrNewManifest(IfHostFails::UseSaved);
   const ManifestPtr manifest = co_await base::within(life_, loading);
   co_return manifest;
 }
@@ -183,14 +184,14 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
 
 // Null if neither the host nor an earlier run has a usable one. The host's answer counts even if it is older than an
 // earlier one: it has withdrawn that release.
-base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
+base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(IfHostFails ifHostFails) {
   const FileRef savedManifest(config_->PersistentDataFileSystem, kNewManifestName);
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, savedManifest);
   const bool online = config_->IsOnline();
   if (!online && !savedManifest.Exists()) co_return nullptr;
   if (online) {
     loader->PrimaryFileRefs = {{config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifestName, true)}};
-    if (fallBack) loader->FallbackFileRefs.push_back(savedManifest);
+    if (ifHostFails == IfHostFails::UseSaved) loader->FallbackFileRefs.push_back(savedManifest);
   }
   loader->RequireManifestAppVersion = config_->AppVersion;
   const auto loading = base::Pool::runOnOwnThread([loader] { return loader->Load(true); });

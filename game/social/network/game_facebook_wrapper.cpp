@@ -287,7 +287,7 @@ void GameFacebookWrapper::Request(Ids to, const std::string& title, const std::s
     }
     const std::string ids = textIn(reply, "fbids");
     if (ids.empty()) Log::Debug("No ids returned");
-    done(base::split(ids, ",", true));
+    done(base::split(ids, ",", base::EmptyParts::Drop));
   };
   SendRequestToFacebookFriends(std::move(to), title, message, base::writeJson(data), answered, filter);
 }

@@ -140,7 +140,7 @@ std::string SocialManager::GetPlayerIdForAppFriend(const std::string& user) cons
 static std::vector<std::string> wordsOf(const base::OptText& name) {
   std::string text = name.value_or("");
   for (char& letter : text) letter = std::string_view("\t\r\n").find(letter) == std::string_view::npos ? letter : ' ';
-  return base::split(text, " ", true);
+  return base::split(text, " ", base::EmptyParts::Drop);
 }
 std::string SocialManager::FirstName() const {
   const auto words = wordsOf(PlayerName());

@@ -116,9 +116,9 @@ void JXSocialPictureCache::Cache(const std::string& url, Picture picture, int32_
 
 // ---- one picture ---------------------------------------------------------------------------------------------------
 
-void JXSocialPictureCache::Handle::end(bool complete) {
-  started_ = started_ && complete;
-  complete_ = complete;
+void JXSocialPictureCache::Handle::end(Loading loading) {
+  complete_ = loading == Loading::Done;
+  started_ = started_ && complete_;
   RaisePendingCallbacks();
 }
 void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
@@ -126,7 +126,7 @@ void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
 }
 void JXSocialPictureCache::Handle::SaveTexture() {
   if (Texture && !alive_.expired()) cache_->save(*this);
-  end(Texture != nullptr);
+  end(Texture ? Loading::Done : Loading::Failed);
 }
 
 void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
@@ -136,25 +136,25 @@ void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
   }
   if (done) textureCallbacks_.push_back(std::move(done));
   if (std::exchange(started_, true)) return;
-  if (Texture) return end(true);
+  if (Texture) return end(Loading::Done);
   try {
     if (base::fileExists(Filename)) Texture = pictureIn(base::readFile(Filename));
   } catch (const base::Error&) {  // it is downloaded again
   }
-  if (Texture) return end(true);
-  if (Url.empty() || Url.starts_with('/') || alive_.expired()) return end(false);
+  if (Texture) return end(Loading::Done);
+  if (Url.empty() || Url.starts_with('/') || alive_.expired()) return end(Loading::Failed);
   download();
 }
 
 void JXSocialPictureCache::Handle::download() {
   const sdk::WebRequestPtr request = cache_->web_->CreateRequest(sdk::WebMethod::Get, Url, std::nullopt);
-  if (!request) return end(false);
+  if (!request) return end(Loading::Failed);
   const auto sendTask = request->Send();
   sendTask.onEnd([self = shared_from_this(), sendTask] {
     if (!sendTask.succeeded()) {
       JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.", "TaskError",
                             "", JXDebugLog::LogLevel::DEBUG);
-      return self->end(false);
+      return self->end(Loading::Failed);
     }
     const sdk::WebResult& result = sendTask.value();
     if (result.IsSuccessful() && result.Response) self->Texture = pictureIn(result.Response->Text.value_or(""));

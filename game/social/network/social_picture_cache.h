@@ -39,7 +39,8 @@ class JXSocialPictureCache {
    private:
     friend class JXSocialPictureCache;
     void download();
-    void end(bool complete);
+    enum class Loading : uint8_t { Done, Failed };
+    void end(Loading loading);
     JXSocialPictureCache* cache_;
     std::weak_ptr<bool> alive_;
     std::vector<std::function<void()>> textureCallbacks_;

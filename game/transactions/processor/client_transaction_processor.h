@@ -126,9 +126,9 @@ class ClientTransactionProcessor {
 
   void forgetServer();  // for a save that has nothing in common with the server's
 
-  base::Task<PullResult> pull(Operation& operation, bool forceTakeRemoteBlob);
-  base::Task<PullResult> handleInitAnswer(Operation& operation, InitEndpointResponse response,
-                                          bool forceTakeRemoteBlob);
+  enum class TakeServerSave : uint8_t { IfDifferent, Always };
+  base::Task<PullResult> pull(Operation& operation, TakeServerSave take);
+  base::Task<PullResult> handleInitAnswer(Operation& operation, InitEndpointResponse response, TakeServerSave take);
   void useLabel(const base::OptText& version, OperationLog& log);
   base::Task<PullResult> takeServerSave(Operation& operation, std::shared_ptr<InitResult> answer,
                                         const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
@@ -137,7 +137,8 @@ class ClientTransactionProcessor {
   bool isServerBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
-  base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
+  enum class Refused : uint8_t { Keep, Drop };  // actions that can never succeed on the current save
+  base::Task<RebaseResult> rebase(OperationContext& operation, Refused refused);
   base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* commonSave = nullptr);
 
   base::Task<SyncResult> synchronize(Operation& operation);

@@ -57,12 +57,13 @@ bool isNewLabel(const base::OptText& version) {
 }  // namespace
 
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
+  const auto take = forceTakeRemoteBlob ? TakeServerSave::Always : TakeServerSave::IfDifferent;
   return operations_.Run<PullResult>(Exclusive::Server, "Starting Pull Operation",
-                                     [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
+                                     [this, take, first = std::move(first)](Operation& operation) {
                                        if (Owner.IsAnotherPlayer() && !Owner.AwaitsReplacement())
                                          return base::finished(PullResult{PullResultType::Suspended});
                                        if (first && !isSuspended()) first();
-                                       return thenSave<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
+                                       return thenSave<PullResult>(operation, pull(operation, take));
                                      });
 }
 
@@ -95,7 +96,7 @@ base::Task<int32_t> ClientTransactionProcessor::ReadGdprFlagAtServer() {
   co_return 0;
 }
 
-base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bool forceTakeRemoteBlob) {
+base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, TakeServerSave take) {
   OperationLog& log = operation.OperationLog();
   if (isSuspended()) {
     log.AppendLine(Info, "Pull: Suspended");
@@ -117,14 +118,14 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }
-  const auto judging = handleInitAnswer(operation, std::move(response), forceTakeRemoteBlob);
+  const auto judging = handleInitAnswer(operation, std::move(response), take);
   PullResult result = co_await judging;
   co_return result;
 }
 
 // Decides whether the server's save replaces the current one.
 base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& operation, InitEndpointResponse response,
-                                                                    bool forceTakeRemoteBlob) {
+                                                                    TakeServerSave take) {
   OperationLog& log = operation.OperationLog();
   const auto answer = response.InitResult;
   if (!answer) {
@@ -176,7 +177,7 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   // Two small changes can leave the checksum as it was.
   const bool isSame =
       synced_.Checksum == checksum && (!answer->Cas || !synced_.Cas || answer->Cas->Value == synced_.Cas->Value);
-  if (!forceTakeRemoteBlob && settled.empty() && isSame && localChecksum == runner_.Checksum()) {
+  if (take == TakeServerSave::IfDifferent && settled.empty() && isSame && localChecksum == runner_.Checksum()) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
@@ -239,7 +240,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   }
   const int32_t checksum = runner_.AcceptSave();
   std::string synced = PrimaryPlayerBlob.Serialize();
-  const auto rebasing = rebase(operation, true);
+  const auto rebasing = rebase(operation, Refused::Drop);
   PullResult result{PullResultType::FastForward, answer, {}, {}};
   result.RebaseResult = co_await rebasing;
   rerunning.release();

@@ -13,9 +13,8 @@ static bool isHopeless(const TransactionResult& result, const TransactionBatch& 
   return result.ResultType == TransactionResultType::Exception && batch.PushCount >= kHopelessPushes;
 }
 
-// Runs all pending actions again on the current save; their data must be loaded. `dropRefused`: removes actions that
-// can never succeed on it. The caller saves the list.
-base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
+// Runs all pending actions again on the current save; their data must be loaded. The caller saves the list.
+base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, Refused refused) {
   OperationLog& log = operation.OperationLog();
   RebaseResult total;
   for (const TransactionBatchPtr& batch : std::vector(Batcher.BatchList.Batches)) {
@@ -38,7 +37,7 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       const TransactionPtr& transaction = batch->Transactions[i];
       if (transaction) total.TransactionResults.set(transaction, results[i]);
       ++(results[i]->IsSuccess() ? total.NumSuccessfulTransactions : total.NumFailedTransactions);
-      const bool isDiscarded = dropRefused && transaction &&
+      const bool isDiscarded = refused == Refused::Drop && transaction &&
                                (transaction->IsUnrecoverableError(*results[i]) || isHopeless(*results[i], *batch));
       if (results[i]->IsSuccess() || (transaction && !isDiscarded))
         kept.push_back(transaction);
@@ -94,7 +93,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   co_await repeating;
   if (RemoveFutureTimes(PrimaryPlayerBlob)) runner_.AcceptSave();
   if (commonSave) *commonSave = PrimaryPlayerBlob.Serialize();
-  const auto rebasing = rebase(operation, false);  // keep refused ones, as the copy may be old: the server decides
+  const auto rebasing = rebase(operation, Refused::Keep);  // as the copy may be old: the server decides
   co_await rebasing;
   Batcher.Save();
   save_.Blob.TakeSnapshot();

@@ -32,7 +32,7 @@ base::Task<SyncResult> ClientTransactionProcessor::synchronize(Operation& operat
         pushed != PushResultType::HandledCASMismatch) {
       break;
     }
-    const auto pullTask = pull(operation, true);
+    const auto pullTask = pull(operation, TakeServerSave::Always);
     iteration.Pull = co_await pullTask;
     const PullResultType pulled = iteration.Pull->ResultType;
     if (pulled == PullResultType::FastForward || pulled == PullResultType::Exception ||
@@ -77,7 +77,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto working = taskFunction();
   co_await base::within(life_, working);
   actionLock->release();
-  const auto pullTask = pull(operation, true);
+  const auto pullTask = pull(operation, TakeServerSave::Always);
   const PullResult pulled = co_await pullTask;
   // If the server has lost the save, do not begin a new one.
   const bool hasNoSave = pulled.ResultType == PullResultType::NoRemoteBlob && !synced_.ServerIsBehind;

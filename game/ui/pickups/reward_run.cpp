@@ -188,7 +188,7 @@ void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   raisesCounters_ = false;
-  const std::vector<Stream> allStreams = streams(anchor, false);
+  const std::vector<Stream> allStreams = streams(anchor);
   begin();
   for (const Stream& stream : allStreams) root_.UIContext->DooberRoot->root().start(spawn(shared_from_this(), stream));
 }

@@ -59,7 +59,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
   static engine::Routine giveWayToDialogs(std::shared_ptr<DooberWorker> self);
   void begin();
-  std::vector<Stream> streams(const Anchor& anchor, bool atOnce);
+  std::vector<Stream> streams(const Anchor& anchor, bool atOnce = false);
   void landed(const Stream& stream);
 
   const ModelRoot& root_;

@@ -77,7 +77,7 @@ BINDABLE(DiagramDialogViewModel, ScreenModel, GetState, GetPage, GetTitle, GetBo
 namespace game {
 
 void ShowDiagram(std::string_view name) {
-  const Diagram diagram = base::parseName<Diagram>(name, true).value_or(Diagram::EP);
+  const Diagram diagram = base::parseNameIgnoringCase<Diagram>(name).value_or(Diagram::EP);
   ShowScreen<DiagramDialogViewModel, DiagramController>({"DiagramDialog", GameController::HIGH},
                                                         [=](auto& model) { model.diagram = diagram; });
 }

@@ -130,7 +130,7 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
     lastSong_ = sound.id;
     // Play a song's files in turn, so that players do not hear the same one all evening.
     if (sound.loop && sound.soundFiles.size() > 1) playlist_ = {sound.id};
-    return playSong(sound, fadeIn, playlist_.empty());
+    return playSong(sound, fadeIn);
   }
   if (sound.group == Group::fx) {
     if (SoundGroup::Voice* voice = group.ChooseVoice(sound)) start(*voice, sound, fadeIn, pitch);
@@ -157,10 +157,10 @@ static SoundGroup::Voice& crossFade(SoundGroup& group) {
   return chosen ? *chosen : group.Voices().front();
 }
 
-void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {
+void SoundSystem::playSong(const ProtoSound& sound, float fadeIn) {
   SoundGroup& music = groupOf(Group::music);
   const float fade = fadeIn > 0 ? fadeIn : music.IsPlaying() ? kCrossFadeSeconds : 0;
-  if (start(crossFade(music), sound, fade, 1, loops)) ducking_.MusicStarted();
+  if (start(crossFade(music), sound, fade, 1, playlist_.empty())) ducking_.MusicStarted();
 }
 
 static float secondsUntilRestore(const SoundGroup::Voice& voice) {
@@ -278,7 +278,7 @@ void SoundSystem::playNextSong() {
                    ? (songIndex_ + 1) % playlist_.size()
                    : others[static_cast<size_t>(base::random().between(0, static_cast<int>(others.size())))];
   lastSong_ = playlist_[songIndex_];
-  if (const ProtoSound* sound = find(lastSong_)) playSong(*sound, 0, false);
+  if (const ProtoSound* sound = find(lastSong_)) playSong(*sound, 0);
 }
 
 void SoundSystem::StopPlayingGameMusicOverride() {

@@ -71,7 +71,7 @@ class SoundSystem {
   SoundGroup::Voice* start(SoundGroup::Voice& voice, const ProtoSound& sound, float fadeIn, float pitch = 1,
                            bool loops = true);
   void play(const ProtoSound& sound, float fadeIn, float pitch);
-  void playSong(const ProtoSound& sound, float fadeIn, bool loops);
+  void playSong(const ProtoSound& sound, float fadeIn);
   void playFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   const engine::AudioSource* audibleSong() const;

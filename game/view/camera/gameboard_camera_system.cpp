@@ -79,11 +79,11 @@ void GameboardCameraSystem::Drag(const glm::vec2& newPosition) {
   if (!isFocusDragged_ || IsCameraLockedForFTUE()) return;
   StopFollowing();
   callOnce(focusCallback_);
-  glide(newPosition, false);
+  glide(newPosition);
   FocusPoint.SetValue(newPosition);  // may be beyond the border while the player drags
 }
 
-void GameboardCameraSystem::Damp() { glide(FocusPoint.Value(), true); }
+void GameboardCameraSystem::Damp() { glide(FocusPoint.Value(), Glide::Always); }
 
 void GameboardCameraSystem::Kill() {
   if (IsCameraLockedForFTUE()) return;
@@ -93,7 +93,7 @@ void GameboardCameraSystem::Kill() {
 }
 
 // Estimates the drag's speed, and prepares the move that follows when the finger is lifted.
-void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
+void GameboardCameraSystem::glide(const glm::vec2& newPoint, Glide when) {
   const glm::vec2 step = newPoint - FocusPoint.Value();
   glm::vec2 now = step / frameSeconds_;
   if (const float speed = glm::length(now); speed > kFastestTilesPerSecond) now *= kFastestTilesPerSecond / speed;
@@ -106,7 +106,7 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 offset = target - newPoint;
   target_ = target;
-  if (damp || glm::dot(offset, offset) > kStillDistance) {
+  if (when == Glide::Always || glm::dot(offset, offset) > kStillDistance) {
     focus_ = CameraMove::Glide(newPoint, target, velocity_, kGlideSeconds);
   } else {
     focus_ = {.from = newPoint};
@@ -123,7 +123,7 @@ void GameboardCameraSystem::Follow(const glm::vec2& newPosition, Callback callba
   }
   followCallback_ = std::move(callback);
   followPoint_ = newPosition;
-  glide(newPosition, false);
+  glide(newPosition);
 }
 
 void GameboardCameraSystem::StopFollowing() {

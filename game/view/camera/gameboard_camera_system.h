@@ -98,7 +98,8 @@ class GameboardCameraSystem {
 
  private:
   static void callOnce(Callback& callback);
-  void glide(const glm::vec2& newPoint, bool damp);
+  enum class Glide : uint8_t { IfMoved, Always };
+  void glide(const glm::vec2& newPoint, Glide when = Glide::IfMoved);
   void moveFocus(float seconds);
   void moveYaw(float seconds);
   void moveZoom(float seconds);

@@ -16,11 +16,11 @@ bool CarBuildingInteraction::hasHouse() const {
   return object().active() && std::abs(glm::determinant(glm::mat3(transform().matrix()))) > 1e-9f;
 }
 
-void CarBuildingInteraction::throwBall(const Ref<SceneObject>& ball, float seconds, bool toCar) {
-  hasHouse() ? static_cast<void>(start(fly(ball, seconds, toCar))) : engine::destroy(object());
+void CarBuildingInteraction::throwBall(const Ref<SceneObject>& ball, float seconds, To target) {
+  hasHouse() ? static_cast<void>(start(fly(ball, seconds, target))) : engine::destroy(object());
 }
 
-engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, bool toCar) {
+engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, To target) {
   constexpr float kArcHeight = 0.55f;
   if (ball) ball->setActive(true);
   const glm::vec3 building = transform().position();
@@ -28,7 +28,7 @@ engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds
        time += static_cast<float>(engine::frameTime().delta)) {
     const float share = time / seconds;
     const glm::vec3 car = car_->transform().position();
-    const glm::vec3 position = toCar ? glm::mix(building, car, share) : glm::mix(car, building, share);
+    const glm::vec3 position = target == To::Car ? glm::mix(building, car, share) : glm::mix(car, building, share);
     ball->transform().setPosition(position + glm::vec3(0, kArcHeight * 4 * share * (1 - share), 0));
     co_yield engine::NextFrame{};
   }

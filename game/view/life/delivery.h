@@ -19,11 +19,12 @@ class CarBuildingInteraction : public engine::Component {
   virtual void Trigger() {}
 
  protected:
+  enum class To : uint8_t { Car, Building };
   // Lets it fly, then destroys this object.
-  void throwBall(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);
+  void throwBall(const engine::Ref<engine::SceneObject>& ball, float seconds, To target);
 
  private:
-  engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);
+  engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, To target);
   bool hasHouse() const;
   engine::Ref<engine::SceneObject> car_;
 };
@@ -34,7 +35,7 @@ class CarBuildingSuck final : public CarBuildingInteraction {
   engine::Ref<engine::SceneObject> ball;
   float suckDuration = 0.5f;
   void Initialize(engine::SceneObject& car) override;
-  void Trigger() override { throwBall(ball, suckDuration, true); }
+  void Trigger() override { throwBall(ball, suckDuration, To::Car); }
 };
 
 // From the vehicle into the building.
@@ -43,7 +44,7 @@ class CarBuildingToss final : public CarBuildingInteraction {
   engine::Ref<engine::SceneObject> ball;
   float tossDuration = 0.5f;
   void Initialize(engine::SceneObject& car) override;
-  void Trigger() override { throwBall(ball, tossDuration, false); }
+  void Trigger() override { throwBall(ball, tossDuration, To::Building); }
 };
 
 // Waits at the building and disappears when the vehicle arrives.

@@ -94,7 +94,8 @@ class Service {
   void endSession(const Session& session, const char* cause, std::optional<Pid> player = {});
   std::optional<Pid> loggedInPlayer() const;
   Session sessionUntil(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
-  void recordPossibleEnd(bool save);
+  enum class Write : uint8_t { Now, Later };  // to the disk
+  void recordPossibleEnd(Write write);
   void forgetPossibleEnd();
   base::Date playedUntil() const;
   void beat();

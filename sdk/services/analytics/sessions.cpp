@@ -114,12 +114,12 @@ std::optional<Pid> Service::loggedInPlayer() const {
 }
 
 // If the program is killed, the next run learns from this how long the session lasted.
-void Service::recordPossibleEnd(bool save) {
+void Service::recordPossibleEnd(Write write) {
   storeDate(keys_.start, session_.start);
   storeDate(keys_.active, session_.active);
   storeDate(keys_.end, now());
   needs_.Preferences->SetString(keys_.id, SessionId());
-  if (save) needs_.Preferences->Save();
+  if (write == Write::Now) needs_.Preferences->Save();
 }
 void Service::forgetPossibleEnd() {
   for (const std::string* key : {&keys_.start, &keys_.active, &keys_.end, &keys_.id})
@@ -156,7 +156,7 @@ bool Service::OnAppStarted() try {
     beginSession("cold_start");
     reportVersions();
   }
-  recordPossibleEnd(true);
+  recordPossibleEnd(Write::Now);
   measureLoad(Load::ColdBoot, settings_->ColdStartLoadTime);
   frames_.Begin(start);
   telemetry_.BeginProcessing();
@@ -199,7 +199,7 @@ bool Service::OnAppPaused() try {
   telemetry_.OnAppPaused(now() - pausedAt);
   paused_ = true;
   state_ = GameState::PausedApp;
-  recordPossibleEnd(true);
+  recordPossibleEnd(Write::Now);
   backgroundSince_ = pausedAt;
   sendCount("session", wholeSeconds(pausedAt - foregroundSince_), {"backgrounded", "background"}, SessionId());
   needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
@@ -223,7 +223,7 @@ bool Service::OnAppResumed() try {
     endSession(sessionUntil(backgroundSince_), "background");
     beginSession("warm_start");
   }
-  recordPossibleEnd(true);
+  recordPossibleEnd(Write::Now);
   paused_ = false;
   state_ = GameState::ResumedApp;
   reportVisit();
@@ -237,7 +237,7 @@ bool Service::OnAppResumed() try {
 
 // Keeps the stored end of the session at most about a minute old.
 void Service::beat() {
-  if (isDue(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(false);
+  if (isDue(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(Write::Later);
   telemetry_.OnHeartBeat();
 }
 bool Service::OnHeartBeat() try {
@@ -312,7 +312,7 @@ bool Service::OnRenewSession(bool isOffline) try {
   offline_ = isOffline;
   beginSession("warm_start");
   session_.active = session_.start;
-  recordPossibleEnd(true);
+  recordPossibleEnd(Write::Now);
   Hooks::Raise("RenewSession", Hooks.RenewSession, isOffline);
   needs_.Tracker->RefreshAppLoadId("OnRenewSession", true);
   beat();
@@ -326,7 +326,7 @@ bool Service::OnCrash(const std::string& text) try {
   log_.Phase = phaseText(telemetry_.Phase, telemetry_.UserData);
   log_.LogCrash(info, session_.start.ticks == 0 ? 0 : (now() - session_.start).totalSeconds());
   if (started_) {
-    recordPossibleEnd(true);
+    recordPossibleEnd(Write::Now);
     needs_.Tracker->RefreshAppLoadId("OnCrash", true);
   }
   Hooks::Raise("Crash", Hooks.Crash, info);

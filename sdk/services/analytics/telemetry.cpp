@@ -64,9 +64,13 @@ bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& user
   return true;
 }
 
-void Telemetry::raiseHook(const Key& key, base::TimeSpan duration, bool discarded) {
-  Hooks::Raise(discarded ? "DiscardedRecordedEvent" : "RecordedEvent", hooks_.RecordedEvent,
-               RecordedEvent{key.phase, key.userData, key.name, key.own, duration, discarded});
+void Telemetry::raiseHook(const Key& key, base::TimeSpan duration) {
+  Hooks::Raise("RecordedEvent", hooks_.RecordedEvent,
+               RecordedEvent{key.phase, key.userData, key.name, key.own, duration, false});
+}
+void Telemetry::raiseDiscarded(const Key& key) {
+  Hooks::Raise("DiscardedRecordedEvent", hooks_.RecordedEvent,
+               RecordedEvent{key.phase, key.userData, key.name, key.own, {}, true});
 }
 void Telemetry::raiseHook(const Key& key, CodeFlowState state, const std::string& info) {
   Hooks::Raise(state == CodeFlowState::Missing ? "MissingCodeFlow" : "CodeFlow", hooks_.CodeFlow,
@@ -84,7 +88,7 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
   const Key flow = found->second.key;
   TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", operation, flow.name);
   openFlows_.erase(found);
-  add(flow, state, info, true);
+  add(flow, state, info, Sending::Allowed);
   raiseHook(flow, state, info);
   return true;
 }
@@ -119,7 +123,7 @@ void Telemetry::OnHeartBeat() {
     openEvents_.erase(openEvents_.begin());
     TelemetryLog::Warn("Recorded event '{0}' was begun but not ended after {1} seconds. Presumed leaking. Discarding.",
                        event.name, settings_->DiscardRecordedEvent.totalSeconds());
-    raiseHook(event, {}, true);
+    raiseDiscarded(event);
   }
   const auto missing = [&] {
     return !openFlows_.empty() && openFlows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
@@ -129,7 +133,7 @@ void Telemetry::OnHeartBeat() {
     openFlows_.erase(openFlows_.begin());
     TelemetryLog::Warn("Code flow '{0}' was begun but not ended after {1} seconds. State will be marked as missing.",
                        flow.name, settings_->MissingCodeFlow.totalSeconds());
-    add(flow, CodeFlowState::Missing, "", !missing());
+    add(flow, CodeFlowState::Missing, "", missing() ? Sending::Postponed : Sending::Allowed);
     raiseHook(flow, CodeFlowState::Missing, "");
   }
 }
@@ -233,12 +237,12 @@ void Telemetry::send(const Key& key, const char* counter, int64_t samples, const
   }
 }
 
-void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info, bool maySend) {
+void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info, Sending sending) {
   const size_t limit = settings_->TelemetryCodeFlowLimit;
   if (!Preconditions::True(outcomes_.size() < limit, "The TelemetryCodeFlowLimit of {0} has been reached", limit))
     return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
-  if (!maySend ||
+  if (sending == Sending::Postponed ||
       !flowThrottle_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
     return;
   for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);

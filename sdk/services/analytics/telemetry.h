@@ -100,9 +100,11 @@ class Telemetry {
   Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
   uint32_t begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData);
   bool end(uint32_t id, CodeFlowState state, const std::string& info);
-  void add(const Key& key, CodeFlowState state, const std::string& info, bool maySend);
+  enum class Sending : uint8_t { Allowed, Postponed };
+  void add(const Key& key, CodeFlowState state, const std::string& info, Sending sending);
   void add(const Key& key, double milliseconds);
-  void raiseHook(const Key& key, base::TimeSpan duration, bool discarded = false);
+  void raiseHook(const Key& key, base::TimeSpan duration);
+  void raiseDiscarded(const Key& key);
   void raiseHook(const Key& key, CodeFlowState state, const std::string& info);
   void report(const Key& key, Samples& samples);
   void report(const Key& key, const Outcomes& outcomes);

@@ -122,7 +122,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
     return isEmail(method) ? user.Email.has_value() : method != AuthenticationMethod::Facebook || user.Facebook;
   });
   co_await networks;
-  clear(account, true);
+  clear(account, OnlyKey::Keep);
   co_return R::Success();
 }
 
@@ -164,11 +164,11 @@ void AuthenticationFlow::deleteStoredAccountsOfPlayer(const AccountDetails& acco
   }
 }
 
-void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) {
+void AuthenticationFlow::clear(const AccountDetails& account, OnlyKey onlyKey) {
   const auto isSame = [&](const AccountDetails& other) {
     return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
   };
-  if (!keepOnlyKey) accountStore_->Delete(account.InstallCredentials->Identifier);
+  if (onlyKey == OnlyKey::Delete) accountStore_->Delete(account.InstallCredentials->Identifier);
   if (account.CanBeRecovered()) deleteStoredAccountsOfPlayer(account);
   const auto token = tokenStore_->Get();
   if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
@@ -186,7 +186,7 @@ Task<> AuthenticationFlow::forget(AccountDetails refusedAccount) {
                                 refusedAccount.GameAccount ? refusedAccount.GameAccount->PlayerId.ToString() : "");
   const bool another =
       account_ && account_->InstallCredentials->Identifier != refusedAccount.InstallCredentials->Identifier;
-  clear(refusedAccount, false);
+  clear(refusedAccount, OnlyKey::Delete);
   if (another) co_return;
   if (refusedAccount.GameAccount) lostPlayer_ = refusedAccount.GameAccount->PlayerId;
   const auto networks = logOutOfNetworks([](const LoginChannelBase&) { return true; });

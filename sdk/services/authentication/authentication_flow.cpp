@@ -75,7 +75,7 @@ void AuthenticationFlow::SetMetadata(base::Value metadata) {
 
 // ---- refreshing while the player is asked ----
 Task<LoginResult> AuthenticationFlow::refreshMeanwhile() {
-  if (!refreshTask_ || refreshTask_.ended()) refreshTask_ = refresh(*account_, {}, true);
+  if (!refreshTask_ || refreshTask_.ended()) refreshTask_ = refresh(*account_, {}, Player::IsBeingAsked);
   return refreshTask_;
 }
 

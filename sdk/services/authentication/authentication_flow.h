@@ -111,18 +111,20 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   LoginRequest request(MaybeLogin login, Security security) const;
 
   // login.cpp
-  // `isAsking`: the player is asked something meanwhile. Then it neither asks nor forgets anything, as the open
-  // operation needs its account.
-  Task<LoginResult> refresh(AccountDetails account, Security security = {}, bool isAsking = false);
+  enum class Player : uint8_t { IsFree, IsBeingAsked };
+  // While the player is being asked something, this neither asks nor forgets anything, as the open operation needs its
+  // account.
+  Task<LoginResult> refresh(AccountDetails account, Security security = {}, Player player = Player::IsFree);
   Task<LoginResult> loginDefault(bool frictionlessRecover);
   Task<LoginResult> loginNew(bool frictionlessRecover);
-  Task<LoginResult> loginBy(AuthenticationMethod method, bool createIfNotFound);
+  enum class IfNotFound : uint8_t { Fail, Create };
+  Task<LoginResult> loginBy(AuthenticationMethod method, IfNotFound ifNotFound);
   Task<LoginResult> loginFrictionless();
   Task<MaybeLogin> findLogin();
   // creation.cpp
   Task<LoginResult> create(MaybeLogin login = {}, Security security = {});  // without a login: a guest
-  Task<LoginResult> createOrRecover(LoginCredentials login, bool createIfNotFound);
-  Task<LoginResult> recover(LoginCredentials login, bool createIfNotFound);
+  Task<LoginResult> createOrRecover(LoginCredentials login, IfNotFound ifNotFound);
+  Task<LoginResult> recover(LoginCredentials login, IfNotFound ifNotFound);
   Task<LoginResult> verifyNew(LoginCredentials login, std::optional<VerificationMethod> method);
   Task<> notifyOfLink(std::string address, TrackEmailLinkReason reason);
   Task<std::optional<LoginResult>> proveAddress(std::string address, AuthContext context);  // empty: postponed
@@ -146,7 +148,8 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<VerifyResult> verifyAccount();
   Task<Result<LogoutError>> logout();
   void deleteStoredAccountsOfPlayer(const AccountDetails& account);
-  void clear(const AccountDetails& account, bool keepOnlyKey);
+  enum class OnlyKey : uint8_t { Keep, Delete };  // of an account that cannot be recovered
+  void clear(const AccountDetails& account, OnlyKey onlyKey);
 
   const AuthenticationFlowSettings settings_;
   const std::shared_ptr<AccountStoreBase> accountStore_;

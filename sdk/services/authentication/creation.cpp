@@ -128,13 +128,13 @@ Task<std::optional<LoginResult>> AuthenticationFlow::proveAddress(std::string ad
   co_return refreshed;
 }
 
-Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bool createIfNotFound) {
+Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, IfNotFound ifNotFound) {
   const auto self = shared_from_this();
   FlowLog::Trace("CreateOrRecoverAccount loginCredentials={0} createGameAccountIfNotFound={1}", login,
-                 createIfNotFound);
+                 ifNotFound == IfNotFound::Create);
   Task<LoginResult> next;
-  if (!createIfNotFound) {
-    next = recover(login, false);
+  if (ifNotFound == IfNotFound::Fail) {
+    next = recover(login, IfNotFound::Fail);
   } else {
     const auto lookup = identity_->GameAccountExists(login);
     const auto exists = co_await lookup;
@@ -144,7 +144,7 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bo
     }
     if (exists.SuccessValue()) {
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
-      next = recover(login, true);
+      next = recover(login, IfNotFound::Create);
     } else {
       FlowLog::Info("failed to recover account, creating new with attached credentials");
       const Act act = [this, self, login] { return flow::asAttach(create(login)); };
@@ -155,10 +155,10 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bo
   co_return result;
 }
 
-Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool createIfNotFound) {
+Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound ifNotFound) {
   const auto self = shared_from_this();
   FlowLog::Trace("RecoverExistingAccount loginCredentials={0} createGameAccountIfNotFound={1}", login,
-                 createIfNotFound);
+                 ifNotFound == IfNotFound::Create);
   const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(login.Type, AccountRecovery, action, std::move(text));
   };
@@ -204,10 +204,10 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
       if (!proof.IsSuccessful()) co_return LoginResult::Error(proof.ErrorInfo());
       track(TrackPromptAction::Cancel);
       security = proof.SuccessValue();
-      createIfNotFound = false;
+      ifNotFound = IfNotFound::Fail;
       continue;
     }
-    if (category == Category::NotFound && createIfNotFound) {
+    if (category == Category::NotFound && ifNotFound == IfNotFound::Create) {
       const auto creating = create(login, security);
       const LoginResult result = co_await creating;
       co_return result;

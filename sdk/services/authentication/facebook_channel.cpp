@@ -9,10 +9,12 @@ namespace {
 
 using ChannelLog = Log<LoginChannelFacebook>;
 
-ChannelLoginResult failed(LoginChannelFailure failure, bool includesLogin = true) {
-  LoginChannelErrorInfo info{failure, std::nullopt};
-  if (includesLogin) info.LoginCredentials = LoginCredentials{AuthenticationMethod::Facebook, {}, {}};
-  return ChannelLoginResult::Error(info);
+ChannelLoginResult failed(LoginChannelFailure failure) {
+  return ChannelLoginResult::Error(
+      LoginChannelErrorInfo{failure, LoginCredentials{AuthenticationMethod::Facebook, {}, {}}});
+}
+ChannelLoginResult notLoggedIn() {
+  return ChannelLoginResult::Error(LoginChannelErrorInfo{LoginChannelFailure::Canceled, std::nullopt});
 }
 
 }  // namespace
@@ -49,7 +51,7 @@ Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
   const auto initTask = facebook_->Init(settings_.FacebookAppId, std::nullopt);
   co_await WaitForEnd(initTask);
   (void)initTask.errors();
-  if (!IsAuthenticated()) co_return failed(LoginChannelFailure::Canceled, false);
+  if (!IsAuthenticated()) co_return notLoggedIn();
   const auto loggingIn = Login();
   const ChannelLoginResult result = co_await loggingIn;
   co_return result;
@@ -64,9 +66,7 @@ static Task<R> inTime(Task<R> work, R otherwise) {
   co_return otherwise;
 }
 
-Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() {
-  return inTime(loginSilently(), failed(LoginChannelFailure::Canceled, false));
-}
+Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() { return inTime(loginSilently(), notLoggedIn()); }
 Task<ChannelLogoutResult> LoginChannelFacebook::Logout() {
   return inTime(logOutNow(), ChannelLogoutResult::Error(LoginChannelErrorInfo{}));
 }

@@ -58,16 +58,18 @@ Task<LoginResult> AuthenticationFlow::Renew() {
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
-  return runAlone([this, method, createIfNotFound] { return loginBy(method, createIfNotFound); });
+  const IfNotFound ifNotFound = createIfNotFound ? IfNotFound::Create : IfNotFound::Fail;
+  return runAlone([this, method, ifNotFound] { return loginBy(method, ifNotFound); });
 }
 Task<LoginResult> AuthenticationFlow::Login(SsoToken token, bool createIfNotFound) {
   FlowLog::Trace("logging in user account via sso token");
   return Login(LoginCredentials{AuthenticationMethod::QorvaneSso, {}, std::move(token.Token)}, createIfNotFound);
 }
 Task<LoginResult> AuthenticationFlow::Login(LoginCredentials login, bool createIfNotFound) {
-  return runAlone([this, login = std::move(login), createIfNotFound] {
+  const IfNotFound ifNotFound = createIfNotFound ? IfNotFound::Create : IfNotFound::Fail;
+  return runAlone([this, login = std::move(login), ifNotFound] {
     FlowLog::Trace("logging in user account via login credentials");
-    return usable() ? createOrRecover(login, createIfNotFound) : base::finished(unusable());
+    return usable() ? createOrRecover(login, ifNotFound) : base::finished(unusable());
   });
 }
 
@@ -86,7 +88,7 @@ Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
 }
 
 // ---- the stored account ----
-Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security security, bool isAsking) {
+Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security security, Player player) {
   const auto self = shared_from_this();
   const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(TrackQisAccount::GameAccount, Refresh, action, std::move(text));
@@ -114,7 +116,8 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
     const bool isLost = category == Category::NotFound || category == Category::InvalidInstallCredentials;
-    if (isAsking && (isLost || category == Category::SecurityChallenge)) {  // the next refresh deals with it
+    if (player == Player::IsBeingAsked &&
+        (isLost || category == Category::SecurityChallenge)) {  // the next refresh deals with it
       track(TrackPromptAction::Fail, flow::categoryName(failure));
       co_return failed(LoginError::Unknown, {}, "Token issue failed.", failure);
     }
@@ -142,18 +145,18 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
 }
 
 // ---- a login chosen by the player ----
-Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool createIfNotFound) {
+Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, IfNotFound ifNotFound) {
   const auto self = shared_from_this();
   FlowLog::Trace("logging into account account for uth method: {0}, create if not found: {1}", base::nameOf(method),
-                 createIfNotFound);
+                 ifNotFound == IfNotFound::Create);
   if (!usable()) co_return unusable();
   if (isEmail(method)) {
     Task<AttachResult> entered;
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
-          method, tracking_, false, [this, self, createIfNotFound](LoginCredentials login) {
-            return flow::asAttach(handleAnswer(
-                [this, self, login, createIfNotFound] { return createOrRecover(login, createIfNotFound); }));
+          method, tracking_, false, [this, self, ifNotFound](LoginCredentials login) {
+            return flow::asAttach(
+                handleAnswer([this, self, login, ifNotFound] { return createOrRecover(login, ifNotFound); }));
           });
       entered = awaitExternal(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
@@ -165,7 +168,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
     const auto info = tokenStore_->Get();
     if (!info) co_return failed(LoginError::NoLoginAvailable);
     const LoginCredentials login{method, {}, info->SsoToken->Token};
-    const auto recovering = createOrRecover(login, false);
+    const auto recovering = createOrRecover(login, IfNotFound::Fail);
     const LoginResult result = co_await recovering;
     co_return result;
   }
@@ -174,7 +177,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
   const auto loginTask = awaitExternal(channel->Login());
   const ChannelLoginResult login = co_await loginTask;
   if (!login.IsSuccessful()) co_return flow::channelFailed(method, login.ErrorInfo());
-  const auto recovering = createOrRecover(login.SuccessValue(), createIfNotFound);
+  const auto recovering = createOrRecover(login.SuccessValue(), ifNotFound);
   const LoginResult result = co_await recovering;
   co_return result;
 }
@@ -229,7 +232,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
     if (choice == FrictionlessRecoveryChoice::RecoverOrCreateAttached) {
       FlowLog::Trace("game requested account recover");
       track(TrackPromptAction::Success);
-      next = createOrRecover(*login, true);
+      next = createOrRecover(*login, IfNotFound::Create);
     } else if (choice == FrictionlessRecoveryChoice::Cancel) {
       FlowLog::Trace("game denied account recover, creating new");
       track(TrackPromptAction::Cancel);

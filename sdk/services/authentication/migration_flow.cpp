@@ -14,7 +14,7 @@ Task<LoginResult> MigrationFlow::Migrate(LoginCredentials login,
   Log<MigrationFlow>::Trace(
       "MigrateToQIS loginCredentials={0} external_logins={1} partial_facebook_migration_enabled={2}", login,
       externalLogins ? externalLogins->size() : 0, partialFacebookMigrationEnabled);
-  return move(std::move(login), "Migrate to QIS failed", true,
+  return move(std::move(login), "Migrate to QIS failed", Kind::Migrate,
               [identity = identity_, externalLogins, partialFacebookMigrationEnabled](LoginRequest request) {
                 return identity->Migrate(std::move(request), externalLogins, partialFacebookMigrationEnabled);
               });
@@ -22,12 +22,12 @@ Task<LoginResult> MigrationFlow::Migrate(LoginCredentials login,
 
 Task<LoginResult> MigrationFlow::RecoverAndMigrate(LoginCredentials login) {
   Log<MigrationFlow>::Trace("RecoverAndMigrateToQIS loginCredentials={0}", login);
-  return move(std::move(login), "Recover and Migrate to QIS failed", false,
+  return move(std::move(login), "Recover and Migrate to QIS failed", Kind::RecoverAndMigrate,
               [identity = identity_](LoginRequest request) { return identity->RecoverAndMigrate(std::move(request)); });
 }
 
-Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failureText, bool knowsExternalTokens,
-                                      Ask ask) {
+Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failureText, Kind kind, Ask ask) {
+  const bool knowsExternalTokens = kind == Kind::Migrate;
   const auto self = shared_from_this();
   if (!Preconditions::False(disposed_, "isDisposed")) co_return failed(LoginError::Preconditions);
   LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};

@@ -20,7 +20,8 @@ class MigrationFlow : public std::enable_shared_from_this<MigrationFlow> {
 
  private:
   using Ask = std::function<Task<IdentityResult<AccountCreated>>(LoginRequest)>;
-  Task<LoginResult> move(LoginCredentials login, std::string failureText, bool knowsExternalTokens, Ask ask);
+  enum class Kind : uint8_t { Migrate, RecoverAndMigrate };
+  Task<LoginResult> move(LoginCredentials login, std::string failureText, Kind kind, Ask ask);
   const AuthenticationFlowSettings settings_;
   const std::shared_ptr<IdentityServiceBase> identity_;
   const std::shared_ptr<AuthenticationFlow> flow_;

@@ -33,7 +33,7 @@ static Message messageOf(int64_t id, const Value& object, double creation) {
   message.Meta = Util::GetDictionaryOrDefault(object, "meta");
   message.Language = Util::GetNullableString(object, "language");
   if (const auto visibility = Util::GetNullableString(object, "visibility")) {
-    message.Visibility = base::parseName<MessageVisibility>(*visibility, true);
+    message.Visibility = base::parseNameIgnoringCase<MessageVisibility>(*visibility);
     if (!message.Visibility) {
       Log<ConversationService>::Warn(
           "Exception when trying to parse message visibility.  Value: {0}.  Will proceed assuming it's not set.",

@@ -121,7 +121,7 @@ auto IdentityService::readResponse(const Operation& operation, F read) {
     if (failure == CallFailure::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
     return IdentityServiceError{0, failure == CallFailure::NoResponse ? NoConnection : Unknown, std::move(text), {}};
   };
-  return readEnvelope<IdentityServiceError>(operation, std::move(read), makeError, true);
+  return readEnvelope<IdentityServiceError>(operation, std::move(read), makeError, MissingData::IsError);
 }
 
 namespace {

@@ -143,7 +143,7 @@ template <class E>
 struct StrictName {
   static base::Value write(E value) { return base::nameOf(value); }
   static void read(const base::Value& json, E& value) {
-    const auto parsed = json.isText() ? base::parseName<E>(json.asText(), true) : std::optional(E(json.asInt()));
+    const auto parsed = json.isText() ? base::parseNameIgnoringCase<E>(json.asText()) : std::optional(E(json.asInt()));
     if (!parsed || !base::isDeclared(*parsed)) throw base::BadFormat("Unknown member: " + JsonText(json));
     value = *parsed;
   }

@@ -196,22 +196,22 @@ Task<SendResult> DirectCalls::LogEvents(std::vector<EventPtr> events) {
 
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
   if (!countIfComplete(calls)) return refusedSend<std::vector<bool>>("Precondition failed");
-  return sendAll("logMulti", "data", calls, true);
+  return sendAll("logMulti", "data", calls, CallNames::Written);
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMultiCount(const std::vector<EventPtr>& counts) {
   if (!areComplete(counts)) return refusedSend<std::vector<bool>>("Precondition failed");
   hooks_.CallsGenerated.raise(Count::kind.Name, static_cast<int32_t>(counts.size()));
-  return sendAll("logMultiCount", "logs", counts, false);
+  return sendAll("logMultiCount", "logs", counts, CallNames::LeftOut);
 }
 
 Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const char* list,
-                                                 const std::vector<EventPtr>& calls, bool named) {
+                                                 const std::vector<EventPtr>& calls, CallNames names) {
   traceOperation(path, calls.size());
   std::string body = std::string("{\"") + list + "\":[";
   for (const EventPtr& call : calls) {
-    if (named) {
-      writeRecord(body, *call, false);
+    if (names == CallNames::Written) {
+      writeRecord(body, *call, RecordIndex::LeftOut);
     } else {
       ((body += body.back() == '[' ? "{" : ",{") += call->Data) += '}';
     }

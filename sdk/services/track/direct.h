@@ -93,7 +93,9 @@ class DirectCalls {
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
   bool countIfComplete(const std::vector<EventPtr>& events) const;  // false if one is incomplete
-  Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
+  enum class CallNames : uint8_t { Written, LeftOut };
+  Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls,
+                         CallNames names);
   template <class Order>
   Task<SendKey> askForKey(const char* operation, const Order& order) {
     Data data;

@@ -19,7 +19,7 @@ SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inne
 }
 
 template <class Response>
-EventVerdict errorIn(const Response& response, bool logged) {
+EventVerdict errorIn(const Response& response, bool logged = false) {
   return EventError{response.ErrorCode, response.ErrorMsg, logged};
 }
 
@@ -99,7 +99,7 @@ std::vector<EventVerdict> Sender::readVerdicts(Endpoint endpoint, const std::vec
     const BatchResponse* batch = parsed.BatchResponseByBUuid(event->BatchUuid);
     const RecordResponse* record = batch ? batch->RecordResponseByIndex(event->BatchIndex) : nullptr;
     if (batch && (batch->IsBatchFailure() || (strict && batch->HttpCode != kStatusOk))) {
-      verdicts.push_back(errorIn(*batch, false));
+      verdicts.push_back(errorIn(*batch));
     } else if (record) {
       verdicts.push_back(errorIn(*record, !strict && !record->IsRecordFullFailure()));
     } else {
@@ -115,10 +115,10 @@ void writePlayer(Data& data, const ServiceClientBase& client) {
     data.put("playerId", session->PlayerId());
 }
 
-void writeRecord(std::string& records, const Event& event, bool indexed) {
+void writeRecord(std::string& records, const Event& event, RecordIndex index) {
   Data data;
   data.put("qtrackEvent", event.FullName());
-  if (indexed) data.put("index", event.BatchIndex);
+  if (index == RecordIndex::Written) data.put("index", event.BatchIndex);
   if (event.IsHeartbeat) data.put("phylum", TimeUtil::CurrentTimestamp());
   records += records.empty() || records.back() == '[' ? "{" : ",{";
   if (!event.Data.empty()) (records += event.Data) += ',';

@@ -72,6 +72,7 @@ class Sender {
 void writePlayer(Data& data, const ServiceClientBase& client);  // adds the logged-in player, if any
 
 // Adds the members that describe the record, with its time if that matters.
-void writeRecord(std::string& records, const Event& event, bool indexed = true);
+enum class RecordIndex : uint8_t { Written, LeftOut };
+void writeRecord(std::string& records, const Event& event, RecordIndex index = RecordIndex::Written);
 
 }  // namespace sdk::track

@@ -192,7 +192,7 @@ bool Service::mayLoad(const Lane& lane) {
 void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone) {
   if (!canSend()) {
     onDone(BatchRetryType::UncountedRetry);
-    return handleFlushed(false, lane.highPriority);
+    return handleFlushed(Flush::Failed, lane.highPriority);
   }
   lane.stored->CloseFileOf(events);
   ++lane.batchesBeingSent;
@@ -209,7 +209,7 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
     onDone(BatchRetryType::UncountedRetry);
-    handleFlushed(false, lane.highPriority);
+    handleFlushed(Flush::Failed, lane.highPriority);
   });
 }
 
@@ -226,17 +226,18 @@ void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const 
   if (again) {
     if (!sendTask.succeeded()) (void)sendTask.errors();
     onDone(BatchRetryType::CountedRetry);
-    return handleFlushed(false, lane.highPriority);
+    return handleFlushed(Flush::Failed, lane.highPriority);
   }
   if (!sendTask.value().IsSuccessful())
     ServiceLog::Warn("The server has refused {0} events: {1}", events.size(), sendTask.value().ErrorInfo()->ToString());
   for (const EventPtr& event : events) lane.forget(event);
   onDone(BatchRetryType::None);
   AfterSent.raise(events, lane.highPriority);
-  handleFlushed(true, lane.highPriority);
+  handleFlushed(Flush::Succeeded, lane.highPriority);
 }
 
-void Service::handleFlushed(bool success, bool highPriority) {
+void Service::handleFlushed(Flush flush, bool highPriority) {
+  const bool success = flush == Flush::Succeeded;
   if (!Preconditions::False(disposed_, "BatchedTrackService was already disposed when calling RaiseOnBatchFlush()"))
     return;
   mustReportDropped_ |= success;

@@ -86,7 +86,8 @@ class Service final : public Tracker {
   bool isFlooded(int32_t share = 1);
   bool mayLoad(const Lane& lane);
   void pauseOrResumeQueues();
-  void handleFlushed(bool success, bool highPriority);
+  enum class Flush : uint8_t { Failed, Succeeded };
+  void handleFlushed(Flush flush, bool highPriority);
 
   const Needs needs_;
   PreferencesBase& preferences_;  // not used after `Dispose`

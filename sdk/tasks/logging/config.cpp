@@ -41,7 +41,7 @@ std::set<std::string> listed(std::string_view text) {
 }
 
 LogLevel levelOf(std::string_view text) {
-  if (const auto level = base::parseName<LogLevel>(base::trim(text), true)) return *level;
+  if (const auto level = base::parseNameIgnoringCase<LogLevel>(base::trim(text))) return *level;
   int32_t number = 0;
   if (base::parse(text, number) != base::Parse::Ok)
     throw base::BadFormat("Unknown log level " + std::string(text) + ".");

@@ -65,7 +65,8 @@ PerformanceMetric::PerformanceMetric(std::string_view metric) : metric_(metric),
                                    [&](const MetricFields& s) { return s.metric == metric; });
   if (fields == std::end(kMetricFields)) throw base::NotFound("There is no metric " + metric_ + ".");
   for (const std::string_view names : {fields->shared[0], fields->shared[1], fields->own}) {
-    for (const std::string& name : base::split(names, " ", true)) fields_.asMap().set(keyOf(name), nullptr);
+    for (const std::string& name : base::split(names, " ", base::EmptyParts::Drop))
+      fields_.asMap().set(keyOf(name), nullptr);
   }
 }
 

@@ -49,8 +49,9 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     EXPECT_GT(install.player, last);
     last = install.player;
     secrets[install.id] = install.secret;
-    accounts.addLogin("FB", login(install.id - 1000), install.player, true);
-    accounts.addLogin("FB", login(1), install.player, true);  // replaces that login, and takes it from another player
+    accounts.addLogin("FB", login(install.id - 1000), install.player, Accounts::Proof::Given);
+    accounts.addLogin("FB", login(1), install.player,
+                      Accounts::Proof::Given);  // replaces that login, and takes it from another player
     EXPECT_FALSE(accounts.findLogin("FB", login(install.id - 1000)));
     EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
     secrets.erase(install.id);
@@ -64,12 +65,13 @@ TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
   const base::TempFolder folder;
   std::optional<Accounts> accounts(std::in_place, folder.path());
   const sdk::Pid ada = accounts->addInstall(std::nullopt).player, ben = accounts->addInstall(std::nullopt).player;
-  accounts->addLogin("EMAIL", "ada@city", ada, true);
-  accounts->addLogin("EMAIL", "ben@city", ben, true);
-  accounts->addLogin("FB", std::string(3000, 'b'), ben, true);  // so that only his own file is too long
+  accounts->addLogin("EMAIL", "ada@city", ada, Accounts::Proof::Given);
+  accounts->addLogin("EMAIL", "ben@city", ben, Accounts::Proof::Given);
+  accounts->addLogin("FB", std::string(3000, 'b'), ben,
+                     Accounts::Proof::Given);  // so that only his own file is too long
   {
     const kit::FullDisk full(2000);
-    EXPECT_THROW(accounts->addLogin("EMAIL", "ada@city", ben, true), base::IoError);
+    EXPECT_THROW(accounts->addLogin("EMAIL", "ada@city", ben, Accounts::Proof::Given), base::IoError);
   }
   const auto owner = [&](const char* address) {
     const Accounts::Login login = accounts->findLogin("EMAIL", address);
@@ -82,10 +84,10 @@ TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
     accounts.reset();
     accounts.emplace(folder.path());
   }
-  accounts->addLogin("EMAIL", "ada@city", ben, true);
+  accounts->addLogin("EMAIL", "ada@city", ben, Accounts::Proof::Given);
   EXPECT_EQ(owner("ada@city"), ben);
   EXPECT_EQ(owner("ben@city"), sdk::Pid());
-  accounts->addLogin("EMAIL", "ben@city", ben, true);
+  accounts->addLogin("EMAIL", "ben@city", ben, Accounts::Proof::Given);
   EXPECT_TRUE(accounts->loginsOf(ada).empty()) << "it was his since";
 }
 
@@ -132,7 +134,7 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
   std::optional<Accounts> accounts(std::in_place, folder.path());
   const auto join = [&](const char* user) {
     accounts->addLogin("FB", accounts->identifyNetworkUser(user).value(), accounts->addInstall(std::nullopt).player,
-                       true);
+                       Accounts::Proof::Given);
   };
   join("Ada/right password");
   join("Ada/another password");
@@ -158,7 +160,7 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
 TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   const base::TempFolder folder;
   const Accounts::Install ada = Accounts(folder.path()).addInstall(std::nullopt);
-  Accounts(folder.path()).addLogin("EMAIL", "ada@city", ada.player, true);
+  Accounts(folder.path()).addLogin("EMAIL", "ada@city", ada.player, Accounts::Proof::Given);
   const base::SealedFile file(folder.file("accounts.bin"), "list of accounts");
   StoredAccounts list = readStored<StoredAccounts>(file).value();
   const std::string secret = "older", sum = base::hex(base::hmacSha256(list.Salt, secret));

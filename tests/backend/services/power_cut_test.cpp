@@ -109,8 +109,8 @@ class PowerCut : public testing::TestWithParam<bool> {
 TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
   start();
   const std::vector installs = createCities(40);
-  accounts->addLogin("FB", "ada", installs[0].player, true);
-  accounts->addLogin("EMAIL", "ben@city", installs[1].player, false);
+  accounts->addLogin("FB", "ada", installs[0].player, Accounts::Proof::Given);
+  accounts->addLogin("EMAIL", "ben@city", installs[1].player, Accounts::Proof::Missing);
   players->writeBlob(installs[2].player, sdk::BlobType::Append, {.Name = "visits", .Text = "like"});
   cutPower();
   start();

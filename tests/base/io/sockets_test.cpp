@@ -53,7 +53,7 @@ TEST_F(Tcp, WritesWholeBuffersInOrder) {
 }
 
 TEST_F(Tcp, ReadsUntilTheOtherSideCloses) {
-  TcpClient client(true);
+  TcpClient client(TcpClient::Send::AtOnce);
   waitFor(client.connect("127.0.0.1", server.port())).value();
   const auto first = client.read(100);
   (void)client.write("hello");

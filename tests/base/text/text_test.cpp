@@ -55,7 +55,6 @@ TEST(Pattern, FindsGroupsAndReplaces) {
   EXPECT_EQ(match->groups[1], "anna");
   EXPECT_FALSE(match->groups[3]);
   EXPECT_EQ(pattern.replaced("a@b, c@d.de", "$2 $1$3 $9"), "b a $9, d c.de $9");
-  EXPECT_TRUE(Pattern("HAUS", true).isFoundIn("haus"));
   EXPECT_TRUE(Pattern("a.b").isFoundIn("a\rb"));
   EXPECT_FALSE(Pattern("a.b").isFoundIn("a\nb"));
   EXPECT_THROW(Pattern("(a"), BadFormat);

@@ -93,7 +93,7 @@ TEST(Game, IsClosedProperlyWhenTheSystemEndsIt) {
 TEST(Game, IsSilentAndKeepsTheSettingsWhilePaused) {
   struct : SoundOutput {
     void play(std::span<const VoiceState>) override {}
-    void pause(bool paused) override { isPaused = paused; }
+    void setPaused(bool paused) override { isPaused = paused; }
     bool isPaused = false;
   } output;
   const base::TempFolder player;
@@ -106,7 +106,7 @@ TEST(Game, IsSilentAndKeepsTheSettingsWhilePaused) {
   });
   preferences().set("music", 1);
   for (const bool paused : {true, false}) {
-    stage.device->pause(paused);
+    stage.device->setPaused(paused);
     EXPECT_EQ(output.isPaused, paused);
     EXPECT_TRUE(base::fileExists(player.file("preferences.json")));
   }

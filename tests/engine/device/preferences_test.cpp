@@ -58,7 +58,7 @@ TEST_F(PreferencesTest, ReachTheDiskBeforeAPause) {
   openPreferences(file);
   kit::Stage stage;
   preferences().set("session", 4);
-  stage.device->pause(true);
+  stage.device->setPaused(true);
   EXPECT_EQ(Preferences(file).getInt("session"), 4) << "a phone may end the game without another word";
   openPreferences({});
 }

@@ -96,9 +96,9 @@ TEST_F(Hooks, RunInAFixedOrder) {
   stage->frame();
   EXPECT_EQ(takeLog(), "D.started A.update D.update A.late D.late");
 
-  stage->app->pause(true);
+  stage->app->setPaused(true);
   stage->frame();
-  stage->app->pause(false);
+  stage->app->setPaused(false);
   EXPECT_EQ(takeLog(), "A.paused D.paused B.paused C.paused A.resumed D.resumed B.resumed C.resumed");
 
   destroy(copied);

@@ -26,7 +26,7 @@ class Recorder final : public SoundOutput {
   Recorder() { setSoundOutput(this); }
   ~Recorder() override { setSoundOutput(nullptr); }
   void play(std::span<const VoiceState> voices) override { playedVoices.assign(voices.begin(), voices.end()); }
-  void pause(bool paused) override { isPaused = paused; }
+  void setPaused(bool paused) override { isPaused = paused; }
   bool isPaused = false;
   std::vector<VoiceState> playedVoices;
 };
@@ -70,7 +70,7 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
   EXPECT_TRUE(source.playing());
   EXPECT_NEAR(source.time(), 0.1f, 1e-5);
   for (const bool paused : {true, false}) {
-    stage.device->pause(paused);
+    stage.device->setPaused(paused);
     EXPECT_EQ(output.isPaused, paused) << "a minimised game is silent";
   }
   stage.frame(0.1);

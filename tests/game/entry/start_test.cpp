@@ -121,8 +121,8 @@ TEST(Start, IsReportedToTheServices) {
     }
     return reports.size() == 10;
   };
-  start.stage.app->pause(true);
-  start.stage.app->pause(false);
+  start.stage.app->setPaused(true);
+  start.stage.app->setPaused(false);
   start.run(hear);
   const auto cost = [&] {
     return root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost;

@@ -369,7 +369,7 @@ TEST_F(Performance, HiddenObjectsAreRemovedTogetherOnceThereAreAHundred) {
   EXPECT_FALSE(parked[0]);
   EXPECT_FALSE(parked[1]);
 
-  engine::World::current().destroyAll(false);  // as a new scene does
+  engine::World::current().destroyAllButPersistent();  // as a new scene does
   stage.frame();
   const engine::Ref<engine::SceneObject> next(&engine::makeObject("Thing"));
   yard.Kill(next);

@@ -11,11 +11,13 @@
 namespace kit {
 
 struct OnlinePlayer : Player {
-  OnlinePlayer(backend::Backend& backend, int64_t number, bool webSocket = false) : Player(backend, number) {
+  enum class Transport : uint8_t { Tcp, WebSocket };
+  OnlinePlayer(backend::Backend& backend, int64_t number, Transport transport = Transport::Tcp)
+      : Player(backend, number) {
     sdk::TesselSettings settings;
     settings.Port = backend.address().port;
     settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
-    settings.UseWebSocket = webSocket;
+    settings.UseWebSocket = transport == Transport::WebSocket;
     settings.JitterStrategy = sdk::JitterStrategy::Full;
     settings.ReconnectionInterval = base::TimeSpan::exactSeconds(0.1);
     common.emplace(connection.client, connection.client->Settings());

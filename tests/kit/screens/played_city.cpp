@@ -9,9 +9,9 @@
 
 namespace kit {
 
-PlayedCity::PlayedCity(bool story) : root(&play()) {
+PlayedCity::PlayedCity() : root(&play()) {
   stage.frames(130);  // until the loading screen is gone and the camera stands still
-  if (!story) skipDialogs();
+  skipDialogs();
 }
 
 void PlayedCity::skipDialogs() {

@@ -7,8 +7,7 @@
 namespace kit {
 
 struct PlayedCity : Start {
-  // `story`: does not skip the first dialogs.
-  explicit PlayedCity(bool story = false);
+  PlayedCity();
   void skipDialogs();                                // skips lessons and dialogs until none is left
   void startAt(std::string_view quest);              // the earlier ones are done, and this one has been explained
   bool until(const std::function<bool()>& isDone);   // false if it has not come within 2 minutes of the game

@@ -46,7 +46,8 @@ game::CitySession LivingTown::begin() {
   return {db, device.blob(), host, &device.processor()};
 }
 
-LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
+LivingTown::LivingTown(int buildings, int level, Won won) : city(begin()) {
+  const bool allWon = won == Won::Everything;
   const auto plan = std::make_shared<game::CityData>();
   base::Random random(7);
   int32_t side = 2;

@@ -17,9 +17,10 @@ namespace kit {
 
 class LivingTown : game::IEndpointCaller {
  public:
-  // `level`: of the highest buildings. `allWon`: the player has all rewards of the quests, and every hero; otherwise
-  // the town's earnings wait on its roofs.
-  explicit LivingTown(int buildings, int level = 1, bool allWon = false);
+  enum class Won : uint8_t { Nothing, Everything };
+  // `level`: of the highest buildings. With `Won::Everything` the player has all rewards of the quests, and every
+  // hero; otherwise the town's earnings wait on its roofs.
+  explicit LivingTown(int buildings, int level = 1, Won won = Won::Nothing);
 
   void live(double seconds, double frame = 0.25);
   void runUntilRatesAreKnown();

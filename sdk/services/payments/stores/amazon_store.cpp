@@ -107,7 +107,7 @@ void AmazonStore::onProducts(const Answer& answer) {
   for (const Value& product : products.asList()) {
     if (isWanted(product)) receivedProducts_.asList().push_back(product);
   }
-  if (--pendingListCount_ == 0) endProducts(readProducts(receivedProducts_, true));
+  if (--pendingListCount_ == 0) endProducts(readProducts(receivedProducts_, Duplicates::Reject));
 }
 
 void AmazonStore::onLateProducts(const Answer& answer) {

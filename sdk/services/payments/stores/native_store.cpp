@@ -182,7 +182,7 @@ StoreProductsResult NativeStore::productsFailure(StoreProductsError error, const
                                     base::format(message, response, failureCode("get_products_failure"), products));
 }
 
-StoreProductsResult NativeStore::readProducts(const Value& list, bool eachOnce) const {
+StoreProductsResult NativeStore::readProducts(const Value& list, Duplicates duplicates) const {
   StoreProducts found;
   for (const Value& entry : list.asList()) {
     if (!entry.isMap()) {
@@ -195,7 +195,8 @@ StoreProductsResult NativeStore::readProducts(const Value& list, bool eachOnce) 
       NativeLog::Warn(texts_.Incomplete, product.ProductId, failureCode("get_products_failure"),
                       product.GetErrorReasonString());
     }
-    const bool twice = eachOnce && std::ranges::find(found.Products, product) != found.Products.end();
+    const bool twice =
+        duplicates == Duplicates::Reject && std::ranges::find(found.Products, product) != found.Products.end();
     (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
   }
   return StoreProductsResult::Success(std::move(found));

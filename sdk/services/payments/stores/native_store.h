@@ -61,8 +61,8 @@ class NativeStore : public StoreBase {
   // The callback ids, in the order that plugins expect.
   const std::string& callbackIds();
   void endProducts(StoreProductsResult result);
-  StoreProductsResult readProducts(const base::Value& list,
-                                   bool eachOnce = false) const;  // `eachOnce`: rejects duplicates
+  enum class Duplicates : uint8_t { Accept, Reject };
+  StoreProductsResult readProducts(const base::Value& list, Duplicates duplicates = Duplicates::Accept) const;
   // `products` is the text in place of a list.
   StoreProductsResult productsFailure(StoreProductsError error, const char* message, const std::string& response,
                                       const std::string& products = {}) const;

@@ -83,22 +83,22 @@ TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
   const Offscreen context;
   int requests = 0;
   std::string broken = "Balloon";
-  Programs programs([&](std::string_view shader, uint32_t variants, bool shadow, int shape) {
+  Programs programs([&](std::string_view shader, uint32_t variants, Target target, int shape) {
     ++requests;
-    Source source = shaderSource(shader, variants, shadow, shape);
+    Source source = shaderSource(shader, variants, target, shape);
     if (shader == broken || broken == "all") source.fragment += "no such word";
     return source;
   });
-  Program* const replacement = programs.get("Balloon", 0, false);
+  Program* const replacement = programs.get("Balloon", 0, Target::Picture);
   EXPECT_TRUE(replacement);
-  EXPECT_EQ(programs.get("Missing", 0, false), replacement);
-  EXPECT_EQ(programs.get("Balloon", 0, false), replacement);
+  EXPECT_EQ(programs.get("Missing", 0, Target::Picture), replacement);
+  EXPECT_EQ(programs.get("Balloon", 0, Target::Picture), replacement);
   EXPECT_EQ(requests, 2);
-  EXPECT_EQ(programs.get("Balloon", 0, true), nullptr) << "it just has no shadow";
-  EXPECT_NE(programs.get("Model", 0, false), replacement);
+  EXPECT_EQ(programs.get("Balloon", 0, Target::ShadowMap), nullptr) << "it just has no shadow";
+  EXPECT_NE(programs.get("Model", 0, Target::Picture), replacement);
   programs.forget();
   broken = "all";
-  EXPECT_EQ(programs.get("Model", 0, false), nullptr) << "only this program is left out; the rest is drawn";
+  EXPECT_EQ(programs.get("Model", 0, Target::Picture), nullptr) << "only this program is left out; the rest is drawn";
 }
 
 TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {

@@ -154,7 +154,7 @@ TEST_F(FileCard, DoesNotStopTheGameWhenItHangs) {
   constexpr int kAlmostFull = 50'000;
   int unread = 0;
   kit::waitUntil([&] { return ::ioctl(reader, FIONREAD, &unread) == 0 && unread > kAlmostFull; });
-  speakers.pause(true);
+  speakers.setPaused(true);
   EXPECT_TRUE(speakers.silent());
   std::string piece(4096, '\0');
   kit::waitUntil([&] { return ::read(reader, piece.data(), piece.size()) == 0; });  // closed after all
@@ -164,10 +164,10 @@ TEST_F(FileCard, DoesNotStopTheGameWhenItHangs) {
 TEST_F(FileCard, RestsDuringAPause) {
   Speakers speakers;
   kit::waitUntil([&] { return hasPlayedSound(); }, [&] { speakers.play({&voice, 1}); });
-  speakers.pause(true);
+  speakers.setPaused(true);
   EXPECT_TRUE(speakers.silent());
   std::filesystem::remove(cardFile);
-  speakers.pause(false);
+  speakers.setPaused(false);
   kit::waitUntil([&] { return hasPlayedSound(); });
 }
 

@@ -8,6 +8,7 @@ namespace engine {
 namespace {
 
 using Move = TextEditor::Move;
+using Selection = TextEditor::Selection;
 
 // The text with the cursor as | and the selection in brackets.
 std::string textWithCursor(const TextEditor& editor) {
@@ -25,14 +26,15 @@ TEST(TextEditor, EditsByWholeLettersAndWords) {
     const char* expected;
   };
   const Case cases[] = {
-      {"ab", [](TextEditor& e) { e.moveLeft(Move::Letter, false), e.type("x"); }, "ax|b"},
+      {"ab", [](TextEditor& e) { e.moveLeft(Move::Letter, Selection::Drop), e.type("x"); }, "ax|b"},
       {"ae\u0301", [](TextEditor& e) { e.eraseLeft(Move::Letter); }, "a|"},  // a letter is deleted with its accent
-      {"a👨‍👩‍👧", [](TextEditor& e) { e.moveLeft(Move::Letter, false); }, "a|👨‍👩‍👧"},
-      {"one two", [](TextEditor& e) { e.moveLeft(Move::Word, true); }, "one [two]"},
+      {"a👨‍👩‍👧", [](TextEditor& e) { e.moveLeft(Move::Letter, Selection::Drop); }, "a|👨‍👩‍👧"},
+      {"one two", [](TextEditor& e) { e.moveLeft(Move::Word, Selection::Extend); }, "one [two]"},
       {"one two ", [](TextEditor& e) { e.eraseLeft(Move::Word); }, "one |"},
       {"one two",
        [](TextEditor& e) {
-         e.moveLeft(Move::End, false), e.moveRight(Move::Word, false), e.moveRight(Move::Word, true);
+         e.moveLeft(Move::End, Selection::Drop), e.moveRight(Move::Word, Selection::Drop),
+             e.moveRight(Move::Word, Selection::Extend);
        },
        "one[ two]"},
       {"one", [](TextEditor& e) { e.selectAll(), e.type("two"); }, "two|"},
@@ -60,7 +62,7 @@ TEST(TextEditor, PastingStopsAtTheLimitWithoutSplittingALetter) {
 TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   TextEditor editor;
   editor.setText("ab");
-  editor.moveLeft(Move::Letter, false);
+  editor.moveLeft(Move::Letter, Selection::Drop);
   editor.compose("にほ", 1);
   EXPECT_EQ(textWithCursor(editor), "aに|ほb");
   EXPECT_EQ(editor.text(), "ab");

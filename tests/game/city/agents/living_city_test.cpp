@@ -36,7 +36,7 @@ bool standsFree(const LivingTown& town, const Agent& agent) {
 }
 
 TEST(LivingCity, CarsAndPeopleComeAndGo) {
-  LivingTown town(80, 1, true);
+  LivingTown town(80, 1, LivingTown::Won::Everything);
   town.runUntilRatesAreKnown();
   std::map<AgentKind, int> came;
   std::set<int32_t> heroes;
@@ -67,7 +67,7 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
 
 // The way out would hide them in front of the door, as if they were behind it.
 TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
-  LivingTown town(300, 2, true);
+  LivingTown town(300, 2, LivingTown::Won::Everything);
   town.runUntilRatesAreKnown();
   for (int step = 0; step < 6000; ++step) {
     town.live(0.05);
@@ -83,7 +83,7 @@ TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
 }
 
 TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
-  LivingTown town(80, 1, true);
+  LivingTown town(80, 1, LivingTown::Won::Everything);
   town.runUntilRatesAreKnown();
   const auto staysOutdoors = [](const auto& agent) {
     for (float time = 0; time < 4; time += 0.1f) {
@@ -103,7 +103,7 @@ TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
 }
 
 TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
-  LivingTown town(80, 1, true);
+  LivingTown town(80, 1, LivingTown::Won::Everything);
   town.device.run<SetBlobFlag>("cars", 0);
   int journeys = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) { journeys += agent.Kind() == AgentKind::Hero; });
@@ -141,7 +141,7 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
 }
 
 TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
-  LivingTown town(80, 1, true);
+  LivingTown town(80, 1, LivingTown::Won::Everything);
   town.runUntilRatesAreKnown();
   std::shared_ptr<Agent> truck;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
@@ -164,7 +164,7 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
 }
 
 TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
-  LivingTown town(80, 1, true);
+  LivingTown town(80, 1, LivingTown::Won::Everything);
   std::shared_ptr<Citizen> hero;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
     if (agent.Kind() == AgentKind::Hero) hero = std::static_pointer_cast<Citizen>(agent.shared_from_this());
@@ -182,7 +182,7 @@ TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
 }
 
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
-  LivingTown town(80, 1, true);
+  LivingTown town(80, 1, LivingTown::Won::Everything);
   town.runUntilRatesAreKnown();
   std::shared_ptr<Car> rich;
   for (int i = 0; i < 600 && !rich; ++i) {

@@ -11,7 +11,7 @@ namespace game {
 namespace {
 
 struct RichTown : kit::LivingTown {
-  RichTown() : LivingTown(150, 4, true) {
+  RichTown() : LivingTown(150, 4, Won::Everything) {
     device.blob().Inventory.Set("Coin", 20'000'000);
     kit::acceptSave(device.processor());
     runUntilRatesAreKnown();

@@ -19,11 +19,11 @@ TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
   game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
   wait(processor.SuspendAsync());
-  game.stage.app->pause(true);
+  game.stage.app->setPaused(true);
   backend.fault(
       "game", "contestPoints", 1,
       base::Value::map({{"player", root.ClientPackages->Pid.Value().ToString()}, {"contest", 0}, {"points", 900}}));
-  game.stage.app->pause(false);
+  game.stage.app->setPaused(false);
   game.stage.frames(100, 0.01);
   wait(processor.ResumeAsync(ResumeType::SaveChanges));
   const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exactSeconds(3);
@@ -44,7 +44,7 @@ TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
   const auto waiting = processor.Batcher.GetFirstTransaction();
   ASSERT_TRUE(waiting);
   const auto isSent = [&] { return processor.Batcher.GetFirstTransaction() != waiting; };
-  game.stage.app->pause(true);
+  game.stage.app->setPaused(true);
   const base::TimeSpan soon = base::steadyNow() + base::TimeSpan::exactSeconds(30);  // before the next regular one
   game.run([&] { return isSent() || base::steadyNow() > soon; });
   EXPECT_TRUE(isSent()) << "another device must get it, too";
@@ -58,7 +58,7 @@ TEST_F(Leaving, TellsThePlayerIfTheServerHasRefusedProgress) {
   wait(processor.SynchronizeAsync());
   wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("camera", 1)));
   backend.fault("game", "rollback");
-  game.stage.app->pause(true);
+  game.stage.app->setPaused(true);
   game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
 }
 

@@ -339,7 +339,9 @@ TEST_F(HeldCity, StoresItsKeyOnlyIfNoLoginCanOpenIt) {
     const std::string key = flow().Account()->InstallCredentials->Secret;
     const sdk::Pid player = game->ClientPackages->Pid.Value();
     if (hasLogin) {
-      backend->loop().call([&] { backend->find<backend::Accounts>()->addLogin("EMAIL", "lena@b", player, true); });
+      backend->loop().call([&] {
+        backend->find<backend::Accounts>()->addLogin("EMAIL", "lena@b", player, backend::Accounts::Proof::Given);
+      });
       const auto refreshing = flow().Login(*flow().Account());
       device.run([&] { return refreshing.ended(); });
     }

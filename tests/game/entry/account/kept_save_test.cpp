@@ -25,12 +25,12 @@ TEST_F(KeptSave, IsUpToDateWheneverTheGamePauses) {
     act(i);
     const int32_t before = coins();
     city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 5);
-    city.stage.app->pause(true);
+    city.stage.app->setPaused(true);
     EXPECT_EQ(coins(), before + 5) << "coins the player has seen must be saved";
     const FlushedSet copy = FlushedFile(file(FlushedCopy::kFileName)).Read();
     EXPECT_FALSE(copy.Files.empty());
     for (const auto& [name, bytes] : copy.Files) EXPECT_EQ(copy.Bytes(name), base::readFile(file(name))) << name;
-    city.stage.app->pause(false);
+    city.stage.app->setPaused(false);
     city.stage.frame();
   }
 }
@@ -55,10 +55,10 @@ TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {
   base::makeFolder(inTheWay);
   act(8);
   base::removeFolder(inTheWay);
-  city.stage.app->pause(true);
+  city.stage.app->setPaused(true);
   EXPECT_NE(base::readFile(file("PlayerBlob.json")).find("\"seen\":8"), std::string::npos)
       << "the system may end a paused game at any time";
-  city.stage.app->pause(false);
+  city.stage.app->setPaused(false);
 }
 
 }  // namespace

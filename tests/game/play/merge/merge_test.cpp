@@ -150,8 +150,8 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
   for (const auto& [tile, target] : {std::pair(kOther, kOther), {kLocked, kFree}}) {
     root->GameboardInputSystem->OnClick.raise(tile);
     stage.frames(60);
-    stage.app->pause(true);
-    stage.app->pause(false);
+    stage.app->setPaused(true);
+    stage.app->setPaused(false);
     ASSERT_TRUE(MergeHandleViewModel::Active());
     EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), target);
   }

@@ -273,7 +273,7 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
     accounts->addLogin("FB", *accounts->identifyNetworkUser("ben/long password"),
-                       accounts->addInstall(std::nullopt).player, true);
+                       accounts->addInstall(std::nullopt).player, backend::Accounts::Proof::Given);
   });
   const auto connect = [&] {
     const auto connectTask = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,

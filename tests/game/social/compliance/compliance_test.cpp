@@ -111,9 +111,9 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   awaitErasing();
   const size_t eventCount = backend.received("tracking").size();
   EXPECT_TRUE(phone->planned().empty());
-  game.stage.app->pause(true);
+  game.stage.app->setPaused(true);
   EXPECT_TRUE(phone->planned().empty());
-  game.stage.app->pause(false);
+  game.stage.app->setPaused(false);
   root.ClientPackages->SetAgreedToTracking(true);
   game.stage.frames(2000);
   EXPECT_EQ(backend.received("tracking").size(), eventCount);

@@ -180,7 +180,8 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   const auto ada = user("Ada Love/long password"), ben = user("Ben/long password"), cleo = user("Cleo/long password");
   backend.loop().call([&] {
     auto& accounts = *backend.find<backend::Accounts>();
-    accounts.addLogin("FB", accounts.identifyNetworkUser("Ben/long password").value(), sdk::Pid(20000000002), true);
+    accounts.addLogin("FB", accounts.identifyNetworkUser("Ben/long password").value(), sdk::Pid(20000000002),
+                      backend::Accounts::Proof::Given);
     backend.tokens().allow("mine", "20000000001");
   });
   connection.login("mine", sdk::Pid(20000000001));

@@ -13,7 +13,8 @@ namespace {
 using base::Value;
 
 struct Player : kit::OnlinePlayer {
-  Player(backend::Backend& backend, int64_t number, bool webSocket) : OnlinePlayer(backend, number, webSocket) {
+  Player(backend::Backend& backend, int64_t number, Transport transport = Transport::Tcp)
+      : OnlinePlayer(backend, number, transport) {
     notifier = std::make_shared<TesselConversationNotifier>(channel->Client());
     chat = std::make_shared<ConversationService>(connection.client);
     messageSubscription = notifier->ChatMessageReceived.on([this](const ConversationMessageEventArgs& event) {
@@ -37,7 +38,7 @@ struct Player : kit::OnlinePlayer {
 TEST(Chat, DeliversEachMessageOnceAndInOrder) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // connections break on purpose
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  Player ada(backend, 20000000001, false), ben(backend, 20000000002, true);
+  Player ada(backend, 20000000001), ben(backend, 20000000002, Player::Transport::WebSocket);
   for (Player* player : {&ada, &ben}) {
     const auto joined = player->wait(player->chat->Join({.ConversationId = "room"}));
     ASSERT_TRUE(joined.IsSuccessful());
@@ -56,7 +57,7 @@ TEST(Chat, DeliversEachMessageOnceAndInOrder) {
 
 TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  Player ada(backend, 20000000001, false), ben(backend, 20000000002, false), cleo(backend, 20000000003, false);
+  Player ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);
   for (Player* player : {&ada, &ben, &cleo}) player->wait(player->chat->Join({.ConversationId = "room"}));
   EXPECT_TRUE(ada.sendText("well, shit!"));
   const auto room = [](Player& player) {
@@ -96,7 +97,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
 
 TEST(Chat, AnswersEveryKindOfRequest) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  Player ada(backend, 20000000001, false), ben(backend, 20000000002, false);
+  Player ada(backend, 20000000001), ben(backend, 20000000002);
   const auto succeeds = [](const Player& player, const auto& task) { return player.wait(task).IsSuccessful(); };
   ConversationServiceBase &ofAda = *ada.chat, &ofBen = *ben.chat;
 
@@ -147,7 +148,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
 
 TEST(Chat, ChecksTheServicesAnswers) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  const Player ada(backend, 20000000001, false);
+  const Player ada(backend, 20000000001);
   const auto room = [&](const char* part, Value is) {
     return conversation::responses::conversationIn(ada.connection.client, Value::map({{part, std::move(is)}}));
   };

@@ -20,7 +20,7 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
     backend.tokens().allow("mine", account.ToString());
     auto& accounts = *backend.find<backend::Accounts>();
     friendId = accounts.identifyNetworkUser("ben/long password").value();
-    accounts.addLogin("FB", friendId, Pid(int64_t{20000000005}), true);
+    accounts.addLogin("FB", friendId, Pid(int64_t{20000000005}), backend::Accounts::Proof::Given);
   });
   connection.login("mine", Pid::FromQid(account));
   EXPECT_EQ(connection.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId,
