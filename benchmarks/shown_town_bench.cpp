@@ -25,7 +25,7 @@ namespace {
 using bench::Figure;
 
 struct ShownTown {
-  kit::LivingTown town{300, 3, true};
+  kit::LivingTown town{300, 3, kit::LivingTown::Won::Everything};
   game::ModelRoot root;
   game::GameboardCameraSystem camera;  // not controlled by a player
   game::InputLimits limits;

@@ -344,9 +344,9 @@ void Window::Inner::handle(const SDL_Event& event) {
 
 // Called directly: a phone freezes the program right after this event, before the queue would be read.
 static int watchPause(void* argument, SDL_Event* event) {
-  auto& notices = *static_cast<std::function<void(bool)>*>(argument);
-  if (event->type == SDL_APP_WILLENTERBACKGROUND) notices(true);
-  if (event->type == SDL_APP_DIDENTERFOREGROUND) notices(false);
+  auto& setPaused = *static_cast<std::function<void(bool)>*>(argument);
+  if (event->type == SDL_APP_WILLENTERBACKGROUND) setPaused(true);
+  if (event->type == SDL_APP_DIDENTERFOREGROUND) setPaused(false);
   return 1;
 }
 

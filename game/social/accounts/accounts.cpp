@@ -162,14 +162,13 @@ base::Task<> Accounts::Switch(Source source) {
 base::Task<> Accounts::Connect(Method method, Source source) {
   const auto beginTask = tryBegin();
   if (!co_await base::within(life_, beginTask)) co_return;
-  const base::Hold cleanup(
-      [this, method, wasConnected = GetFacebookState() == FacebookState::Connected, alive = life_.ref()] {
-        if (!alive) return;
-        grantReward();
-        Finish();
-        if (method == Method::QorvaneEmailUnverified) EmailConnectedChanged.raise();
-        notifyFacebookChange(wasConnected);
-      });
+  const base::Hold cleanup([this, method, before = GetFacebookState(), alive = life_.ref()] {
+    if (!alive) return;
+    grantReward();
+    Finish();
+    if (method == Method::QorvaneEmailUnverified) EmailConnectedChanged.raise();
+    notifyFacebookChange(before);
+  });
   Begin();
   tracking().AuthenticationPrompt(source, method);
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});

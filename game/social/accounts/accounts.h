@@ -81,7 +81,7 @@ class Accounts : public AccountStatus {
 
   // ---- the social network (network.cpp) ----
   base::Task<> startNetwork();
-  void notifyFacebookChange(bool wasConnected);
+  void notifyFacebookChange(FacebookState before);
   void grantReward();
   base::Task<base::OptText> askNetworkUser();
   bool startsNetwork_ = false;  // its start was requested; once is enough

@@ -48,13 +48,13 @@ base::Task<> Accounts::ToggleFacebook(Source source) {
   if (!(co_await base::within(life_, confirmation)).value_or(false)) co_return;
   tracking().SettingsAction(sdk::TrackSettingsAction::FacebookDisconnect);
   packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
-  notifyFacebookChange(true);
+  notifyFacebookChange(FacebookState::Connected);
   Changed.raise();
 }
 
-void Accounts::notifyFacebookChange(bool wasConnected) {
+void Accounts::notifyFacebookChange(FacebookState before) {
   const bool isConnected = GetFacebookState() == FacebookState::Connected;
-  if (isConnected == wasConnected) return;
+  if (isConnected == (before == FacebookState::Connected)) return;
   FacebookConnectedChanged.raise();
   if (isConnected && definitions().SettingAsBool("fb_friends_onoff")) friends_.Load();
 }
