@@ -80,7 +80,7 @@ void PerformanceSystem::OnMainMenuState() {
   if (settings_ && settings_->enabled) enterState(state_);
 }
 
-// Resets the quality for a new level to the device's default, however coarse the last level has become.
+// A new level begins with the device's default. With tiers, it continues from the last visit instead.
 void PerformanceSystem::OnRackPreInitialize() {
   state_ = State::Game;
   SetDevicePerformanceLevel(tableLevel_);

@@ -25,7 +25,7 @@ class CitySimFast {
   struct JobData {
     std::vector<int32_t> outingTargets, outingWeights;  // the nearer, the heavier
     float baseCarsSent = 0, carsSent = 0;               // per hour; `carsSent` includes the effect of happiness
-    float rawCarsSent = 0;                              // before losses to crowded targets
+    float rawCarsSent = 0;                              // per hour, before losses to crowded targets
     float idealCarsSent = 0;                            // as the building's record has it
     float averageCommuteSeconds = 0;                    // there and back
     Footprint ground;

@@ -295,7 +295,7 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
     BlipQueue::Of(view).AddBlip(*item, amount, tell);  // one after the other
   }
   if (winnings.empty()) return;
-  std::make_shared<DooberWorker>(*root_, std::move(winnings))->OnlyFly([&](const std::string&) { return &view; });
+  std::make_shared<DooberWorker>(*root_->City, std::move(winnings))->OnlyFly([&](const std::string&) { return &view; });
 }
 
 }  // namespace game

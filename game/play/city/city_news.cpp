@@ -275,7 +275,7 @@ base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLif
       root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
         SceneObject* middle = root.UIContext->FlyoffRoot.get();
         if (middle)
-          std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
+          std::make_shared<DooberWorker>(*root.City, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
   const auto landAnnouncer = std::make_shared<LandAnnouncer>(root, board);
   following +=

@@ -7,6 +7,8 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/shell/model_root.h"

@@ -74,7 +74,7 @@ class CollectViewModel final : public ScreenModel {
     const DooberWorker::Winnings minigameWinnings = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     keepsPoints_ = std::ranges::any_of(
         minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(root, kind.first); });
-    worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
+    worker_ = std::make_shared<DooberWorker>(*root.City, std::move(winnings));
     constexpr float kBetweenPrizesSeconds = 0.12f;
     // Two rows of tall cards would cover the project books, to which the points fly.
     constexpr int kPrizesPerRow = 4;
@@ -296,7 +296,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
   // Points of a finished book. The player gets them, but nothing needs them any more.
   bool isLeftOver(const std::string& item) const {
-    return GetDynamicQuestItemCap(root_, item) < 1 &&
+    return GetDynamicQuestItemCap(*root_.City, item) < 1 &&
            std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
              return book.ItemId == item && root_.ProjectMonitoringSystem->IsComplete(book);
            });

@@ -100,7 +100,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     DooberWorker::Winnings loot;
     loot.set(kind_->LootItem, *amount);
     const engine::Ref<SceneObject> from(&object());
-    std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(loot))
+    std::make_shared<DooberWorker>(*city_, std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 const ModelRoot* root = ModelRoot::Current();

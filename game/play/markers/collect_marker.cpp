@@ -130,7 +130,7 @@ void BuildingCollectDataController::sendIcons() {
   // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
   // but not before a newly merged house has its colours.
   const bool isMerging = !showsSum_ && MergeIsOpen();
-  std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(flying))
+  std::make_shared<DooberWorker>(context_->city, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
   replaceAtNextEarnings();

@@ -281,7 +281,7 @@ void DynamicQuestButtonViewModel::showYesterdaysRewards() {
   QuestStory* story = QuestStory::Instance();
   if (!story || story->Day.UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  story->Day.ShowPrizes(*root_, [this](const std::string&) { return object().find("Button"); });
+  story->Day.ShowPrizes(*root_->City, [this](const std::string&) { return object().find("Button"); });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

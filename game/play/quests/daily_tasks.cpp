@@ -51,7 +51,7 @@ int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
 void flyToCounters(const ModelRoot& root, const DooberWorker::Winnings& winnings, const engine::Ref<SceneObject>& from,
                    const DooberWorker::Pauses& pauses, std::function<void()> landed = {}) {
   const auto frozen = std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory(winnings.keys()));
-  std::make_shared<DooberWorker>(root, winnings)
+  std::make_shared<DooberWorker>(*root.City, winnings)
       ->Run([from](const std::string&) { return from.get(); }, pauses,
             [frozen, landed = std::move(landed)] {
               if (landed) landed();

@@ -151,7 +151,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   if (!fulfilled_) return;
   for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
   RaiseAudio("QuestComplete");
-  const auto run = std::make_shared<DooberWorker>(*root_, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
+  const auto run = std::make_shared<DooberWorker>(*root_->City, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
   run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 1},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();

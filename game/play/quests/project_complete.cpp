@@ -237,13 +237,14 @@ void ProjectCompleteViewModel::Leave() {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
-    std::make_shared<DooberWorker>(*root, DooberWorker::Winnings{{kCoin, gift()}})
+    std::make_shared<DooberWorker>(*root->City, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { MilestoneCelebrated().raise(); });
     coinsAreFlying_ = true;
   }
   if (type != Type::EPDiscovered) return;
-  const auto run = std::make_shared<DooberWorker>(*root, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+  const auto run =
+      std::make_shared<DooberWorker>(*root->City, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 

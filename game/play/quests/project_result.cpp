@@ -10,6 +10,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
+#include "game/data/records/currencies.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/quest_hints.h"

@@ -88,7 +88,7 @@ void QuestViewModel::updateDone() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
   updateDone();
-  if (const auto now = minutesLeft(); std::exchange(minutesLeft_, now) != now) {
+  if (const auto now = computeMinutesLeft(); std::exchange(shownMinutesLeft_, now) != now) {
     for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
       NotifyPropertyChanged(name);
   }
@@ -177,7 +177,7 @@ static std::optional<TileCoordinates> siteOf(const ProtoQuest& quest, const Mode
   return first;
 }
 
-std::optional<int32_t> QuestViewModel::minutesLeft() const {
+std::optional<int32_t> QuestViewModel::computeMinutesLeft() const {
   const auto site = shownQuest_ && shownQuest_ == currentQuest() ? siteOf(*shownQuest_, *root_) : std::nullopt;
   if (!site) return {};
   const double left = (root_->GameboardModel->Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
@@ -185,19 +185,20 @@ std::optional<int32_t> QuestViewModel::minutesLeft() const {
 }
 
 std::string QuestViewModel::wordsKey(const char* suffix) const {
-  if (!minutesLeft_) return textKey(suffix);
-  return (*minutesLeft_ > 0 ? "QuestUnderWay_" : "QuestReady_") + std::string(suffix);
+  if (!shownMinutesLeft_) return textKey(suffix);
+  return (*shownMinutesLeft_ > 0 ? "QuestUnderWay_" : "QuestReady_") + std::string(suffix);
 }
 
 std::string QuestViewModel::GetCount() const {
-  if (minutesLeft_.value_or(0) > 0) return SecondsAsFormattedString(*minutesLeft_ * 60, 1);
+  if (shownMinutesLeft_.value_or(0) > 0) return SecondsAsFormattedString(*shownMinutesLeft_ * 60, 1);
   return BriefNumber(GetProgress()) + "/" + BriefNumber(GetGoal());
 }
 
 float QuestViewModel::GetProgressRatio() const {
-  if (minutesLeft_.value_or(0) == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
+  if (shownMinutesLeft_.value_or(0) == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
   const auto& site = ProtoBuilding::Find(*root_->ProtoDB, shownQuest_->goalTileId);
-  return 1 - static_cast<float>(*minutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
+  return 1 -
+         static_cast<float>(*shownMinutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
 }
 
 void QuestViewModel::SpawnRewards() {
@@ -273,7 +274,7 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
   if (std::exchange(shownQuest_, &quest) != &quest) {
     fullBarSeconds_ = 0;
     shownProgress_ = isCompletePending() ? 0 : goalProgress();
-    minutesLeft_ = minutesLeft();
+    shownMinutesLeft_ = computeMinutesLeft();
   }
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
                            "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetCount", "GetProgressRatio"})

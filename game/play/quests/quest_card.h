@@ -66,7 +66,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string textKey(const char* suffix) const;
   const ProtoQuest* currentQuest() const;
   int32_t goalProgress() const;
-  std::optional<int32_t> minutesLeft() const;
+  std::optional<int32_t> computeMinutesLeft() const;
   std::string wordsKey(const char* suffix) const;
   void updateDone();
 
@@ -75,8 +75,8 @@ class QuestViewModel final : public ViewModelBase {
   bool isPlaceShown_ = false;
   bool slidesIn_ = false;  // shown, or sliding in
   bool arrived_ = false;
-  std::optional<int32_t> minutesLeft_;  // until what it asks for can be unwrapped; empty if there is no such site
-  int32_t shownProgress_ = 0;           // progress; stays while the card is away, so that the player sees the bar fill
+  std::optional<int32_t> shownMinutesLeft_;  // until what it asks for can be unwrapped; empty if there is no such site
+  int32_t shownProgress_ = 0;  // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPosition_{0};
   float slideOffset_ = 0, slideStart_ = 0;
   float slideSeconds_ = 0;   // seconds since it began to slide

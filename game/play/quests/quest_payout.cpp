@@ -3,6 +3,8 @@
 #include "base/data/saturating_add.h"
 #include "game/city/agents/earnings.h"
 #include "game/data/records/city.h"
+#include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/show.h"
@@ -51,7 +53,7 @@ void QuestPayout::Forget() {
   hasMissedRewards_ = false;
 }
 
-void QuestPayout::FlyRewards(const ModelRoot& root, const ProtoQuest& quest, bool isLast) {
+void QuestPayout::FlyRewards(const CitySystems& city, const ProtoQuest& quest, bool isLast) {
   const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
@@ -65,7 +67,7 @@ void QuestPayout::FlyRewards(const ModelRoot& root, const ProtoQuest& quest, boo
     coins = std::clamp(arrived, 0, coins);
   }
   if (coins > 0) {
-    const auto run = std::make_shared<DooberWorker>(root, DooberWorker::Winnings{{kCoin, coins}});
+    const auto run = std::make_shared<DooberWorker>(city, DooberWorker::Winnings{{kCoin, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;

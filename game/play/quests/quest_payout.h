@@ -10,10 +10,10 @@
 namespace game {
 
 class CityEarnings;
+class CitySystems;
 class GameboardModel;
 class IProtoDatabase;
 struct CitySession;
-struct ModelRoot;
 
 // Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
 // player will see it.
@@ -30,7 +30,7 @@ class QuestPayout {
   // they fly there.
   void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
   // After the last one, the purse follows the save again.
-  void FlyRewards(const ModelRoot& root, const ProtoQuest& quest, bool isLast);
+  void FlyRewards(const CitySystems& city, const ProtoQuest& quest, bool isLast);
   void Forget();
   void ReleasePurse() { purseHold_ = nullptr; }  // the purse shows what the save has
   bool HasMissedRewards() const { return hasMissedRewards_; }

@@ -474,7 +474,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     card->SetState(State::COMPLETE);
     card->NotifyProgress();
   }
-  payout_.FlyRewards(root_, quest, unshownOutros_.IsEmpty());
+  payout_.FlyRewards(*root_.City, quest, unshownOutros_.IsEmpty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }

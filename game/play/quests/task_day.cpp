@@ -8,9 +8,10 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/quest_payout.h"
-#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
@@ -138,8 +139,8 @@ bool TaskDay::hasOutgrownRewards() const {
 }
 
 // If the counters could not wait, they already include it.
-void TaskDay::ShowPrizes(const ModelRoot& root, const DooberWorker::Anchor& from) {
-  const auto prizes = std::make_shared<DooberWorker>(root, std::exchange(UnshownPrizes, {}));
+void TaskDay::ShowPrizes(const CitySystems& city, const DooberWorker::Anchor& from) {
+  const auto prizes = std::make_shared<DooberWorker>(city, std::exchange(UnshownPrizes, {}));
   if (const auto counterHold = frozenCounters_.lock())
     prizes->Run(from, {}, [counterHold] {});
   else

@@ -8,6 +8,7 @@
 namespace game {
 
 class CityEarnings;
+class CitySystems;
 class GameboardModel;
 class IProtoDatabase;
 class PlayerBlob;
@@ -30,7 +31,7 @@ class TaskDay {
   static constexpr int32_t kChest = -1;
 
   DooberWorker::Winnings UnshownPrizes;  // prizes of the last day: paid, but not shown yet
-  void ShowPrizes(const ModelRoot& root, const DooberWorker::Anchor& from);
+  void ShowPrizes(const CitySystems& city, const DooberWorker::Anchor& from);
 
  private:
   bool isOver() const;

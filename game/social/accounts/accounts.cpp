@@ -4,6 +4,7 @@
 #include "game/account/client_packages.h"
 #include "game/account/login_prompts.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/player_blob.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"

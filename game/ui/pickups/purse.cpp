@@ -4,6 +4,8 @@
 
 #include "game/city/board/gameboard_model.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/records/currencies.h"
+#include "game/data/save/player_blob.h"
 #include "game/ui/pickups/flyoff.h"
 
 namespace game {

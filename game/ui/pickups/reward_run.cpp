@@ -6,11 +6,11 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/daily_task.h"
 #include "game/shell/climbing_note.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/city_covered.h"
@@ -38,17 +38,17 @@ const std::vector<const char*>& itemsInCounterOrder() {
 constexpr int32_t kUncappedAmount = 10000, kMaxIconsInRow = 50, kMaxIconsAtOnce = 10, kMinIconsInRow = 8,
                   kAmountPerIcon = 5;
 
-int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
-  const int32_t cap = std::max(GetEnhancementItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item),
-                               GetDynamicQuestItemCap(root, item));
+int32_t GetItemCap(const CitySystems& city, const std::string& item) {
+  const int32_t cap = std::max(GetEnhancementItemCap(city.Session.ProtoDB, city.Session.LocalBlob, item),
+                               GetDynamicQuestItemCap(city, item));
   return cap < 1 ? kUncappedAmount : cap;
 }
 
 }  // namespace
 
-int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item) {
-  const base::OptText& id = root.GameboardModel->DynamicQuestId.Value();
-  const auto* quest = id ? root.ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+int32_t GetDynamicQuestItemCap(const CitySystems& city, const std::string& item) {
+  const base::OptText& id = city.GameboardModel->DynamicQuestId.Value();
+  const auto* quest = id ? city.Session.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
   int32_t cap = 0;
   if (quest && quest->goal1 && quest->goal1->item == item) cap = std::max(cap, quest->goal1->amount);
   if (quest && quest->goal2 && quest->goal2->item == item) cap = std::max(cap, quest->goal2->amount);
@@ -98,12 +98,12 @@ struct DooberWorker::StartPlace {
   const Ref<SceneObject> thing, place;
 };
 
-DooberWorker::DooberWorker(const ModelRoot& root, Winnings winnings, std::string overrideId)
-    : root_(root), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
+DooberWorker::DooberWorker(const CitySystems& city, Winnings winnings, std::string overrideId)
+    : city_(city), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
   for (const char* id : itemsInCounterOrder()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;
-    *amount = std::min(*amount, GetItemCap(root_, id));
+    *amount = std::min(*amount, GetItemCap(city_, id));
     if (*amount <= 0) continue;
     kinds_[id];
     maxAmount.SetValue(std::max(maxAmount.Value(), *amount));
@@ -127,7 +127,7 @@ int32_t DooberWorker::Arrived(const std::string& id) const {
 // To the counters of the currencies, and also to the button of a quest that needs them.
 std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
   std::vector<Stream> allStreams;
-  const UIContext& context = *root_.UIContext;
+  const UIContext& context = UIContext::Instance();
   const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
   if (!container) return allStreams;
   for (const char* id : itemsInCounterOrder()) {
@@ -152,7 +152,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
       stream.start = std::make_shared<const StartPlace>(*from);
       stream.params.StartTarget = stream.start->place;
     }
-    const bool wanted = GetDynamicQuestItemCap(root_, id) >= 1 && context.DynamicQuestButton;
+    const bool wanted = GetDynamicQuestItemCap(city_, id) >= 1 && context.DynamicQuestButton;
     if (wanted) stream.expected *= 2;
     expectedIconCount_ += stream.expected;
     allStreams.push_back(stream);
@@ -163,8 +163,13 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
   return allStreams;
 }
 
+bool DooberWorker::isCityThere() const {
+  const ModelRoot* session = ModelRoot::Current();
+  return session && session->City == &city_;
+}
+
 void DooberWorker::begin() {
-  const UIContext& context = *root_.UIContext;
+  const UIContext& context = UIContext::Instance();
   givesWay_ = !CityCoverHolds().held();
   if (givesWay_) context.DooberRoot->root().start(giveWayToDialogs(shared_from_this()));
 }
@@ -183,19 +188,21 @@ engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> sel
 void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> onDone) {
   std::vector<Stream> allStreams = streams(anchor, pauses.atOnce);
   begin();
-  root_.UIContext->DooberRoot->root().start(run(shared_from_this(), std::move(allStreams), pauses, std::move(onDone)));
+  UIContext::Instance().DooberRoot->root().start(
+      run(shared_from_this(), std::move(allStreams), pauses, std::move(onDone)));
 }
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   raisesCounters_ = false;
   const std::vector<Stream> allStreams = streams(anchor);
   begin();
-  for (const Stream& stream : allStreams) root_.UIContext->DooberRoot->root().start(spawn(shared_from_this(), stream));
+  for (const Stream& stream : allStreams)
+    UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
 }
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                                   std::function<void()> onDone) {
-  base::Hold frozen = self->root_.GameboardModel->FreezeInventory(self->winnings_.keys());
+  base::Hold frozen = self->city_.GameboardModel->FreezeInventory(self->winnings_.keys());
   if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
   SceneObject& host = UIContext::Instance().DooberRoot->root();
   for (size_t i = 0; i < streams.size(); ++i) {
@@ -210,7 +217,7 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   while (self->landedIconCount_ < self->expectedIconCount_) co_yield engine::NextFrame{};
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
   // The counters already show what the city earned meanwhile; without this they would drop by it.
-  if (ModelRoot::Current() == &self->root_) self->root_.GameboardModel->Banking.raise();
+  if (self->isCityThere()) self->city_.GameboardModel->Banking.raise();
   if (onDone) onDone();
 }
 
@@ -268,8 +275,7 @@ void DooberWorker::landed(const Stream& stream) {
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t increase = std::max(0, share - kind.awarded);
   kind.awarded += increase;
-  if (increase > 0 && raisesCounters_ && ModelRoot::Current() == &root_)
-    root_.GameboardModel->ChangeShownAmount(stream.id, increase);
+  if (increase > 0 && raisesCounters_ && isCityThere()) city_.GameboardModel->ChangeShownAmount(stream.id, increase);
 }
 
 }  // namespace game

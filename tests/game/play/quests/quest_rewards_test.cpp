@@ -167,9 +167,8 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
 
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
   city.skipDialogs();
-  std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
-    return &card.object();
-  });
+  std::make_shared<DooberWorker>(*city.root->City, DooberWorker::Winnings{{"Coin", 200}})
+      ->OnlyFly([&](const std::string&) { return &card.object(); });
   reachGoal();
   ASSERT_TRUE(Flyoff::IsAnyToBeRead());
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
