@@ -28,14 +28,14 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
   book.readFolder(base::joinPath(contentFolder, "looks"));
   StickerBook stickers(book);
   stickers.readFolder(base::joinPath(contentFolder, "stickers"));
-  LookCache shelf(book, cacheFolder);
-  shelf.prepare(book.names());
+  LookCache cache(book, cacheFolder);
+  cache.prepare(book.names());
   std::vector<std::pair<std::string, std::string>> files;
   for (const std::string& name : book.names()) {
-    files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*shelf.get(name)));
+    files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*cache.get(name)));
     files.emplace_back("models/" + name + ".json", model(name, book.isGround(name)));
   }
-  addBuildingFiles(book, shelf, files);
+  addBuildingFiles(book, cache, files);
   for (const std::string& name : stickers.names()) {
     if (stickers.isFilm(name)) {
       files.emplace_back("videos/" + name + ".video", stickers.film(name, kFilmHeight));

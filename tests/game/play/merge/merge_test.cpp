@@ -737,10 +737,15 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
     input.PointerReleased();
     return eventCount;
   };
+  bool hasKnocked = false;
+  const base::Subscription knocks =
+      AudioRaised().on([&](const AudioRequest& sound) { hasKnocked |= sound.id == "Knock"; });
   EXPECT_EQ(holdFor(5), 0);  // a tap
   EXPECT_EQ(holdFor(60), 1);
+  EXPECT_FALSE(hasKnocked);
   root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
   EXPECT_EQ(holdFor(60), 1) << "it is ready";
+  EXPECT_TRUE(until([&] { return hasKnocked; })) << "somebody wants to get out";
 }
 
 TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {

@@ -110,6 +110,12 @@ TEST_F(QuestCards, TheCardCountsWhatTheCityEarnsInAnHour) {
   EXPECT_TRUE(until([&] { return std::abs(card.GetProgressRatio() - 0.2f) < 0.01f; })) << card.GetCount();
 }
 
+TEST_F(QuestCards, TheCardCountsTheCitysScore) {
+  const auto quests = db.GetDataByType<ProtoQuest>();
+  city.startAt(std::ranges::find(quests, QuestGoalType::CITY_SCORE, &ProtoQuest::goalType)->id);
+  EXPECT_TRUE(until([&] { return card.GetProgress() > 0; })) << "the town has some houses already";
+}
+
 // Players who come several times a day see such a card more than once.
 TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   save.Storage.Set("BuildingLighthouse", 2);
