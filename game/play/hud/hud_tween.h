@@ -17,8 +17,8 @@ class HUDTween final : public engine::Component {
   static void Show(const std::string& id);
   static void Hide(const std::string& id);
   static bool Showing(const std::string& id);
-  // While the hold lasts, the piece is hidden, or shown despite an earlier `Hide`. If both are held, it is hidden. A
-  // later call of `Show` or `Hide` ends earlier holds.
+  // While the hold lasts, the piece is hidden, or shown despite an earlier `Hide`. If both are held, it is hidden.
+  // `Show` ends the first kind of hold, `Hide` the second.
   static base::Hold HoldHidden(const std::string& id);
   static base::Hold HoldShown(const std::string& id);
 

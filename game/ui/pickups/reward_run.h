@@ -14,7 +14,6 @@
 namespace game {
 
 class CitySystems;
-class IProtoDatabase;
 
 class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
  public:

@@ -464,7 +464,7 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   // The dialog is still open here when the prize has been placed on another phone.
   root->LocalPlayerInfo->Blob.ContestAck = players.CurrentContestNum.Value() - 1;
   ASSERT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
-  root->InnerToDoList->Controller()->OnBackButton();
+  EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
   game.run([&] { return topScreen() != "ContestResultsDialog"; });
   game.stage.frames(60);
   EXPECT_NE(topScreen(), "Merge");
