@@ -189,6 +189,9 @@ TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
   wash.fade({1, 0, 0, 0}, 0.2f);
   ui.frame(0.1);
   EXPECT_NEAR(wash.alpha(), 0.5f, 0.01f);
+  wash.setColor({0, 0, 1, 1});  // this ends the fade
+  ui.frames(3, 0.1);
+  EXPECT_EQ(wash.color(), Color(0, 0, 1, 1));
 }
 
 }  // namespace

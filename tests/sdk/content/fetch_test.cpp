@@ -252,10 +252,15 @@ TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
 TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   kit::WebServer slow;
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
+  const auto urgent = std::make_shared<Batch>(deviceConfig(), "Urgent");
+  std::atomic<bool> wasUrgentFirst = false;
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
     backend::Response reply = backend::cutToRange({200, release.groups[0].files[1].bytes}, request);
-    // Sent so slowly that even a busy machine gets the urgent file first. What is left then comes at once.
-    if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.1};
+    // Sent so slowly that even a busy machine interrupts it. What is left then comes at once.
+    if (request.header("range").empty())
+      reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.1};
+    else
+      wasUrgentFirst = urgent->Complete();
     return reply;
   });
   auto config = std::make_shared<DlcFrameworkConfig>(*deviceConfig());
@@ -263,7 +268,7 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
   BatchPrioritizationSystem downloads(nullptr, {thread});
   downloads.Start();
-  const auto calm = std::make_shared<Batch>(config, "Calm"), urgent = std::make_shared<Batch>(deviceConfig(), "Urgent");
+  const auto calm = std::make_shared<Batch>(config, "Calm");
   BatchEntry& large = calm->AddFile(*manifest->Groups[0], bundle);
   const BatchEntry& small = urgent->AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[0]);
   EXPECT_FALSE(downloads.AddBatch(calm));
@@ -273,8 +278,8 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   EXPECT_TRUE(downloads.AddBatch(urgent));
   waitFor([&] { return urgent->Complete(); }, *thread);
   EXPECT_EQ(small.State(), BatchEntryState::Present);
-  EXPECT_FALSE(calm->Complete()) << "the urgent file must not wait for the large one";
   waitFor([&] { return calm->Complete(); }, *thread);
+  EXPECT_TRUE(wasUrgentFirst) << "it must not wait for the large one";
   EXPECT_EQ(large.State(), BatchEntryState::Present);
   EXPECT_FALSE(slow.requests().back().header("range").empty());  // it continued where it had stopped
 }

@@ -62,6 +62,25 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
             "Exception occured attempting to connect to 127.0.0.1:65536");
 }
 
+// The server only cuts off whoever doesn't read, however much it has sent before.
+TEST(TcpTransport, ReceivesAnyAmountOverOneConnection) {
+  constexpr size_t kReplyBytes = 64 << 10;
+  backend::Loop loop;
+  const kit::TcpServer server(loop, 0, backend::PeerHandlers{.received = [&](const auto& peer, std::string_view) {
+                                peer->send(std::string(kReplyBytes, 'x'));
+                              }});
+  TcpTransport line;
+  ASSERT_TRUE(wait(line.Connect("127.0.0.1", server.port())).IsSuccessful());
+  for (int round = 0; round < 8; ++round) {
+    wait(line.Write("more"));
+    for (size_t received = 0; received < kReplyBytes;) {
+      const std::string bytes = wait(line.Read(kReplyBytes)).Bytes;
+      ASSERT_FALSE(bytes.empty()) << "closed in round " << round;
+      received += bytes.size();
+    }
+  }
+}
+
 // One connection; echoes each message until either side says farewell.
 class EchoServer {
  public:

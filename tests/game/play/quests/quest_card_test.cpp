@@ -7,8 +7,10 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/show.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/quests/quests.h"
@@ -86,6 +88,18 @@ TEST_F(QuestCards, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   EXPECT_LT(card.GetRootPosition().x, x);
   city.stage.frames(120);
   EXPECT_EQ(card.GetRootPosition().x, x);
+}
+
+TEST_F(QuestCards, TheCardWaitsForACelebrationToEnd) {
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  card.ForceOffscreen();
+  city.stage.frames(60);
+  ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
+  ASSERT_TRUE(until([] { return ProjectIsCelebrated(); }));
+  card.ForceOnscreen();
+  city.stage.frames(60);
+  EXPECT_LT(card.GetRootPosition().x, x);
 }
 
 TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
