@@ -11,7 +11,7 @@ namespace game {
 
 class FrameRateDisplay {
  public:
-  enum class DisplayMode : int32_t { Off, FpsOnly, Full };
+  enum class DisplayMode : int32_t { Off, FpsOnly, Full };  // `Full` is for displays of outside tools: no label here
 
   engine::Ref<engine::Label> FrameRateLabel;
   void TestPosition(const glm::vec2& touch);  // call at each tap, in pixels

@@ -96,7 +96,7 @@ void JsonWriter::writeQuoted(std::string_view value) {
 }
 
 void JsonWriter::ObjectKey(std::string_view key) {
-  keyWritten_ = true;
+  keyWritten_ = true;  // the key itself needs none before it
   beforeValue();
   writeQuoted(key);
   *out_ += ':';

@@ -1,4 +1,5 @@
 // Land that the city's score can open: shows a bubble on its sign, and a tap opens the land.
+#include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/city.h"

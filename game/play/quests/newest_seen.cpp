@@ -44,7 +44,7 @@ double SecondsUntilBuilt(const CitySystems& city, double begunWithin) {
     const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double duration = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    // The second case: the clock was set back.
+    // If more is left than it takes in all, the clock was set back.
     const bool takesLong = duration > kShortSeconds || left > duration + kTogetherSeconds;
     if (!takesLong && duration - left < begunWithin) longest = std::max(longest, left);
   }

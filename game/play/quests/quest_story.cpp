@@ -306,12 +306,13 @@ engine::Routine QuestStory::playSteps(const ProtoQuest& quest, QuestPart part) {
     track(quest, NameOf(part), std::to_string(i));
     if (isIntro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
     if (step.delay <= 0 || (isIntro && IsPlayerAhead())) continue;
-    const float uncut = isIntro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
-    co_yield engine::Seconds{uncut};
-    const engine::Wait rest([this, ends = engine::frameTime().now + step.delay - uncut] {
+    const float leastPause =
+        isIntro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
+    co_yield engine::Seconds{leastPause};
+    const engine::Wait rest([this, ends = engine::frameTime().now + step.delay - leastPause] {
       return engine::frameTime().now >= ends || IsPlayerAhead();
     });
-    if (uncut < step.delay) co_yield rest;
+    if (leastPause < step.delay) co_yield rest;
   }
   Progressed.raise();
 }

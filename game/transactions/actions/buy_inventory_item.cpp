@@ -13,6 +13,7 @@ Outcome BuyInventoryItem::Process(Turn& turn) {
   if (cost < 1) return TransactionResultType::InvalidProtoData;
   PlayerBlob& blob = turn.Blob;
   const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.ProtoDB).value_or("");
+  // Unlike coins, gold is never given on credit: if another device has spent it since, this purchase is undone.
   if (blob.GetInventoryAmount(currency) < cost) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
   const bool isPaidCurrency = blob.GetPaidInventoryAmount(currency) > 0;

@@ -2,10 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include "backend/front/loop.h"
 #include "backend/front/responses.h"
 
 namespace backend {
 namespace {
+
+TEST(Loop, ContinuesAfterAFaultyJob) {
+  Loop loop;
+  loop.post([] { throw std::runtime_error("broken"); });
+  bool hasRun = false;
+  loop.call([&] { hasRun = true; });
+  EXPECT_TRUE(hasRun);
+}
 
 TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
   const std::string secret = newSecret(), here = "127.0.0.1:4711";

@@ -205,6 +205,11 @@ TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
     root->GameboardModel->City()->TileDict.Set(tile.index, park);
     EXPECT_EQ(shownBubbles("LevelUp").size(), animals < 8 ? 0u : 1u) << animals;
   }
+  GameboardModel& board = *root->GameboardModel;
+  board.Visit(sdk::Pid(20000000002), board.Blob(), "0", board.City());
+  EXPECT_EQ(shownBubbles("LevelUp").size(), 0u) << "only its owner can do this";
+  board.EndVisit();
+  ASSERT_TRUE(until([&] { return shownBubbles("LevelUp").size() == 1; }));
   kit::acceptSave(*root->TransactionProcessor);
   tapBubble("LevelUp");
   EXPECT_TRUE(until([&] { return root->GameboardModel->Get(tile)->Id == "BuildingPark_1"; }));
