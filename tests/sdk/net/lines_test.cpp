@@ -62,7 +62,7 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
             "Exception occured attempting to connect to 127.0.0.1:65536");
 }
 
-// The server only cuts off whoever doesn't read, however much it has sent before.
+// The server cuts off only a client that doesn't read, however much it has sent before.
 TEST(TcpTransport, ReceivesAnyAmountOverOneConnection) {
   constexpr size_t kReplyBytes = 64 << 10;
   backend::Loop loop;
