@@ -3,7 +3,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
-#include "game/account/experiment_views.h"
+#include "game/account/experiments.h"
 #include "game/account/purchased_goods.h"
 #include "game/account/save_upkeep.h"
 #include "game/account/synchronisation.h"
@@ -55,7 +55,6 @@
 #include "game/view/material_mapper.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
-#include "sdk/core/json.h"
 #include "sdk/services/analytics/service.h"
 #include "sdk/services/payments/purchaser/package.h"
 #include "sdk/tasks/logging/log.h"
@@ -85,220 +84,293 @@ static engine::Routine showOfflineEarnings(const ModelRoot& root, std::string ci
   ShowOfflineEarnings(cityId);
 }
 
-// In order of construction: each may use those above it.
-struct Session::Parts {
-  Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-        const std::string& folder, ProtoDBLoader* loader, const BuildInfo* build);
-  void applyVariants();
-  base::Task<> showCity();
-  base::Task<> showAgain(std::function<base::Task<>()> work);
+namespace {
 
-  ProtoDatabase& protoDB;
-  ClientPackages& packages;
+// The systems of a session, in groups. Each group enters its systems into `root`, where those created later find them.
+
+struct FramesAndClocks {
+  explicit FramesAndClocks(ModelRoot& root) : frames(*root.ProtoDB), performance(*root.ProtoDB, frames) {
+    root.FrameRateSystem = &frames;
+    root.PerformanceSystem = &performance;
+    root.SimulationScheduler = &simulationScheduler;
+    root.RealtimeScheduler = &realtimeScheduler;
+    root.RealtimeTimeline = &realtimeTimeline;
+    root.BogTimeline = &bogTimeline;
+  }
+
   FrameRateSystem frames;
   PerformanceSystem performance;
+  KilnSimulationTimeScheduler simulationScheduler;
   StopwatchScheduler realtimeScheduler{true};
   Timeline realtimeTimeline, bogTimeline;
+};
+
+// The player's save, and the actions that change it here and on the server.
+struct SavedGame {
+  SavedGame(ModelRoot& root, ClientPackages& packages, const std::string& folder, const ProtoDBLoader* loader,
+            const BuildInfo* build)
+      : player(*root.ProtoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId, packages.LoggedIn),
+        context({.ClientServer = ClientServerType::Client,
+                 .AppId = ClientPackages::AppId,
+                 .PrimaryPid = &packages.Pid,
+                 .DeviceId = &packages.AuthCredentialsDeviceId,
+                 .ProtoDB = root.ProtoDB,
+                 .Patcher = patcher,
+                 .ExpressionContext = &expressions,
+                 .ServiceLocator = &packages}),
+        flushed(FlushedCopy::Open(folder, PlayerSave::FileNames())),
+        save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
+        server(gameServer(packages, WardlingOverrideHelper(folder, build))),
+        processor(context, server, player.Blob, save, loader ? loader->ServerVersion : std::nullopt),
+        summaries(packages.Storage(), *root.ProtoDB) {
+    TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+    root.LocalPlayerInfo = &player;
+    root.TransactionContext = &context;
+    root.TransactionProcessor = &processor;
+    root.PlayerSummaries = &summaries;
+  }
+
   // Shared by all formats of the save.
   const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();
   LocalPlayerInfo player;
-  ProtoExpressionBaseEvalContext transactionExpressions;  // bound to no player: the server has its own copy of the save
-  std::optional<ProtoExpressionClientOnlyEvalContext> expressions;
+  ProtoExpressionBaseEvalContext expressions;  // bound to no player: the server has its own copy of the save
   TransactionContext context;
   const std::shared_ptr<FlushedCopy> flushed;
   PlayerSave save;
   ServiceClientEndpointCaller server;
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
-  CitySystems city;
+};
+
+// The city on show, and how the player looks at it and touches it.
+struct ShownCity {
+  ShownCity(ModelRoot& root, engine::SceneObject& host)
+      : systems({.ProtoDB = *root.ProtoDB,
+                 .LocalBlob = root.LocalPlayerInfo->Blob,
+                 .Host = host,
+                 .Processor = root.TransactionProcessor,
+                 .Storage = &root.ClientPackages->Storage(),
+                 .LocalPlayer = [player = root.LocalPlayerInfo] { return player->Pid.Value(); }}),
+        minigames(*root.ProtoDB, root.LocalPlayerInfo->Blob, board),
+        purse(root.LocalPlayerInfo->Blob, board),
+        touches(*root.ProtoDB, board, *systems.BuildModeModel, InputSystem::Instance().Limits) {
+    root.City = &systems;
+    root.GameboardModel = &board;
+    root.InventoryHelper = &board.InventoryHelper;
+    root.BuildModeModel = systems.BuildModeModel.get();
+    root.ToolBox = systems.ToolBox.get();
+    root.CitySim = systems.CitySim.get();
+    root.CitySimFast = systems.CitySimFast.get();
+    root.RoutingSystem = systems.RoutingSystem.get();
+    root.HappinessSystem = systems.HappinessSystem.get();
+    root.LandSubdivisionSystem = systems.LandSubdivisionSystem.get();
+    root.ProjectMonitoringSystem = systems.ProjectMonitoringSystem.get();
+    root.MinigameSystem = &minigames;
+    root.Purse = &purse;
+    root.GameboardCameraSystem = &camera;
+    root.GameboardInputSystem = &touches;
+    subscriptions += board.LookAtRequested.on(engine::safely([this](float x, float z) {
+      camera.LookAtMe({x, z}, kLookAtTownSeconds);
+    }));
+    subscriptions += board.CountRequested.on(engine::safely([](const GameCount& count) {
+      TrackCount({.counter = count.Counter,
+                  .kingdom = count.Kingdom,
+                  .phylum = count.Phylum,
+                  .class_ = count.Class,
+                  .family = count.Family,
+                  .genus = count.Genus,
+                  .value = count.Value});
+    }));
+  }
+
+  CitySystems systems;
+  GameboardModel& board = *systems.GameboardModel;
   MinigameSystem minigames;
-  Purse purse{player.Blob, *city.GameboardModel};
+  Purse purse;
   GameboardCameraSystem camera;
-  GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
-  ScreenRequests screenRequests;
+  GameboardInputSystem touches;
+  base::Subscriptions subscriptions;
+};
+
+struct ScreensAndSounds {
+  ScreensAndSounds(ModelRoot& root, engine::SceneObject& host)
+      : screens(root, host, *root.ProtoDB),
+        sounds(host, *root.ProtoDB),
+        gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
+        citySounds(PlayCitySounds(*root.City)) {
+    root.ScreenRequests = &requests;
+    root.SoundSystem = &sounds;
+    root.GameSounds = &gameSounds;
+    root.PerformanceSystem->Follow(screens.LoadingScreen, screens.Scenes);
+    root.PerformanceSystem->Follow(screens.Inner);
+  }
+
+  ScreenRequests requests;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
-  const base::Subscriptions citySounds = PlayCitySounds(city);
-  KilnSimulationTimeScheduler simulationScheduler;
+  const base::Subscriptions citySounds;
+};
+
+// What the game and the services tell each other about the player: the save's changes, consent, purchases, experiments
+// and statistics.
+struct Exchange {
+  Exchange(ModelRoot& root, ClientPackages& packages, PlayerSave& save, const std::string& folder,
+           ProtoDBLoader* loader)
+      : synchronisation(save, packages, *root.TransactionProcessor, *root.RealtimeScheduler, root.LoadReport),
+        upkeep(*root.TransactionProcessor, *root.ProtoDB),
+        stats(*root.ProtoDB, root.LocalPlayerInfo->Blob),
+        startStats(
+            *root.ProtoDB, *root.LocalPlayerInfo, *root.TransactionProcessor,
+            [&packages] { return packages.IsOnline(); },
+            [&root] { return root.SocialManager && root.SocialManager->HasLoggedIn(); }),
+        consent(root.LocalPlayerInfo->Blob, *root.ProtoDB,
+                [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
+        compliance({.Client = packages.Client(),
+                    .IsOnline = [&packages] { return packages.IsOnline(); },
+                    .LocalPlayer = *root.LocalPlayerInfo,
+                    .ProtoDB = *root.ProtoDB,
+                    .Processor = *root.TransactionProcessor,
+                    .AppId = ClientPackages::AppId,
+                    .Folder = folder,
+                    .StopTracking = [&packages] { packages.StopTracking(); }}),
+        experiments(*root.ProtoDB, *root.TransactionProcessor, packages.Sdk()) {
+    root.Stats = &stats;
+    root.SessionStartStats = &startStats;
+    root.ComplianceHelper = &compliance;
+    compliance.ClearNotifications = NotificationManager::ClearPhone;
+    showNotices(root, packages);
+    if (const auto& analytics = packages.Sdk().Analytics()) {
+      subscriptions += analytics->Hooks.RenewSession.on(engine::safely([this, &packages](bool) {
+        // Skip another player's city: it is about to be replaced.
+        if (packages.IsOwnCity()) startStats.LogSessionStartStatsSafe();
+      }));
+    }
+    if (const auto& payments = packages.Sdk().Payments())
+      purchasedGoods.emplace(*payments->InAppPurchaser(), *root.TransactionProcessor);
+    if (loader) subscriptions += loader->ProtoDBLoadCount.Changed.on(engine::safely([this] { experiments.Apply(); }));
+    const LoadingStep step(root.LoadReport, "ApplyVariants");
+    experiments.Apply();
+  }
+
+  // Tells the player what has happened to the save and the account.
+  void showNotices(ModelRoot& root, ClientPackages& packages) {
+    ClientTransactionProcessor& processor = *root.TransactionProcessor;
+    subscriptions += synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
+    subscriptions += synchronisation.ProgressLost.on(engine::safely([&root] { ShowServerRollback(*root.ProtoDB); }));
+    subscriptions += synchronisation.SaveCreated.on([&root] { root.IsFirstLoad = true; });
+    subscriptions += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
+    subscriptions += processor.SaveFailed.on(engine::safely([&processor](const std::exception_ptr&) {
+      if (processor.Unsaved.Value()) return;  // the city's notices cover a lasting problem
+      ShowLocalSaveFailure(processor.WhyUnsaved() == SaveTrouble::Disk);
+    }));
+    subscriptions += processor.CityReturned.on(engine::safely(ShowCityReturned));
+    subscriptions += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
+    subscriptions += synchronisation.AccountLost.on(
+        engine::safely([&packages] { ShowAccountLost([&packages] { packages.LogInWithNewAccount(); }); }));
+  }
+
   Synchronisation synchronisation;
-  SaveUpkeep upkeep{processor, protoDB};
-  StatManager stats{protoDB, player.Blob};
-  SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
-                               [this] { return friends && friends->HasLoggedIn(); }};
-  base::Subscriptions variants;
-  base::Subscription lookAt, offlineEarnings, counted, upgrade, rollback, sessionRenewed;
-  engine::RoutineRef offlineEarningsRoutine;
-  base::Subscriptions saveNotices;
+  SaveUpkeep upkeep;
+  StatManager stats;
+  SessionStartStats startStats;
   const Consent consent;
   ComplianceHelper compliance;
-  base::Subscription tutorialCompleted;
   std::optional<PurchasedGoods> purchasedGoods;  // only if the game sells something
-  ExperimentViews experimentViews{packages.Sdk()};
-  std::optional<SocialSystems> social;
-  const SocialManager* friends = nullptr;  // owned by `social`
-  std::optional<Accounts> accounts;
-  std::optional<NotificationManager> notifications;
-  std::optional<PushMessages> messages;
-  std::optional<QuestStory> story;
-  std::optional<FTUESystem> tutorials;
-  base::Subscription cityInitialized;
+  Experiments experiments;
+  base::Subscriptions subscriptions;
+};
+
+// Friends, the player's accounts, and messages to the player's phone.
+struct People {
+  People(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host, LoadingScreenSystem& cover)
+      : social(root, packages, host),
+        accounts(packages, *root.TransactionProcessor, *root.SocialManager, cover),
+        reminders(
+            [&root](NotificationManager& manager) {
+              PlanReminders(manager, *root.GameboardModel, root.LocalPlayerInfo->Blob, *root.MinigameSystem);
+            },
+            [&root] { return root.LocalPlayerInfo->Pid.Value().Value(); }),
+        messages(packages, *root.LocalPlayerInfo, *root.SocialManager) {
+    root.Accounts = &accounts;
+    root.NotificationManager = &reminders;
+    root.PushMessages = &messages;
+    SessionLog::Info("***** Getting Launch reason after game load");
+    messages.CheckLaunchReason();
+    NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
+  }
+
+  SocialSystems social;
+  Accounts accounts;
+  NotificationManager reminders;
+  PushMessages messages;
+};
+
+struct QuestsAndLessons {
+  explicit QuestsAndLessons(ModelRoot& root) : expressions(root), story(root), lessons(root) {
+    root.ExpressionEvalContext = &expressions;
+    root.FTUESystem = &lessons;
+    completed = story.FirstTimeFlowCompleted.on(engine::safely([&packages = *root.ClientPackages] {
+      if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
+    }));
+  }
+
+  ProtoExpressionClientOnlyEvalContext expressions;
+  QuestStory story;
+  FTUESystem lessons;
+  base::Subscription completed;
+};
+
+}  // namespace
+
+// In order of construction.
+struct Session::Parts {
+  Parts(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
+        ProtoDBLoader* loader, const BuildInfo* build)
+      : time(root),
+        saved(root, packages, folder, loader, build),
+        city(root, host),
+        interface(root, host),
+        exchange(root, packages, saved.save, folder, loader),
+        people(root, packages, host, interface.screens.LoadingScreen),
+        quests(root) {
+    offlineEarnings = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
+      offlineEarningsRoutine = city.systems.Session.StartRoutine(
+          showOfflineEarnings(root, cityId, [this] { return exchange.synchronisation.IsCatchingUp(); }));
+    }));
+    cityInitialized = city.board.OnGameboardInitialized.on(engine::safely([this] {
+      const auto once = std::move(cityInitialized);
+      exchange.upkeep.Begin();
+      if (exchange.purchasedGoods) sdk::LogExceptions(exchange.purchasedGoods->OpenChests());
+      quests.lessons.Begin();
+    }));
+  }
+  base::Task<> showCity();
+  base::Task<> showAgain(std::function<base::Task<>()> work);
+
+  FramesAndClocks time;
+  SavedGame saved;
+  ShownCity city;
+  ScreensAndSounds interface;
+  Exchange exchange;
+  People people;
+  QuestsAndLessons quests;
+  base::Subscription offlineEarnings, cityInitialized;
+  engine::RoutineRef offlineEarningsRoutine;
   base::Life life;
 };
 
-Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-                      const std::string& folder, ProtoDBLoader* loader, const BuildInfo* build)
-    : protoDB(protoDB),
-      packages(packages),
-      frames(protoDB),
-      performance(protoDB, frames),
-      player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId, packages.LoggedIn),
-      context({.ClientServer = ClientServerType::Client,
-               .AppId = ClientPackages::AppId,
-               .PrimaryPid = &packages.Pid,
-               .DeviceId = &packages.AuthCredentialsDeviceId,
-               .ProtoDB = &protoDB,
-               .Patcher = patcher,
-               .ExpressionContext = &transactionExpressions,
-               .ServiceLocator = &packages}),
-      flushed(FlushedCopy::Open(folder, PlayerSave::FileNames())),
-      save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
-      server(gameServer(packages, WardlingOverrideHelper(folder, build))),
-      processor(context, server, player.Blob, save, loader ? loader->ServerVersion : std::nullopt),
-      summaries(packages.Storage(), protoDB),
-      city({.ProtoDB = protoDB,
-            .LocalBlob = player.Blob,
-            .Host = host,
-            .Processor = &processor,
-            .Storage = &packages.Storage(),
-            .LocalPlayer = [this] { return player.Pid.Value(); }}),
-      minigames(protoDB, player.Blob, *city.GameboardModel),
-      screens(root, host, protoDB),
-      sounds(host, protoDB),
-      gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
-      synchronisation(save, packages, processor, realtimeScheduler, root.LoadReport),
-      consent(player.Blob, protoDB, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
-      compliance({.Client = packages.Client(),
-                  .IsOnline = [&packages] { return packages.IsOnline(); },
-                  .LocalPlayer = player,
-                  .ProtoDB = protoDB,
-                  .Processor = processor,
-                  .AppId = ClientPackages::AppId,
-                  .Folder = folder,
-                  .StopTracking = [&packages] { packages.StopTracking(); }}) {
-  TransactionExpressionFunctionRegistry::RegisterFunctions(*transactionExpressions.FunctionTable);
-  performance.Follow(screens.LoadingScreen, screens.Scenes);
-  performance.Follow(*root.InnerToDoList);
-  lookAt = city.GameboardModel->LookAtRequested.on(engine::safely([this](float x, float z) {
-    camera.LookAtMe({x, z}, kLookAtTownSeconds);
-  }));
-  offlineEarnings =
-      city.GameboardModel->OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
-        offlineEarningsRoutine = city.Session.StartRoutine(
-            showOfflineEarnings(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
-      }));
-  counted = city.GameboardModel->CountRequested.on(engine::safely([](const GameCount& count) {
-    TrackCount({.counter = count.Counter,
-                .kingdom = count.Kingdom,
-                .phylum = count.Phylum,
-                .class_ = count.Class,
-                .family = count.Family,
-                .genus = count.Genus,
-                .value = count.Value});
-  }));
-  upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
-  rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
-  saveNotices += synchronisation.SaveCreated.on([&root] { root.IsFirstLoad = true; });
-  saveNotices += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
-  saveNotices += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
-    if (processor.Unsaved.Value()) return;  // the city's notices cover a lasting problem
-    ShowLocalSaveFailure(processor.WhyUnsaved() == SaveTrouble::Disk);
-  }));
-  saveNotices += processor.CityReturned.on(engine::safely(ShowCityReturned));
-  saveNotices += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
-  saveNotices += synchronisation.AccountLost.on(
-      engine::safely([this] { ShowAccountLost([this] { this->packages.LogInWithNewAccount(); }); }));
-  if (const auto& analytics = packages.Sdk().Analytics()) {
-    sessionRenewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
-      // Skip another player's city: it is about to be replaced.
-      if (this->packages.IsOwnCity()) startStats.LogSessionStartStatsSafe();
-    }));
-  }
-  if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
-  variants += processor.Variants.Changed.on(engine::safely([this] { applyVariants(); }));
-  // New definitions come without the experiments.
-  if (loader) variants += loader->ProtoDBLoadCount.Changed.on(engine::safely([this] { applyVariants(); }));
-  const LoadingStep step(root.LoadReport, "ApplyVariants");
-  applyVariants();
-}
-
 Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
                  ProtoDBLoader* loader, const BuildInfo* build, LoadingReport* report) {
-  Root.LoadReport = report;
-  parts_ = std::make_unique<Parts>(Root, protoDB, packages, host, folder, loader, build);
-  packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;
-  Root.LocalPlayerInfo = &parts_->player;
-  Root.TransactionProcessor = &parts_->processor;
-  Root.TransactionContext = &parts_->context;
-  Root.ExpressionEvalContext = &parts_->expressions.emplace(Root);
-  Root.RealtimeScheduler = &parts_->realtimeScheduler;
-  Root.RealtimeTimeline = &parts_->realtimeTimeline;
-  Root.BogTimeline = &parts_->bogTimeline;
-  Root.Stats = &parts_->stats;
-  Root.SessionStartStats = &parts_->startStats;
-  Root.ComplianceHelper = &parts_->compliance;
-  Root.SimulationScheduler = &parts_->simulationScheduler;
-  Root.SoundSystem = &parts_->sounds;
-  Root.GameSounds = &parts_->gameSounds;
-  Root.ScreenRequests = &parts_->screenRequests;
-  Root.PlayerSummaries = &parts_->summaries;
-  Root.GameboardCameraSystem = &parts_->camera;
-  Root.GameboardInputSystem = &parts_->input;
-  Root.MinigameSystem = &parts_->minigames;
-  Root.FrameRateSystem = &parts_->frames;
-  Root.PerformanceSystem = &parts_->performance;
+  Root.LoadReport = report;
   Root.InputSystem = &InputSystem::Instance();
   Root.InputDisablerSystem = &InputDisablerSystem::Instance();
   Root.CameraLockSystem = &CameraLockSystem::Instance();
   Root.MaterialMapper = &MaterialMapper::Instance();
-  const CitySystems& city = *(Root.City = &parts_->city);
-  Root.GameboardModel = city.GameboardModel.get();
-  Root.InventoryHelper = &city.GameboardModel->InventoryHelper;
-  Root.Purse = &parts_->purse;
-  Root.BuildModeModel = city.BuildModeModel.get();
-  Root.ToolBox = city.ToolBox.get();
-  Root.CitySim = city.CitySim.get();
-  Root.CitySimFast = city.CitySimFast.get();
-  Root.RoutingSystem = city.RoutingSystem.get();
-  Root.HappinessSystem = city.HappinessSystem.get();
-  Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
-  Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
-  parts_->social.emplace(Root, packages, host);
-  parts_->friends = Root.SocialManager;
-  Root.Accounts =
-      &parts_->accounts.emplace(packages, parts_->processor, *Root.SocialManager, parts_->screens.LoadingScreen);
-  Root.NotificationManager = &parts_->notifications.emplace(
-      [parts = parts_.get()](NotificationManager& manager) {
-        PlanReminders(manager, *parts->city.GameboardModel, parts->player.Blob, parts->minigames);
-      },
-      [this] { return parts_->player.Pid.Value().Value(); });
-  SessionLog::Info("***** Getting Launch reason after game load");
-  Root.PushMessages = &parts_->messages.emplace(packages, parts_->player, *Root.SocialManager);
-  Root.PushMessages->CheckLaunchReason();
-  parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
-  NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
-  parts_->tutorialCompleted = parts_->story.emplace(Root).FirstTimeFlowCompleted.on(engine::safely([&packages] {
-    if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
-  }));
-  Root.FTUESystem = &parts_->tutorials.emplace(Root);
-  parts_->cityInitialized = Root.GameboardModel->OnGameboardInitialized.on(engine::safely([parts = parts_.get()] {
-    const auto once = std::move(parts->cityInitialized);
-    parts->upkeep.Begin();
-    if (parts->purchasedGoods) sdk::LogExceptions(parts->purchasedGoods->OpenChests());
-    parts->tutorials->Begin();
-  }));
+  parts_ = std::make_unique<Parts>(Root, packages, host, folder, loader, build);
+  packages.ServerVersion = [this] { return parts_->saved.processor.BatchLabel(); };
 }
 
 Session::~Session() {
@@ -308,19 +380,19 @@ Session::~Session() {
 }
 
 base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain) {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },
-                                                              std::move(askToTryAgain));
+  return parts_->exchange.synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },
+                                                                       std::move(askToTryAgain));
 }
 
 // Sends the start statistics after the city has started, as a new player has no city before that.
 base::Task<> Session::Parts::showCity() {
-  const auto startTask = city.GameboardModel->Start();
+  const auto startTask = city.board.Start();
   co_await base::within(life, startTask);
-  startStats.LogSessionStartStatsSafe();
+  exchange.startStats.LogSessionStartStatsSafe();
 }
 
 void Session::ReloadCityView(std::function<base::Task<>()> work) {
-  parts_->screens.LoadingScreen.ShowLoadingScreen(
+  parts_->interface.screens.LoadingScreen.ShowLoadingScreen(
       [this, work = std::move(work)] { sdk::LogExceptions(parts_->showAgain(work)); }, {}, {.keepMusic = true});
 }
 
@@ -332,70 +404,55 @@ base::Task<> Session::Parts::showAgain(std::function<base::Task<>()> work) {
   } catch (...) {
     failure = std::current_exception();
   }
-  GameboardModel& board = *city.GameboardModel;
+  GameboardModel& board = city.board;
   if (!board.IsVisiting()) {  // the end of a visit shows the city again anyway
     const auto showing = board.Init(board.Blob(), board.CityId.Value(), true, false);
     co_await base::within(life, showing);
   }
-  screens.LoadingScreen.HideLoadingScreen();
+  interface.screens.LoadingScreen.HideLoadingScreen();
   if (failure) std::rethrow_exception(failure);
 }
 
 void Session::Update(float seconds) {
-  parts_->sounds.Update(seconds);
-  parts_->simulationScheduler.Update();
-  parts_->realtimeScheduler.Update();
-  parts_->performance.Update(seconds);
-  parts_->city.Update(seconds);
-  parts_->minigames.Update();
-  parts_->screens.Update();
+  parts_->interface.sounds.Update(seconds);
+  parts_->time.simulationScheduler.Update();
+  parts_->time.realtimeScheduler.Update();
+  parts_->time.performance.Update(seconds);
+  parts_->city.systems.Update(seconds);
+  parts_->city.minigames.Update();
+  parts_->interface.screens.Update();
 }
 
 void Session::LateUpdate(float seconds, float realSeconds) {
-  parts_->realtimeTimeline.Update(realSeconds);
-  parts_->bogTimeline.Update(seconds);
-  parts_->performance.LateTick();
-  parts_->camera.LateTick(seconds);
+  parts_->time.realtimeTimeline.Update(realSeconds);
+  parts_->time.bogTimeline.Update(seconds);
+  parts_->time.performance.LateTick();
+  parts_->city.camera.LateTick(seconds);
 }
 
 // May be called while the city is still being built.
 void Session::OnPaused(bool paused) {
-  const bool hasCity = parts_->city.GameboardModel->City() != nullptr;
-  parts_->performance.OnApplicationPause(paused);
-  if (!paused) parts_->gameSounds.Apply();  // the phone's sound settings may have changed
-  if (parts_->compliance.HasGdprFlag())
+  const bool hasCity = parts_->city.board.City() != nullptr;
+  parts_->time.performance.OnApplicationPause(paused);
+  if (!paused) parts_->interface.gameSounds.Apply();  // the phone's sound settings may have changed
+  if (parts_->exchange.compliance.HasGdprFlag())
     NotificationManager::ClearPhone();  // no reminders of a game that the player may not play
   else
-    parts_->notifications->OnApplicationPause(paused);
+    parts_->people.reminders.OnApplicationPause(paused);
   if (paused) {
-    parts_->city.OnPaused();
-    parts_->processor.RetryFailedWrites();
-    parts_->synchronisation.SendNow();
+    parts_->city.systems.OnPaused();
+    parts_->saved.processor.RetryFailedWrites();
+    parts_->exchange.synchronisation.SendNow();
     JXAssetManager::UnloadAllSoundAssets();
-    return parts_->flushed->Flush();
+    return parts_->saved.flushed->Flush();
   }
-  if (!parts_->performance.UseReducedAudio()) parts_->sounds.PreCacheGameSounds();
+  if (!parts_->time.performance.UseReducedAudio()) parts_->interface.sounds.PreCacheGameSounds();
   SessionLog::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
-  parts_->messages->CheckLaunchReason();
+  parts_->people.messages.CheckLaunchReason();
   if (!hasCity) return;
-  parts_->synchronisation.CatchUp();
-  parts_->city.OnResumed();
-  parts_->startStats.LogSessionStartStatsSafe();
-}
-
-// Applies the experiments that the server has chosen for the player. They change the definitions.
-void Session::Parts::applyVariants() {
-  const base::OptText& chosen = processor.Variants.Value();
-  SessionLog::Info("Applying experiments: {0}", chosen.value_or(""));
-  if (!chosen || chosen->empty()) return protoDB.RestoreOriginalOverrideValues();
-  try {
-    const base::Value experiments = sdk::Json::Deserialize(*chosen);
-    if (!experiments.isMap()) throw base::BadFormat("The variants are not a JSON object.");
-    protoDB.ApplyOverrides(experiments);
-    experimentViews.Report(experiments);
-  } catch (const base::Error& error) {
-    SessionLog::Error("Failed to apply experiment variants: {0}", error.message());
-  }
+  parts_->exchange.synchronisation.CatchUp();
+  parts_->city.systems.OnResumed();
+  parts_->exchange.startStats.LogSessionStartStatsSafe();
 }
 
 }  // namespace game
