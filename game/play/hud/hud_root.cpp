@@ -29,97 +29,86 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
-// The four kinds of buildings. Templates name each member with its end: ZoneStatusHome, NotAtZoneLimitHome,
-// ZoneCountRemainingHome, GetZonePercentHome, GetHomeCost, GetHomeShake and OnBuildHomePressed, and so on with
-// ...Shop, ...Office and ...Factory.
-// clang-format off
-#define ZONES(ROW, ...) \
-  ROW(Home, HOME __VA_OPT__(, ) __VA_ARGS__) ROW(Shop, SHOP __VA_OPT__(, ) __VA_ARGS__) \
-  ROW(Office, OFFICE __VA_OPT__(, ) __VA_ARGS__) ROW(Factory, FACTORY __VA_OPT__(, ) __VA_ARGS__)
-// clang-format on
+namespace game {
 
-namespace game::detail {
-
-using Root = UIRootViewModel;
+// For templates, which cannot pass a zone.
 template <auto Get, ZoneType zone>
-constexpr base::Entry zonePropertyEntry(std::string_view name) {
-  using Value = decltype((std::declval<const Root&>().*Get)(zone));
+static constexpr base::Entry zoneProperty(std::string_view name) {
+  using Hud = UIRootViewModel;
+  using Value = decltype((std::declval<const Hud&>().*Get)(zone));
   base::Entry entry;
   entry.name = name;
   entry.kind = base::Entry::Kind::Property;
   entry.type = &base::typeOf<Value>;
-  entry.read = [](const void* object, void* to) { new (to) Value((static_cast<const Root*>(object)->*Get)(zone)); };
+  entry.read = [](const void* object, void* to) { new (to) Value((static_cast<const Hud*>(object)->*Get)(zone)); };
   return entry;
 }
 template <ZoneType zone>
-constexpr base::Entry toolButtonEntry(std::string_view name) {
+static constexpr base::Entry zoneButton(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   entry.kind = base::Entry::Kind::Call;
-  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->SelectTool(BuildModeType::ZONE, zone); };
+  entry.call = [](void* object, const void*) {
+    static_cast<UIRootViewModel*>(object)->SelectTool(BuildModeType::ZONE, zone);
+  };
   return entry;
 }
 
-}  // namespace game::detail
+}  // namespace game
 
 template <>
 struct base::Fields<game::UIRootViewModel> {
   using Base = game::ViewModelBase;
   using T = game::UIRootViewModel;
-  using Z = game::ZoneType;
-#define ZONE(name, zone)                                                                            \
-  game::detail::zonePropertyEntry<&T::GetZoneStatus, Z::zone>("ZoneStatus" #name),                  \
-      game::detail::zonePropertyEntry<&T::NotAtZoneLimit, Z::zone>("NotAtZoneLimit" #name),         \
-      game::detail::zonePropertyEntry<&T::ZoneCountRemaining, Z::zone>("ZoneCountRemaining" #name), \
-      game::detail::zonePropertyEntry<&T::GetZonePercent, Z::zone>("GetZonePercent" #name),         \
-      game::detail::zonePropertyEntry<&T::CakeCost, Z::zone>("Get" #name "Cost"),                   \
-      game::detail::zonePropertyEntry<&T::GetToolShake, Z::zone>("Get" #name "Shake"),              \
-      game::detail::toolButtonEntry<Z::zone>("OnBuild" #name "Pressed"),
-  static constexpr Entry list[] = {ZONES(ZONE) prop<&T::ZoneCountRemainingAll>("ZoneCountRemainingAll"),
-                                   prop<&T::NotAtZoneLimitAny>("NotAtZoneLimitAny"),
-                                   prop<&T::NumBuildingsStored>("NumBuildingsStored"),
-                                   prop<&T::HasStorageBuilding>("HasStorageBuilding"),
-                                   prop<&T::GetPopulation>("GetPopulation"),
-                                   prop<&T::PopulationString>("PopulationString"),
-                                   prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
-                                   prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
-                                   prop<&T::GetCityScore>("GetCityScore"),
-                                   prop<&T::GetNextTitleAt>("GetNextTitleAt"),
-                                   prop<&T::GetNextTitleIn>("GetNextTitleIn"),
-                                   prop<&T::GetNextTitleKey>("GetNextTitleKey"),
-                                   prop<&T::GetQuality>("GetQuality"),
-                                   prop<&T::GetHoldPercent>("GetHoldPercent"),
-                                   prop<&T::GetHoldFill>("GetHoldFill"),
-                                   prop<&T::GetHoldAlpha>("GetHoldAlpha"),
-                                   prop<&T::GetHoldPosition>("GetHoldPosition"),
-                                   prop<&T::GetInspectState>("GetInspectState"),
-                                   prop<&T::GetTaskAssistantHides>("TaskAssistantHides"),
-                                   field<&T::inspectTargetTop>("inspectTargetTop"),
-                                   field<&T::inspectTargetBottom>("inspectTargetBottom"),
-                                   field<&T::tiltSlider>("tiltSlider"),
-                                   field<&T::freeWithoutSlider>("freeWithoutSlider"),
-                                   field<&T::backplateIndex>("backplateIndex"),
-                                   prop<&T::BackplateIndex, &T::SetBackplateIndex>("BackplateIndex"),
-                                   prop<&T::GetBuildShake>("GetBuildShake"),
-                                   field<&T::toolShakePosX>("toolShakePosX"),
-                                   field<&T::toolShakePosY>("toolShakePosY"),
-                                   field<&T::toolShakeRotZ>("toolShakeRotZ"),
-                                   field<&T::toolShakeScale>("toolShakeScale"),
-                                   field<&T::toolShakeDuration>("toolShakeDuration"),
-                                   call<&T::OnPopulationPressed>("OnPopulationPressed"),
-                                   call<&T::OnBuildPressed>("OnBuildPressed"),
-                                   call<&T::OnBuildRoadsPressed>("OnBuildRoadsPressed"),
-                                   call<&T::OnBuildErasePressed>("OnBuildErasePressed"),
-                                   call<&T::OnStorageButtonPressed>("OnStorageButtonPressed"),
-                                   call<&T::OnStoreButtonPressed>("OnStoreButtonPressed"),
-                                   call<&T::GoToStorePanel>("GoToStorePanel"),
-                                   call<&T::GoToCityPanel>("GoToCityPanel"),
-                                   call<&T::OnTeamButtonPressed>("OnTeamButtonPressed"),
-                                   call<&T::OnSettingsPressed>("OnSettingsPressed"),
-                                   call<&T::ExitGame>("ExitGame"),
-                                   call<&T::ExitVisit>("ExitVisit"),
-                                   call<&T::OpenDebugMenu>("OpenDebugMenu")};
-#undef ZONE
+  using enum game::ZoneType;
+  static constexpr auto list = game::detail::Entries(
+      game::zoneProperty<&T::GetZoneStatus, HOME>("ZoneStatusHome"),
+      game::zoneProperty<&T::GetZoneStatus, SHOP>("ZoneStatusShop"),
+      game::zoneProperty<&T::GetZoneStatus, OFFICE>("ZoneStatusOffice"),
+      game::zoneProperty<&T::GetZoneStatus, FACTORY>("ZoneStatusFactory"),
+      game::zoneProperty<&T::NotAtZoneLimit, HOME>("NotAtZoneLimitHome"),
+      game::zoneProperty<&T::NotAtZoneLimit, SHOP>("NotAtZoneLimitShop"),
+      game::zoneProperty<&T::NotAtZoneLimit, OFFICE>("NotAtZoneLimitOffice"),
+      game::zoneProperty<&T::NotAtZoneLimit, FACTORY>("NotAtZoneLimitFactory"),
+      game::zoneProperty<&T::ZoneCountRemaining, HOME>("ZoneCountRemainingHome"),
+      game::zoneProperty<&T::ZoneCountRemaining, SHOP>("ZoneCountRemainingShop"),
+      game::zoneProperty<&T::ZoneCountRemaining, OFFICE>("ZoneCountRemainingOffice"),
+      game::zoneProperty<&T::ZoneCountRemaining, FACTORY>("ZoneCountRemainingFactory"),
+      game::zoneProperty<&T::GetZonePercent, HOME>("GetZonePercentHome"),
+      game::zoneProperty<&T::GetZonePercent, SHOP>("GetZonePercentShop"),
+      game::zoneProperty<&T::GetZonePercent, OFFICE>("GetZonePercentOffice"),
+      game::zoneProperty<&T::GetZonePercent, FACTORY>("GetZonePercentFactory"),
+      game::zoneProperty<&T::CakeCost, HOME>("GetHomeCost"), game::zoneProperty<&T::CakeCost, SHOP>("GetShopCost"),
+      game::zoneProperty<&T::CakeCost, OFFICE>("GetOfficeCost"),
+      game::zoneProperty<&T::CakeCost, FACTORY>("GetFactoryCost"),
+      game::zoneProperty<&T::GetToolShake, HOME>("GetHomeShake"),
+      game::zoneProperty<&T::GetToolShake, SHOP>("GetShopShake"),
+      game::zoneProperty<&T::GetToolShake, OFFICE>("GetOfficeShake"),
+      game::zoneProperty<&T::GetToolShake, FACTORY>("GetFactoryShake"), game::zoneButton<HOME>("OnBuildHomePressed"),
+      game::zoneButton<SHOP>("OnBuildShopPressed"), game::zoneButton<OFFICE>("OnBuildOfficePressed"),
+      game::zoneButton<FACTORY>("OnBuildFactoryPressed"), prop<&T::ZoneCountRemainingAll>("ZoneCountRemainingAll"),
+      prop<&T::NotAtZoneLimitAny>("NotAtZoneLimitAny"), prop<&T::NumBuildingsStored>("NumBuildingsStored"),
+      prop<&T::HasStorageBuilding>("HasStorageBuilding"), prop<&T::GetPopulation>("GetPopulation"),
+      prop<&T::PopulationString>("PopulationString"), prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
+      prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"), prop<&T::GetCityScore>("GetCityScore"),
+      prop<&T::GetNextTitleAt>("GetNextTitleAt"), prop<&T::GetNextTitleIn>("GetNextTitleIn"),
+      prop<&T::GetNextTitleKey>("GetNextTitleKey"), prop<&T::GetQuality>("GetQuality"),
+      prop<&T::GetHoldPercent>("GetHoldPercent"), prop<&T::GetHoldFill>("GetHoldFill"),
+      prop<&T::GetHoldAlpha>("GetHoldAlpha"), prop<&T::GetHoldPosition>("GetHoldPosition"),
+      prop<&T::GetInspectState>("GetInspectState"), prop<&T::GetTaskAssistantHides>("TaskAssistantHides"),
+      field<&T::inspectTargetTop>("inspectTargetTop"), field<&T::inspectTargetBottom>("inspectTargetBottom"),
+      field<&T::tiltSlider>("tiltSlider"), field<&T::freeWithoutSlider>("freeWithoutSlider"),
+      field<&T::backplateIndex>("backplateIndex"), prop<&T::BackplateIndex, &T::SetBackplateIndex>("BackplateIndex"),
+      prop<&T::GetBuildShake>("GetBuildShake"), field<&T::toolShakePosX>("toolShakePosX"),
+      field<&T::toolShakePosY>("toolShakePosY"), field<&T::toolShakeRotZ>("toolShakeRotZ"),
+      field<&T::toolShakeScale>("toolShakeScale"), field<&T::toolShakeDuration>("toolShakeDuration"),
+      call<&T::OnPopulationPressed>("OnPopulationPressed"), call<&T::OnBuildPressed>("OnBuildPressed"),
+      call<&T::OnBuildRoadsPressed>("OnBuildRoadsPressed"), call<&T::OnBuildErasePressed>("OnBuildErasePressed"),
+      call<&T::OnStorageButtonPressed>("OnStorageButtonPressed"),
+      call<&T::OnStoreButtonPressed>("OnStoreButtonPressed"), call<&T::GoToStorePanel>("GoToStorePanel"),
+      call<&T::GoToCityPanel>("GoToCityPanel"), call<&T::OnTeamButtonPressed>("OnTeamButtonPressed"),
+      call<&T::OnSettingsPressed>("OnSettingsPressed"), call<&T::ExitGame>("ExitGame"),
+      call<&T::ExitVisit>("ExitVisit"), call<&T::OpenDebugMenu>("OpenDebugMenu"));
 };
 
 namespace game {
@@ -233,13 +222,12 @@ void UIRootViewModel::trackClick(const char* button) const {
 
 // Notifies only what can change with a tile, to spare the other widgets.
 void UIRootViewModel::RefreshZoneProperties() {
-#define ZONE(name, zone)                                                                                 \
-  for (const char* property :                                                                            \
-       {"ZoneStatus" #name, "NotAtZoneLimit" #name, "GetZonePercent" #name, "ZoneCountRemaining" #name}) \
-    NotifyPropertyChanged(property);
-  ZONES(ZONE)
-#undef ZONE
-  for (const char* name : {"NotAtZoneLimitAny", "HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
+  for (const char* name :
+       {"ZoneStatusHome",    "NotAtZoneLimitHome",    "GetZonePercentHome",    "ZoneCountRemainingHome",
+        "ZoneStatusShop",    "NotAtZoneLimitShop",    "GetZonePercentShop",    "ZoneCountRemainingShop",
+        "ZoneStatusOffice",  "NotAtZoneLimitOffice",  "GetZonePercentOffice",  "ZoneCountRemainingOffice",
+        "ZoneStatusFactory", "NotAtZoneLimitFactory", "GetZonePercentFactory", "ZoneCountRemainingFactory",
+        "NotAtZoneLimitAny", "HasStorageBuilding",    "NumBuildingsStored",    "ZoneCountRemainingAll"})
     NotifyPropertyChanged(name);
 }
 
