@@ -103,7 +103,8 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
  private:
   static base::Hold makeRoomForResults() {
-    return MakeRoom({.otherPieces = {"TopBar"}, .panel = "_", .pausesQuests = true, .hidesQuestCard = true});
+    return MakeRoom(
+        {.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel, .pausesQuests = true, .hidesQuestCard = true});
   }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());

@@ -22,9 +22,9 @@ class SocialPanelController final : public PanelController {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    roomHold_ = MakeRoom({.otherPieces = {"TopBar", "DebugButton"},
-                          .shownInstead = {"DebugButtonAlt"},
-                          .panel = "_",
+    roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+                          .shownInstead = {pieces::kDebugButtonAlt},
+                          .panel = pieces::kNoPanel,
                           .pausesQuests = true,
                           .hidesQuestCard = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);

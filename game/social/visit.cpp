@@ -252,7 +252,7 @@ void VisitController::begin() {
   phase_ = Phase::Arrived;
   makeRoom();
   if (HUDPanels* panels = HUDPanels::Instance()) {
-    const HUDPanel* panel = panels->Find("VisitPanel");
+    const HUDPanel* panel = panels->Find(pieces::kVisitPanel);
     if (auto* viewModel = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
       viewModel->Initialize(root_, Host());
       emoji_ = viewModel->object().below<EmojiHandleViewModel>(engine::Search::All);
@@ -275,9 +275,9 @@ void VisitController::showHostCity() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  roomHold_ = MakeRoom({.otherPieces = {"TopBar"},
-                        .shownInstead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
-                        .panel = hasArrived() ? "VisitPanel" : "_",
+  roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar},
+                        .shownInstead = hasArrived() ? Pieces{pieces::kVisitBar} : Pieces(),
+                        .panel = hasArrived() ? pieces::kVisitPanel : pieces::kNoPanel,
                         .pausesQuests = true,
                         .hidesQuestCard = true});
 }

@@ -294,7 +294,7 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
     };
     hand->TapCity = [] {  // leaves a speaking advisor alone
       const HUDPanels* panels = HUDPanels::Instance();
-      if (panels && panels->GetTopId() == "CityPanel" && UIRootViewModel::Instance())
+      if (panels && panels->GetTopId() == pieces::kCityPanel && UIRootViewModel::Instance())
         UIRootViewModel::Instance()->ShowCityPanel();
     };
     hand->AllowsBuildingTaps = [] {

@@ -220,7 +220,11 @@ class CollectDialogController : public Screen<CollectViewModel> {
   CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
       : Screen({.id = "CollectDialog",
                 .priority = priority,
-                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .hidesQuestCard = true}); }},
+                .room =
+                    [] {
+                      return MakeRoom(
+                          {.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
+                    }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
                  fill(model);

@@ -1,11 +1,12 @@
 // The panels at the lower edge. One chain is shown at a time: a panel on top of its parent, and so on down to the edge.
 // Templates may declare panels anywhere; they are moved here automatically.
 //
-//   HUDPanels::Show("InspectPanel");   // an unknown id hides all panels
+//   HUDPanels::Show(pieces::kInspectPanel);   // an unknown id hides all panels
 #pragma once
 
 #include <unordered_map>
 
+#include "game/play/hud/pieces.h"
 #include "game/shell/bindable.h"
 #include "game/view/tween/tween.h"
 

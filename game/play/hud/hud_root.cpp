@@ -122,7 +122,7 @@ void UIRootViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
   root_ = session;
-  HUDTween::Hide("Diagram");  // no diagram is open yet
+  HUDTween::Hide(pieces::kDiagram);  // no diagram is open yet
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
@@ -139,12 +139,12 @@ void UIRootViewModel::onStarted() {
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
-    hiddenQuestCard_ = TaskAssistantHides.Value() > 0 ? HUDTween::HoldHidden("QuestCard") : base::Hold();
+    hiddenQuestCard_ = TaskAssistantHides.Value() > 0 ? HUDTween::HoldHidden(pieces::kQuestCard) : base::Hold();
     NotifyPropertyChanged("TaskAssistantHides");
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
     // The diagram dialog has a large button of its own; a second one would confuse.
-    DiagramIsShown() ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
+    DiagramIsShown() ? HUDTween::Show(pieces::kDiagram) : HUDTween::Hide(pieces::kDiagram);
     NotifyPropertyChanged("GetInspectState");
   });
   if (tiltSlider) {
@@ -209,7 +209,8 @@ void UIRootViewModel::cityChanged() {
         NotifyPropertyChanged(name);
     }));
   }
-  root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show("SocialButtons") : HUDTween::Hide("SocialButtons");
+  root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show(pieces::kSocialButtons)
+                                           : HUDTween::Hide(pieces::kSocialButtons);
   if (!root_->GameboardModel->IsVisiting()) ShowCityPanel();
 }
 
@@ -380,14 +381,14 @@ std::string UIRootViewModel::GetInspectState() const { return BuildingIsInspecte
 
 void UIRootViewModel::ShowCityPanel() {
   const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-  projects ? HUDPanels::Show("ProjectPanel") : ShowBuildPanel();
+  projects ? HUDPanels::Show(pieces::kProjectPanel) : ShowBuildPanel();
 }
 
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
   // The project books are beside the build button, once the player has some.
   const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-  HUDPanels::Show(projects ? "ProjectPanel" : "CityPanel");
+  HUDPanels::Show(projects ? pieces::kProjectPanel : pieces::kCityPanel);
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

@@ -1,12 +1,13 @@
 // Pieces of the interface that step aside while a screen needs their room:
 //
-//   HUDTween::Hide("BuildButton");   // every piece with this id slides away, also one that comes later
+//   HUDTween::Hide(pieces::kBuildButton);   // every piece with this id slides away, also one that comes later
 //
 // The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `MakeRoom` (make_room.h).
 #pragma once
 
 #include "base/data/hold.h"
 #include "game/data/observable/observable_hash_set.h"
+#include "game/play/hud/pieces.h"
 #include "game/shell/bindable.h"
 #include "game/view/tween/tween.h"
 

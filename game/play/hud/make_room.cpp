@@ -73,7 +73,8 @@ base::Hold MakeRoom(const NeededRoom& room) {
   if (!room.panel.empty()) holds->push_back(showPanel(room.panel));
   if (room.pausesQuests) {
     holds->push_back(pauseQuests());
-    holds->push_back(HUDTween::HoldHidden("DynamicQuestButtonMaster"));  // takes the card's place after the last quest
+    holds->push_back(
+        HUDTween::HoldHidden(pieces::kDynamicQuestButtonMaster));  // takes the card's place after the last quest
   }
   if (room.hidesQuestCard) holds->push_back(hideQuestCard());
   return base::Hold([holds] { holds->clear(); });

@@ -1,6 +1,6 @@
 // A screen needs room: what is in its way steps aside, and comes back once no hold needs the place any more.
 //
-//   roomHold_ = MakeRoom({.otherPieces = {"TopBar"}, .panel = "_"});  // ends with the screen
+//   roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel});  // ends with the screen
 //
 // Screens made by `ShowScreen` name it in their `ScreenOptions::room`.
 #pragma once
@@ -10,12 +10,14 @@
 
 #include "base/data/event.h"
 #include "base/data/hold.h"
+#include "game/play/hud/pieces.h"
 
 namespace game {
 
 struct NeededRoom {
   // Pieces of the interface that leave, by the id of their `HUDTween`.
-  std::vector<std::string> buttons = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
+  std::vector<std::string> buttons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton,
+                                      pieces::kDynamicQuestButton};
   std::vector<std::string> otherPieces = {};
   std::vector<std::string> shownInstead = {};  // pieces that come meanwhile
   std::string panel = {};                      // at the lower edge; "_" clears the place. Empty: it stays as it is

@@ -410,7 +410,7 @@ void InspectRowViewModel::Explain() {
 }
 
 bool OverInspectSheet::UpdatePosition() {
-  const HUDPanel* sheet = HUDPanels::Instance() ? HUDPanels::Instance()->Find("InspectPanel") : nullptr;
+  const HUDPanel* sheet = HUDPanels::Instance() ? HUDPanels::Instance()->Find(pieces::kInspectPanel) : nullptr;
   if (!sheet || !target) return ViewportFollower::UpdatePosition();
   constexpr float kHeightOverSheetEdge = 44;
   const auto corners = sheet->object().need<engine::Rect>().corners();

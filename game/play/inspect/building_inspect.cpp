@@ -49,7 +49,7 @@ class BuildingInspectController final : public InspectScreen {
 }  // namespace
 
 BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
-    : InspectScreen(root, screens::kBuilding, {"TopBar"}),
+    : InspectScreen(root, screens::kBuilding, {pieces::kTopBar}),
       tile_(tile),
       isLocked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
       lights_(root, *this) {}

@@ -37,7 +37,7 @@ GroundColors::Colors happinessColors(const GameboardModel& board, const Happines
 class HappinessInspectController final : public InspectScreen {
  public:
   explicit HappinessInspectController(ModelRoot& root)
-      : InspectScreen(root, "HappinessInspect", {"TopBar"}), lights_(root, *this) {}
+      : InspectScreen(root, "HappinessInspect", {pieces::kTopBar}), lights_(root, *this) {}
 
  private:
   void Open() override {

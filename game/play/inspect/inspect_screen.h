@@ -11,6 +11,7 @@
 #pragma once
 
 #include "engine/draw/camera.h"
+#include "game/play/hud/pieces.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -38,7 +39,7 @@ class InspectScreen : public GameController {
  protected:
   // `alsoHidden`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
   InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoHidden = {},
-                std::string panel = "InspectPanel");
+                std::string panel = pieces::kInspectPanel);
 
   struct Light {
     glm::vec2 middle{0}, sides{0};

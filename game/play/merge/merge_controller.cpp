@@ -32,7 +32,7 @@ namespace {
 constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 }  // namespace
 
-MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
+MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {pieces::kQuestCard}) {}
 
 void MergeController::track(const char* action, const base::OptText& family, int64_t value) const {
   TrackBuildingUse(root_.City->Session, root_.BuildModeModel->LastTargetBuildingId, action, family, value);
@@ -40,7 +40,7 @@ void MergeController::track(const char* action, const base::OptText& family, int
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  tipHold_ = MakeRoom({.buttons = {}, .shownInstead = {"BuildTip"}});
+  tipHold_ = MakeRoom({.buttons = {}, .shownInstead = {pieces::kBuildTip}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;

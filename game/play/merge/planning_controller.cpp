@@ -61,7 +61,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
 // The storage has a panel of its own.
 void PlanningController::makeRoom() {
   const bool isStorage = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
-  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = isStorage ? "Storage" : "BuildTip"});
+  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = isStorage ? pieces::kStorage : pieces::kTools});
 }
 
 void PlanningController::Forget() {

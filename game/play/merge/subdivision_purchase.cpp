@@ -52,7 +52,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
       {.id = "SubdivisionPurchaseDialog",
        .closed = [&root, &land] { stopLookingAtLand(root, land); },
-       .room = [] { return MakeRoom({.panel = "_", .pausesQuests = true}); }},
+       .room = [] { return MakeRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
       [&root, &land](auto& model) {
         model.root = &root;
         model.land = &land;

@@ -58,7 +58,7 @@ class MinigameController final : public DialogController {
     if (!game || !root_.LocalPlayerInfo->Blob.Cities.ContainsKey(cityId_)) return Exit();
     playing_ = true;
     // The same pieces leave as for the chest, which opens next: they must not come back in between.
-    roomHold_ = MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .hidesQuestCard = true});
+    roomHold_ = MakeRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
     if (ShownBoard* city = root_.ShownBoard) city->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

@@ -180,8 +180,10 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   base::Hold makeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
-    return MakeRoom(
-        {.otherPieces = {"TopBar"}, .panel = done_ ? "_" : "", .pausesQuests = true, .hidesQuestCard = true});
+    return MakeRoom({.otherPieces = {pieces::kTopBar},
+                     .panel = done_ ? pieces::kNoPanel : "",
+                     .pausesQuests = true,
+                     .hidesQuestCard = true});
   }
   // The story starts their flight once this is closed.
   static void startCoinsFrom(const engine::SceneObject& sheet) {

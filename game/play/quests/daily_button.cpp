@@ -85,7 +85,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
 
 void DynamicQuestButtonViewModel::onStarted() {
   Initialize();
-  HUDTween::Hide("DynamicQuestToast");
+  HUDTween::Hide(pieces::kDynamicQuestToast);
   root_ = ModelRoot::Current();
   if (!root_ || !root_->GameboardModel || !root_->LocalPlayerInfo) {
     root_ = nullptr;
@@ -166,9 +166,9 @@ void DynamicQuestButtonViewModel::updateState() {
   if (gone()) return;  // the city is being closed, while its tasks still change
   const State state = GetState();
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
-  if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
+  if (state == State::OFFSCREEN) return HUDTween::Hide(pieces::kDynamicQuestContents);
   if (!std::exchange(isKnown_, true)) return showNote(News::FirstDay);
-  if (news_ != News::FirstDay) HUDTween::Show("DynamicQuestContents");
+  if (news_ != News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
   if (isShowingNote_) return;
   if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.UnshownPrizes.empty())
     return showNote(News::Yesterday);
@@ -219,7 +219,7 @@ void DynamicQuestButtonViewModel::resetForOtherSave() {
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   cooling_ = true;
-  HUDTween::Hide("DynamicQuestContents");
+  HUDTween::Hide(pieces::kDynamicQuestContents);
   co_yield engine::Seconds{seconds};
   cooling_ = false;
   updateState();
@@ -238,8 +238,8 @@ bool DynamicQuestButtonViewModel::isItsTurn() const {
 
 static bool isSeen() {
   const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
-  return HUDTween::Showing("DynamicQuestButton") && !CityCoverHolds().held() && !ToDoList::Busy() &&
-         (panel == "CityPanel" || panel == "ProjectPanel");
+  return HUDTween::Showing(pieces::kDynamicQuestButton) && !CityCoverHolds().held() && !ToDoList::Busy() &&
+         (panel == pieces::kCityPanel || panel == pieces::kProjectPanel);
 }
 
 // Shown once per task, however long that waits to be collected: the button keeps its mark. Tasks finished meanwhile
@@ -259,8 +259,8 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
     if (news_ == News::Task && reachedGoals().empty()) break;
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
-    if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
-    HUDTween::Show("DynamicQuestToast");
+    if (news_ == News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
+    HUDTween::Show(pieces::kDynamicQuestToast);
     news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
     const Flyoff::DialogDelay dialogDelay(true);
     const engine::Wait reading([&wasRead, since = engine::frameTime().now] {
@@ -270,7 +270,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
       return wasRead || covered;
     });
     co_yield reading;
-    HUDTween::Hide("DynamicQuestToast");
+    HUDTween::Hide(pieces::kDynamicQuestToast);
   }
   if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) saveNotifiedGoals();
   isShowingNote_ = false;

@@ -311,7 +311,10 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
  public:
   explicit DynamicQuestDialogController(const ModelRoot& root)
       : Screen({.id = screens::kTasks,
-                .room = [] { return MakeRoom({.buttons = {"DebugButton"}, .shownInstead = {"DebugButtonAlt"}}); }},
+                .room =
+                    [] {
+                      return MakeRoom({.buttons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
+                    }},
                [&root](DynamicQuestDialogViewModel& model) { model.Begin(root); }),
         root_(root) {}
 

@@ -121,7 +121,7 @@ void DynamicQuestDialogViewModel::updateDeliveryState() {
 // Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::updateHint() const {
   const bool waits = root_->ScreenRequests->CanPlayAtNeighbours.Value() && state_ == State::NORMAL;
-  waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
+  waits ? HUDTween::Show(pieces::kDynamicQuestDialogHint) : HUDTween::Hide(pieces::kDynamicQuestDialogHint);
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {

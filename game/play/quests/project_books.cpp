@@ -195,10 +195,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     open_ = true;
-    roomHold_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
-                          .panel = "ProjectPanel",
-                          .pausesQuests = true,
-                          .hidesQuestCard = true});
+    roomHold_ = MakeRoom(
+        {.buttons = {pieces::kStoreButton, pieces::kTeamButton, pieces::kDynamicQuestButton, pieces::kBuildPanelButton},
+         .panel = pieces::kProjectPanel,
+         .pausesQuests = true,
+         .hidesQuestCard = true});
     GameboardInputSystem& board = *root_.GameboardInputSystem;
     boardSubscriptions_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.ConsumeClick();
@@ -209,7 +210,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     }));
     Screen::Enter();
     // The other books' cards stay active, and so does the city: a touch there closes the books.
-    if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find("ProjectPanel") : nullptr)
+    if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find(pieces::kProjectPanel) : nullptr)
       enabledUI_.emplace_back(&cards->object());
     enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   }

@@ -293,7 +293,9 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  track("view");
-                 roomHold_ = MakeRoom({.otherPieces = {"TopBar", "QuestCard"}, .panel = "_", .hidesQuestCard = true});
+                 roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar, pieces::kQuestCard},
+                                       .panel = pieces::kNoPanel,
+                                       .hidesQuestCard = true});
                }),
         root_(root),
         type_(type),

@@ -95,7 +95,7 @@ void QuestViewModel::onUpdate() {
   const auto canAppear = [this] {
     return IsNewestSeen(root_->ShownBoard) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
   };
-  const bool isVisible = HUDTween::Showing("QuestCard"),
+  const bool isVisible = HUDTween::Showing(pieces::kQuestCard),
              slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || canAppear());
   if (std::exchange(slidesIn_, slidesIn) != slidesIn) {
     slideSeconds_ = 0;

@@ -168,7 +168,7 @@ void QuestHints::chooseHints() {
     hintGestures();
   } else if (!ToDoList::Busy()) {
     hintGestures();
-    const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
+    const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing(pieces::kCityPanel);
     if (!hintTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
     addForcedHint(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }

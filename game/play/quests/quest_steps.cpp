@@ -120,11 +120,11 @@ Pause showAdvisorLine(Context context) {
   constexpr struct {
     std::string_view below, speech;
     bool alsoAtTheEnd;
-  } kPlaces[] = {{"CityPanel", "AdvisorPopPanel", true},
-                 {"ProjectPanel", "AdvisorPopPanel", true},
-                 {"EPRadialPanel", "AdvisorPopPanel", true},
-                 {"BuildTip", "AdvisorPopPanelBuild", true},
-                 {"Storage", "AdvisorPopPanelStorage", false}};
+  } kPlaces[] = {{pieces::kCityPanel, pieces::kSpeech, true},
+                 {pieces::kProjectPanel, pieces::kSpeech, true},
+                 {"EPRadialPanel", pieces::kSpeech, true},
+                 {pieces::kTools, pieces::kSpeechOverTools, true},
+                 {pieces::kStorage, pieces::kSpeechOverStorage, false}};
   for (const auto& place : kPlaces) {
     if (topPanel() != place.below || !(context.isIntro() || place.alsoAtTheEnd)) continue;
     HUDPanels::Show(std::string(place.speech));
@@ -137,12 +137,12 @@ Pause showAdvisorLine(Context context) {
 }
 Pause hideAdvisorLine(Context context) {
   const std::string top = topPanel();
-  if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == "AdvisorPopPanel") {
+  if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == pieces::kSpeech) {
     hud->ShowCityPanel();
     hud->GoToCityPanel();
   }
-  if (context.isIntro() && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
-  if (context.isIntro() && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
+  if (context.isIntro() && top == pieces::kSpeechOverTools) HUDPanels::Show(pieces::kTools);
+  if (context.isIntro() && top == pieces::kSpeechOverStorage && MergeIsOpen()) HUDPanels::Show(pieces::kStorage);
   return {};
 }
 

@@ -256,7 +256,7 @@ engine::Routine QuestStory::play() {
       const base::Hold rests([this] { phase_ = Phase::Idle; });  // also after a failure
       while (!unshownOutros_.IsEmpty()) co_yield outro();
       phase_ = Phase::WaitingToSpeak;
-      HUDTween::Hide("DynamicQuestButtonMaster");
+      HUDTween::Hide(pieces::kDynamicQuestButtonMaster);
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
         return !unshownOutros_.IsEmpty() ||
@@ -279,7 +279,7 @@ engine::Routine QuestStory::intro() {
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
-    HUDTween::Show("DynamicQuestButtonMaster");
+    HUDTween::Show(pieces::kDynamicQuestButtonMaster);
     if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.DrawTasks();
     co_return;
   }
@@ -394,7 +394,8 @@ engine::Routine QuestStory::outro() {
   };
   if (std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoCityItem>(), unlocks)) root_.CitySimFast->Recalculate();
   const engine::Wait seen([] {
-    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() || !HUDTween::Showing("QuestCard");
+    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
+           !HUDTween::Showing(pieces::kQuestCard);
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
   co_yield playSteps(quest, QuestPart::Outro);

@@ -80,8 +80,10 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
 }  // namespace
 
 base::Hold RoomForCompliance() {
-  return MakeRoom(
-      {.otherPieces = {"TopBar", "DebugButton"}, .panel = "_", .pausesQuests = true, .hidesQuestCard = true});
+  return MakeRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+                   .panel = pieces::kNoPanel,
+                   .pausesQuests = true,
+                   .hidesQuestCard = true});
 }
 
 void ShowTermsOfService() {
