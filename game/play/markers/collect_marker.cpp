@@ -72,6 +72,10 @@ class BuildingCollectDataController final : public engine::Component, public eng
   CityEarnings& earnings() const { return context_->city.CitySim->Earnings; }
 
   void sendIcons();
+  bool isDiscovery(const std::string& id) const;
+  void showBlips(const DooberWorker::Winnings& earned) const;
+  DooberWorker::Winnings flyingPart(const DooberWorker::Winnings& earned) const;
+  void startFlight(DooberWorker::Winnings flying);
   void replaceAtNextEarnings();
   void showSum(int32_t coins) { ShowEarned(object(), context_->purse.EarnedTextKey(kCoin), coins); }
   void track() const {
@@ -94,25 +98,44 @@ class BuildingCollectDataController final : public engine::Component, public eng
 void BuildingCollectDataController::sendIcons() {
   const auto* earned = board().TapToCollectData.TryGetValue(tile_);
   if (!earned || std::exchange(collecting_, true)) return;
-  const CitySession& session = context_->city.Session;
-  const auto isFirst = [&session](const std::string& id) {
-    const auto* item = session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
-    return item && item->Celebrate && !session.LocalBlob.DiscoveredIds.Contains(id);
-  };
   constexpr float kAfterEventSeconds = 0.15f;
   // If something bigger happens, that is heard first.
   RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
-  DooberWorker::Winnings flying;
-  SceneObject* building = context_->view.GetBuilding(TileCoordinates(tile_));
-  for (const auto& [id, amount] : (*earned)->Items()) {
-    const int32_t arrives = id == kCoin ? std::min(amount, context_->purse.Room()) : amount;
-    if (!isFirst(id) && arrives > 0) flying.set(id, arrives);
-    const auto* item = session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
-    if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
-  }
+  if (!tapped_) showBlips((*earned)->Items());
+  DooberWorker::Winnings flying = flyingPart((*earned)->Items());
   const int32_t coins = flying.valueOr(kCoin, 0);
   if (showsSum_ && coins > 0) showSum(coins);
+  startFlight(std::move(flying));
+  replaceAtNextEarnings();
+  track();
+}
 
+// Whether the player gets such an item for the first time. It doesn't fly, as it is presented separately.
+bool BuildingCollectDataController::isDiscovery(const std::string& id) const {
+  const CitySession& session = context_->city.Session;
+  const auto* item = session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
+  return item && item->Celebrate && !session.LocalBlob.DiscoveredIds.Contains(id);
+}
+
+void BuildingCollectDataController::showBlips(const DooberWorker::Winnings& earned) const {
+  SceneObject* building = context_->view.GetBuilding(TileCoordinates(tile_));
+  for (const auto& [id, amount] : earned) {
+    const auto* item = context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
+    if (building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
+  }
+}
+
+DooberWorker::Winnings BuildingCollectDataController::flyingPart(const DooberWorker::Winnings& earned) const {
+  DooberWorker::Winnings flying;
+  for (const auto& [id, amount] : earned) {
+    const int32_t arrives = id == kCoin ? std::min(amount, context_->purse.Room()) : amount;
+    if (!isDiscovery(id) && arrives > 0) flying.set(id, arrives);
+  }
+  return flying;
+}
+
+// The save is updated at once, the counters when the icons land.
+void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
   // The icons leave from a place of their own, as this marker may end before they land.
   constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;
   SceneObject& anchor = engine::makeObject("Leaving", object().parent());
@@ -125,16 +148,13 @@ void BuildingCollectDataController::sendIcons() {
     auto* viewModel = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
     if (!viewModel) continue;
     secondsBetween = viewModel->secondsBetweenFlyoffs;
-    viewModel->Collect(isFirst);
+    viewModel->Collect([this](const std::string& id) { return isDiscovery(id); });
   }
-  // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
-  // but not before a newly merged house has its colours.
+  // They leave early, as they would cover the sum, but not before a newly merged house has its colours.
   const bool isMerging = !showsSum_ && MergeIsOpen();
   std::make_shared<DooberWorker>(context_->city, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
-  replaceAtNextEarnings();
-  track();
 }
 
 // New earnings get a marker of their own, even while these icons are still flying.

@@ -107,12 +107,12 @@ void GuitarPick::LateTick() {
     position.x = std::clamp(position.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   }
   if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(position)) / scale);
-  if (Strays > 0) {
+  if (MaxShift > 0) {
     const engine::Box plate = object().need<engine::Rect>().box();
     const glm::vec2 middle = glm::vec2(position) + plate.centre() * scale;
     const glm::vec2 shift = FreeRoom::Nearest(middle, plate.size() * scale * 0.5f) - middle;
     if (const float away = glm::length(shift); away > 0)
-      position += glm::vec3(shift * std::min(Strays / away, 1.0f), 0);
+      position += glm::vec3(shift * std::min(MaxShift / away, 1.0f), 0);
   }
   transform().setPosition(position);
   orderAmongSiblings();
