@@ -80,7 +80,7 @@ void PerformanceSystem::OnMainMenuState() {
   if (settings_ && settings_->enabled) enterState(state_);
 }
 
-// A new level begins with the device's default. With tiers, it continues from the last visit instead.
+// A new rack begins with the device's default level. With tiers, it continues from the last visit instead.
 void PerformanceSystem::OnRackPreInitialize() {
   state_ = State::Game;
   SetDevicePerformanceLevel(tableLevel_);
@@ -149,7 +149,7 @@ void PerformanceSystem::setResolutionScale(float scale) const {
   if (scale == 1 || db_.SettingAsText("performance_manager_allow_rt") == "1") quality.worldScale = scale;
 }
 
-// Without tiers, levels use the full resolution.
+// Without tiers, the game uses the full resolution.
 void PerformanceSystem::scaleWorld() const {
   const float scaleOverride = device_.RTScaleOverride;
   setResolutionScale(!currentTier_ ? 1 : scaleOverride != 0 ? scaleOverride : currentTier_->RTScale);
@@ -192,7 +192,7 @@ float PerformanceSystem::GetFPSPromotionThreshold(DevicePerformanceLevel level) 
   return level == DPL_LowMediumHybrid || level == DPL_Medium ? 54 : 22.5f;
 }
 
-// Changes the device level, but only in levels. Raises it again only if that is allowed.
+// Changes the device's level, but only in a rack. Raises it again only if that is allowed.
 void PerformanceSystem::calibrateLevel(float fps) {
   if (state_ != State::Game || holdsLevel_) return;
   const bool poor = fps < GetDesiredMinimumFPS(CurrentDevicePerfLevel);

@@ -115,7 +115,7 @@ void PerformanceSystem::forgetMaxima() {
 
 void PerformanceSystem::Update(float seconds) {
   if (!mode_.empty()) {
-    FramesPerSecondTrackingEnabled = !inLevel();
+    FramesPerSecondTrackingEnabled = !isInRack();
     GameIsInteractive = false;
   }
   frames_.Update(FramesPerSecondTrackingEnabled, GameIsInteractive);
@@ -208,7 +208,7 @@ void PerformanceSystem::OnLoadingTransitionShown() {
   engine::App::current().time().maxAdvance = 1;
   FramesPerSecondTrackingEnabled = false;
   report();
-  if (inLevel()) Graveyard.Dump();
+  if (isInRack()) Graveyard.Dump();
   setResolutionScale(1);
 }
 

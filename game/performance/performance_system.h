@@ -3,6 +3,8 @@
 // coarser tier when frames are late, and to a finer one when there is capacity. Without tiers, the table of known
 // devices gives a fixed level.
 //
+// "Level" always means how much the device can do. A level of the game is called a "rack" here.
+//
 // performance_system.cpp starts it, calibration.cpp keeps the frame rate, device_table.cpp looks the device up,
 // reporting.cpp sends the results.
 #pragma once
@@ -122,7 +124,7 @@ class PerformanceSystem {
   const ProtoDevicePerformance* scanDatabaseForDevice(std::string_view deviceName);
 
   // reporting.cpp
-  bool inLevel() const { return mode_.find("level") != std::string::npos; }
+  bool isInRack() const { return mode_.find("level") != std::string::npos; }
   void track(const std::string& mode);
   void report();
   void reportMode(const FrameRateCounter& counter) const;

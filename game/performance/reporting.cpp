@@ -1,4 +1,4 @@
-// Reports how the game ran in each mode when that ends, and the settings of a new level.
+// Reports how the game ran in each mode when that ends, and the settings of a new device level.
 #include <cmath>
 
 #include "engine/device/facts.h"
@@ -27,7 +27,7 @@ void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {
   if (mode == mode_) StartFpsTrackingMode("play_panel");
 }
 
-// The `phylum` stays null outside of a level, and is not replaced by an empty text.
+// The `phylum` stays null outside of a rack, and is not replaced by an empty text.
 void PerformanceSystem::TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone) {
   TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
               sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone),
@@ -38,20 +38,20 @@ void PerformanceSystem::report() {
   const FrameRateCounter* counter = frames_.Current();
   if (!counter || counter->FrameCount() < kMinFrames || counter->FrameCount() == reportedFrames_) return;
   reportedFrames_ = counter->FrameCount();
-  if (!inLevel() && !mode_.empty())
+  if (!isInRack() && !mode_.empty())
     TrackStat("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
   if (!mode_.empty()) reportMode(*counter);
-  if (!inLevel() && mode_.find("vignette") != std::string::npos)  // also mark the end of a story after its figures
+  if (!isInRack() && mode_.find("vignette") != std::string::npos)  // also mark the end of a story after its figures
     JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
 
 void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
-  const char* milestone = inLevel() ? "in_rack" : "out_rack";
-  const base::OptText phylum = inLevel() ? base::OptText("") : std::nullopt;
+  const char* milestone = isInRack() ? "in_rack" : "out_rack";
+  const base::OptText phylum = isInRack() ? base::OptText("") : std::nullopt;
   const auto track = [&](const char* kingdom, float value) { TrackStat(kingdom, phylum, value, milestone); };
-  if (inLevel()) {
+  if (isInRack()) {
     const size_t name = std::string_view("level_").size();
     TrackStat("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), milestone);
   }
@@ -60,15 +60,15 @@ void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   track("dropped_frames", counter.GetDroppedFramePercentage());
   if (counter.LowestDeltaTime > 0) track("best_fps", 1 / counter.LowestDeltaTime);
   if (counter.HighestDeltaTime > 0) track("worst_fps", 1 / counter.HighestDeltaTime);
-  if (inLevel()) {
+  if (isInRack()) {
     constexpr const char* kBandNames[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
     for (size_t i = 0; i < std::size(kBandNames); ++i) track(kBandNames[i], counter.PercentOf(counter.Bands[i]));
   }
   track("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
-  if (!inLevel()) track("levelLoadTime", 0);
+  if (!isInRack()) track("levelLoadTime", 0);
 }
 
-// Reports the settings of a new level.
+// Reports the settings of a new device level.
 void PerformanceSystem::reportLevel() const {
   using enum DevicePerformanceLevel;
   constexpr int32_t kQualityByLevel[] = {0, 1, 2, 2, 3, 4};
