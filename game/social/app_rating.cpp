@@ -51,6 +51,7 @@ bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const ModelRoot& root, cons
 class AppRatingViewModel final : public ScreenModel {
  public:
   static constexpr int32_t kNoStar = 5;
+  const ModelRoot* root = nullptr;
   std::string platform, version;
 
   int32_t StarCount() const { return rating_; }
@@ -109,8 +110,7 @@ class AppRatingViewModel final : public ScreenModel {
     Close();
   }
   void SendUserToStore() {
-    const std::string page =
-        MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
+    const std::string page = MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *root->ProtoDB);
     if (page.empty())
       return RatingLog::Error("There is no store redirect after the apprating for the current platform!");
     if (!engine::openAddress(page)) RatingLog::Error("The store page cannot be opened: {0}", page);
@@ -124,8 +124,8 @@ class AppRatingViewModel final : public ScreenModel {
     });
     const int32_t stars = rating_ + 1;
     if (rating_ == kNoStar) RatingLog::Error("Rating should never be higher than 5!");
-    const auto committing = ModelRoot::Instance().TransactionProcessor->CommitAsync(
-        std::make_shared<AppRating>(platform, version, base::offsetNow()));
+    const auto committing =
+        root->TransactionProcessor->CommitAsync(std::make_shared<AppRating>(platform, version, base::offsetNow()));
     const TransactionResultPtr result = co_await base::within(life_, committing);
     sendingHold.release();
     if (result->IsSuccess())
@@ -190,10 +190,10 @@ bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forc
   return true;
 }
 
-void AppRatingHelper::ShowRatingDialog(const ModelRoot&, const std::string& buildVersion, const std::string& platform) {
-  ShowScreen<AppRatingViewModel>({"app_rating"}, [=](auto& model) {
-    model.platform = platform;
-    model.version = buildVersion;
+void AppRatingHelper::ShowRatingDialog(const ModelRoot& root, const std::string& buildVersion,
+                                       const std::string& platform) {
+  ShowScreen<AppRatingViewModel>({"app_rating"}, [=, &root](auto& model) {
+    model.root = &root, model.platform = platform, model.version = buildVersion;
   });
 }
 

@@ -110,7 +110,7 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
 // The camera follows until the player opens another screen.
 void CityLife::keepInSight(const glm::vec2& position) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
-  const GameController* top = ToDoList::Instance().Controller();
+  const GameController* top = root_->InnerToDoList->Controller();
   const auto* screen = dynamic_cast<const InspectScreen*>(top);
   if (top && !VisitIsOn() && !(screen && screen->IsClosing())) return camera.StopFollowing();
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(position) : position);

@@ -157,7 +157,7 @@ static std::optional<ViewClearer::Watch> placeOfHeldBuilding() {
 
 // The park or landmark that the player has built for a quest, while the quest shows it; else null.
 static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates ground) {
-  const QuestStory* story = QuestStory::Instance();
+  const QuestStory* story = root.QuestStory;
   const TilePtr built = root.GameboardModel->GetWithOffsets(ground);
   if (!story || !story->IsShowingBuilding() || !built) return nullptr;
   const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or(""));
@@ -190,7 +190,7 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
         .place = {position.x, position.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
-    const QuestStory* story = QuestStory::Instance();
+    const QuestStory* story = root.QuestStory;
     const auto isGoing = [&](const CitySim::AgentPtr& agent) {
       return story && story->ViewOfAgent && story->ViewOfAgent(*agent) == followed.get() && !staysInSight(*agent);
     };
@@ -322,7 +322,7 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
   listen(root.LandSubdivisionSystem->SubdivisionUnlock, [limitCamera, &root](const std::string& id) {
     limitCamera();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
-    const QuestStory* story = QuestStory::Instance();
+    const QuestStory* story = root.QuestStory;
     if (story && story->WillOpen(id)) return;
     if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
   });
@@ -338,7 +338,7 @@ void PlayerCity::connectQuests(CityLife& life) {
                                    : QuestHints::Carried::Moving;
     };
   }
-  QuestStory* story = QuestStory::Instance();
+  QuestStory* story = root_->QuestStory;
   if (!story) return;
   story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;

@@ -153,7 +153,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
 }
 
 void GameboardViewCritters::showCompass(Critter& balloon) {
-  SceneObject* root = UIContext::Instance().CompassRoot.get();
+  SceneObject* root = root_->UIContext->CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
     SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);

@@ -111,7 +111,7 @@ class CollectViewModel final : public ScreenModel {
     if (!worker_ || std::exchange(isAnswered_, true)) return;
     track("close");
     if (nothingFits_) return creditWinnings_(0);
-    UIContext::Instance().DooberRoot->root().start(
+    root_->UIContext->DooberRoot->root().start(
         fly(*root_, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
             creditWinnings_));

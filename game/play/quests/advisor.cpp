@@ -122,7 +122,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
     if (!quest) return "";
     const auto quests = root->ProtoDB->GetDataByType<ProtoQuest>();
     const ProtoQuest* doneQuest = quests.find(quest->id);
-    const QuestStory* story = QuestStory::Instance();
+    const QuestStory* story = root->QuestStory;
     const bool isNews = IsDone() && doneQuest && story && !story->WasIntroduced(*quest);
     std::string untold = isNews ? T("Dialogs", QuestKey(*doneQuest, "directive")) : "";
     while (doneQuest && doneQuest->nextQuestId != quest->nextQuestId &&

@@ -234,7 +234,7 @@ base::Event<>& MilestoneCelebrated() {
 // New points fly to their book, coins into the purse.
 void ProjectCompleteViewModel::Leave() {
   if (frozen && gift() > 0 && _capRaiseAnchor) {
-    engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
+    engine::SceneObject& from = engine::makeObject("gift", root->UIContext->DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(*root->City, DooberWorker::Winnings{{kCoin, gift()}})

@@ -61,9 +61,8 @@ ZoneType zoneWithRaisedLimit(const ModelRoot& root, const std::string& buffId) {
 }
 
 // Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
-void afterTheStory(std::function<void()> act) {
-  QuestStory* story = QuestStory::Instance();
-  story ? story->AfterStory(std::move(act)) : act();
+void afterTheStory(const ModelRoot& root, std::function<void()> act) {
+  root.QuestStory ? root.QuestStory->AfterStory(std::move(act)) : act();
 }
 
 bool canPayFor(const ModelRoot& root, ZoneType zone) {
@@ -72,7 +71,7 @@ bool canPayFor(const ModelRoot& root, ZoneType zone) {
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
 bool questAsksForRoads(const ModelRoot& root) {
-  const QuestStory* story = QuestStory::Instance();
+  const QuestStory* story = root.QuestStory;
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   if (!quest || quest->goalType != QuestGoalType::BUILD) return false;
   const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
@@ -97,7 +96,7 @@ void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool 
       break;
     case StartZonePlacement:
       if (!isFree) break;
-      afterTheStory([&root, zone = zoneWithRaisedLimit(root, project.BuffReward)] {
+      afterTheStory(root, [&root, zone = zoneWithRaisedLimit(root, project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
         if (!hud || questAsksForRoads(root) || !canPayFor(root, zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);

@@ -125,7 +125,7 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
 
 // A car with something to collect, or a truck with new residents; the one with the longest way left.
 static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
-  const QuestStory* city = QuestStory::Instance();
+  const QuestStory* city = root.QuestStory;
   SceneObject* best = nullptr;
   std::pair<bool, float> bestWorth(false, 0);
   for (const CitySim::AgentPtr& agent : root.CitySim->Agents()) {
