@@ -143,8 +143,8 @@ struct SavedGame {
 };
 
 // The city on show, and how the player looks at it and touches it.
-struct ShownCity {
-  ShownCity(ModelRoot& root, engine::SceneObject& host)
+struct PlayedCity {
+  PlayedCity(ModelRoot& root, engine::SceneObject& host)
       : systems({.ProtoDB = *root.ProtoDB,
                  .LocalBlob = root.LocalPlayerInfo->Blob,
                  .Host = host,
@@ -350,7 +350,7 @@ struct Session::Parts {
 
   FramesAndClocks time;
   SavedGame saved;
-  ShownCity city;
+  PlayedCity city;
   ScreensAndSounds interface;
   Exchange exchange;
   People people;

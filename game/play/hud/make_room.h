@@ -20,9 +20,9 @@ struct NeededRoom {
                                       pieces::kDynamicQuestButton};
   std::vector<std::string> otherPieces = {};
   std::vector<std::string> shownInstead = {};  // pieces that come meanwhile
-  std::string panel = {};                      // at the lower edge; `kNoPanel` clears the place. Empty: it stays as it is
-  bool pausesQuests = false;                   // the quest's card slides away, and the story waits
-  bool hidesQuestCard = false;                 // only the card slides away; the story goes on
+  std::string panel = {};       // at the lower edge; `kNoPanel` clears the place. Empty: it stays as it is
+  bool pausesQuests = false;    // the quest's card slides away, and the story waits
+  bool hidesQuestCard = false;  // only the card slides away; the story goes on
 };
 base::Hold MakeRoom(const NeededRoom& room);
 
