@@ -57,7 +57,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     return packages && packages->IsCutOff() ? kOffline : error;
   }
   // Nothing else is sent while it is held.
-  base::Hold sendingHold() {
+  base::Hold holdSending() {
     SetProperty(sending_, true, "IsSending");
     return base::Hold([self = engine::Ref<EntryViewModel>(this)] {
       if (self) self->SetProperty(self->sending_, false, "IsSending");
