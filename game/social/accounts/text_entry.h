@@ -46,8 +46,8 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   void showError(std::string error) {
     error_ = std::move(error);
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
-    const bool willTypeAgain =
-        HasError() || error_ == kResent;  // the player will type again; the button took the keyboard
+    // The player will type again; the button took the keyboard.
+    const bool willTypeAgain = HasError() || error_ == kResent;
     if (willTypeAgain && input() && input()->object().active())
       engine::EventSystem::current().select(&input()->object());
   }
