@@ -80,7 +80,7 @@ void Faults::damageResponse(const std::string& service, Response& response) {
   base::Value detail;
   if (takeFault(service, "delay", &detail)) response.delivery.delaySeconds = detail.isNumber() ? detail.asDouble() : 12;
   if (takeFault(service, "noData")) {
-    const base::Value body = base::parseJson(response.body);
+    base::Value body = base::parseJson(response.body);
     if (body.isMap()) body.asMap().remove("data");
     response.body = base::writeJson(body);
   }

@@ -15,6 +15,8 @@ namespace backend {
 class GameServer;
 struct TownPlan;
 
+constexpr int64_t kFirstNeighbourId = 30'000'000'000;  // the ids of players are lower
+
 struct Neighbour {
   int64_t player;
   const char* name;

@@ -265,7 +265,7 @@ class Conversation : public Service, public Chat {
   }
   Value editMessage(const std::string& player, const Value& body) {
     Room& room = writableRoom(player, body);
-    const Value message = existingMessage(room, body);
+    Value message = existingMessage(room, body);
     if (message["qid"].asText() != player) refuseAccess("write");
     if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
     checkMeta(body["meta"]);
@@ -377,7 +377,7 @@ class Conversation : public Service, public Chat {
                                   {"unreadMsgCount", room.unreadBy(player)},
                                   {"meta", view["meta"]}});
       for (const auto& [number, last] : view["messages"].asMap()) {
-        const Value message = last.clone();
+        Value message = last.clone();
         message.asMap().set("messageID", numberIn(number).value_or(0));
         summary.asMap().set("lastMessage", message);
       }

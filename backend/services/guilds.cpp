@@ -472,11 +472,10 @@ class Guilds final : public Service, Teams {
   }
   Response setValues(const Call& call, const Owned& target, const char* kind) {
     Value& current = part(target.holder, kind);
-    const Value changed = current.clone();
+    Value changed = current.clone();
     const bool isCurrency = std::string_view(kind) == "currencies";
     for (const auto& [name, value] : call.json().asMap()) {
-      const Value newValue = isCurrency ? Value(value.asInt()) : value;
-      changed.asMap().set(name, newValue);
+      changed.asMap().set(name, isCurrency ? Value(value.asInt()) : value);
     }
     if (base::writeJson(changed).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
     current = changed;
@@ -491,7 +490,7 @@ class Guilds final : public Service, Teams {
   }
   Response transact(const Call& call, const Owned& target, const char* kind) {
     Value results = Value::list();
-    const Value balances = part(target.holder, kind).clone();
+    Value balances = part(target.holder, kind).clone();
     for (const Value& change : limitedList(call.json())) {
       const std::string name = textOf(change["name"]);
       const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();

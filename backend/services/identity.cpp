@@ -1,6 +1,7 @@
 // Accounts and the tokens that open a session.
 #include "backend/services/identity.h"
 
+#include "backend/game/neighbours.h"
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/captcha.h"
@@ -51,8 +52,7 @@ class Identity : public Service {
   // By the error's category; for "securityChallenge" and conflicts, the detail is sent to the client. "captcha":
   // requires an answered captcha first.
   bool setFault(const std::string& name, const Value& detail) override {
-    asksCaptcha_ |= name == "captcha";
-    if (asksCaptcha_) return true;
+    if (name == "captcha") return asksCaptcha_ = true;
     static const std::map<std::string, const char*> categories = {
         {"accountNotFound", "qis.account.accountNotFound"},
         {"invalidAccountCredentials", "qis.auth.invalidAccountCredentials"},
@@ -88,20 +88,19 @@ class Identity : public Service {
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
   static constexpr size_t kMaxId = 254, kMaxSecret = 4096;  // limited, as they are stored
-  // All kinds of email logins name the same account.
   Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
     Login parsed{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (parsed.id.size() > kMaxId || parsed.secret.size() > kMaxSecret)
       refuse("qis.request.denied", "The login is too long.");
-    if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";
+    if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";  // all kinds of email logins name the same account
     parsed.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
     if (!parsed.proved && parsed.type != "EMAIL" && parsed.type != "FB" && parsed.type != "SSO")
       refuse("qis.auth.invalidExtToken", "This kind of login is not known here.");
-    const size_t password = parsed.secret.find('/');
-    if (parsed.type == "FB" && password != std::string::npos &&
-        parsed.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
+    const size_t slash = parsed.secret.find('/');  // of "Ann/password"
+    if (parsed.type == "FB" && slash != std::string::npos &&
+        parsed.secret.size() - slash > sdk::FacebookWrapperStandIn::ShortestPassword) {
       const auto user = accounts_.identifyNetworkUser(parsed.secret);
       if (!user) refuse("qis.request.denied", "Too many wrong passwords. Wait a moment.");
       parsed = {parsed.type, *user, parsed.secret, true};
@@ -354,7 +353,7 @@ sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend,
 std::unique_ptr<Service> makeAccounts(Backend& backend) {
   sdk::Pid last;
   for (const sdk::Pid player : backend.find<Players>()->all()) {
-    if (player.Value() < 30000000000) last = std::max(last, player);  // neighbours have higher ids
+    if (player.Value() < kFirstNeighbourId) last = std::max(last, player);
   }
   return std::make_unique<Accounts>(backend.options().folder, last, backend.options().restored);
 }

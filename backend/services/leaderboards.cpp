@@ -55,7 +55,7 @@ class Leaderboards : public Service {
     return name;
   }
   void removeScore(const std::string& name, const std::string& player) {
-    const Value scores = boards_[name].clone();
+    Value scores = boards_[name].clone();
     if (scores.asMap().remove(player)) saveScores(name, scores);
   }
   // Writes the file first: if that fails, the scores in memory are unchanged, so a retry does not add twice.
@@ -81,7 +81,7 @@ class Leaderboards : public Service {
     };
     if (isNew) setText("tier", body["default_tier"]);
     for (const char* part : {"extra", "tier"}) setText(part, body[part]);
-    const Value scores = boards_[name].clone();
+    Value scores = boards_[name].clone();
     scores.asMap().set(call.player(), score);
     saveScores(name, scores);
     return respond(name, Value::map({{call.player(), score}}));
@@ -130,7 +130,7 @@ class Leaderboards : public Service {
       if (!scores[player].isMap()) continue;
       const auto ranking = rankingOf(name);
       const auto found = std::ranges::find(ranking, player, [](const auto& item) { return item.first; });
-      const Value entry = withDefaults(scores[player]);
+      Value entry = withDefaults(scores[player]);
       entry.asMap().set("period_offset", 0);
       entry.asMap().set("rank", found - ranking.begin() + 1);
       entry.asMap().set("bucket", "0");
@@ -157,7 +157,7 @@ class Leaderboards : public Service {
     Value list = Value::list();
     for (int64_t rank = first; rank <= last && rank <= static_cast<int64_t>(ranking.size()); ++rank) {
       const auto& [id, score] = ranking[static_cast<size_t>(rank - 1)];
-      const Value entry = withDefaults(score);
+      Value entry = withDefaults(score);
       entry.asMap().set("id", id);
       entry.asMap().set("rank", rank);
       list.asList().push_back(entry);

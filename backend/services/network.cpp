@@ -91,8 +91,8 @@ class Network : public Service {
       JsonFile(folder_, kNetwork, login->Id).remove();
     }
     for (const auto& [id, user] : users_) {
-      const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& letter) {
-        return userIds.contains(std::string(letter["from"]["id"].asText()));
+      const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& request) {
+        return userIds.contains(std::string(request["from"]["id"].asText()));
       });
       if (removed > 0) saveUser(user);
     }
@@ -186,12 +186,12 @@ class Network : public Service {
       user["requests"].asList().size() < kMaxOpenRequests ? recipients.push_back(id) : void(isRefused = true);
     }
     if (isRefused && recipients.empty()) return plainResponse(Value::map({{"error", "The mailbox is full."}}));
-    const Value letter = Value::map({{"message", body["message"]},
-                                     {"data", body["data"]},
-                                     {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
-    const Value reachedIds = Value::list();
+    const Value request = Value::map({{"message", body["message"]},
+                                      {"data", body["data"]},
+                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
+    Value reachedIds = Value::list();
     for (const std::string& id : recipients) {
-      const Value delivered = letter.clone();
+      Value delivered = request.clone();
       delivered.asMap().set("id", newSecret() + "_" + id);
       users_[id]["requests"].asList().push_back(delivered);
       saveUser(users_[id]);

@@ -1,4 +1,5 @@
 // Converts between accounts, network users and player ids.
+#include "sdk/net/player_ids.h"
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
 
@@ -19,7 +20,8 @@ class PlayerIds : public Service {
         Value players = Value::map();
         for (const Value& qid : limitedList(call.json()["networkIds"], 100)) {
           if (qid.asText().size() > kMaxPlayerId) throw base::BadArgument("The id is too long.");
-          players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
+          players.asMap().set(qid.asText(), Value::map({{"snId", static_cast<int32_t>(sdk::Snid::QisGameAccount)},
+                                                        {"playerId", qid.asText()}}));
         }
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));
       }

@@ -27,7 +27,7 @@ class Profiles : public Service {
       return envelopeResponse(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
-      const Value found = Value::list();
+      Value found = Value::list();
       for (const Value& id : limitedList(call.json()["ids"])) {
         if (const Value profile = readProfile(sdk::Pid(id.asText())); !profile.isNull())
           found.asList().push_back(profile);
@@ -65,7 +65,8 @@ class Profiles : public Service {
     return profile;
   }
   Response search(const Value& parameters) const {
-    const Value found = Value::list(), name = parameters["profile_name"];
+    Value found = Value::list();
+    const Value& name = parameters["profile_name"];
     const auto limit = static_cast<size_t>(std::clamp<int64_t>(parameters["limit"].asInt(), 0, kMaxProfilesFound));
     int64_t skip = parameters["offset"].asInt();
     for (const sdk::Pid player : players_.all()) {

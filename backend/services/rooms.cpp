@@ -3,6 +3,7 @@
 #include "backend/players/json_file.h"
 #include "backend/players/records.h"
 #include "base/tasks/clock.h"
+#include "sdk/net/player_ids.h"
 
 namespace backend {
 
@@ -13,7 +14,7 @@ static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMaxUnsavedRo
 
 Value Room::newState(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
   return Value::map({{"conversationID", id},
-                     {"snid", 47},
+                     {"snid", static_cast<int32_t>(sdk::Snid::QisGameAccount)},
                      {"gameID", "1"},
                      {"accessType", access},
                      {"creator", creator},

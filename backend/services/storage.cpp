@@ -197,7 +197,7 @@ class StorageService : public Service {
     if (names.isList() && names.size() < players.size()) throw base::BadFormat("Each player needs a name.");
     const Reader reader = readerIn(call);
     const bool deletesWhenRead = call.request.queryValue("delete-on-get") == "true";
-    const Value data = Value::map();
+    Value data = Value::map();
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()),
                            std::string(names.isList() ? names.asList()[i].asText() : call["name"])};
@@ -216,7 +216,7 @@ class StorageService : public Service {
     const Value& payload = call.json()["payload"];
     const auto &players = limitedList(payload["ids"]), &values = limitedList(payload["values"]);
     if (values.empty()) throw base::BadFormat("The request contains no values.");
-    const Value entries = Value::map();
+    Value entries = Value::map();
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()), std::string(call["name"])};
       const Value& value = values[std::min(i, values.size() - 1)];

@@ -42,7 +42,7 @@ void Teams::write(const char* kind, const std::string& id, const Value& record) 
 
 base::Value& Teams::createTeam(const Value& attributes, const Value& meta) {
   const std::string id = std::to_string(lastTeam_ + 1);
-  const Value newTeam = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
+  Value newTeam = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
   if (meta.isMap()) newTeam.asMap().set("meta", meta);
   indexTeam(newTeam);
   return teams_[id];
@@ -111,7 +111,7 @@ void Teams::notifyAll(const char* type, const Value& team, const std::string& ac
 }
 
 base::Value Teams::teamView(const Value& team) {
-  const Value attributes = team["attributes"].clone();
+  Value attributes = team["attributes"].clone();
   attributes.asMap().set("memberCount", static_cast<int64_t>(team["members"].asMap().size()));
   return Value::map({{"guildId", team["guildId"]},
                      {"attributes", attributes},

@@ -1,5 +1,6 @@
-// Plain data as in JSON. Copies share their lists and maps (chat metadata is changed in place); `clone` copies deeply
-// and is required before another thread gets the value.
+// Plain data as in JSON. Copies share their lists and maps, like shared pointers: `asMap().set(…)` works even on a
+// const value, and all copies see the change (chat metadata is changed in place). `clone` copies deeply and is required
+// before another thread gets the value.
 #pragma once
 
 #include <bit>

@@ -32,8 +32,7 @@ std::atomic<int> currentNote{0};
 char reportPath[4096], crashCause[1024];
 std::array<char, 64 << 10> spareStack;  // the normal stack may have overflowed
 
-// The handlers installed before ours, which are called as well: the test runner's names the test that
-// crashed.
+// The handlers installed before ours. They are called as well: the test runner's handler names the test that crashed.
 struct PreviousHandlers {
   struct sigaction signals[std::size(kSignals)];
   stack_t stack;

@@ -79,8 +79,8 @@ std::vector<NetworkInterface> networkInterfaces() {
     if (entry == found.end()) {
       NetworkInterface interface;
       interface.name = record->ifa_name;
-      interface.up = record->ifa_flags & IFF_UP &&
-                     record->ifa_flags & IFF_RUNNING;  // an interface stays up when its cable is pulled
+      // An interface stays up when its cable is pulled.
+      interface.up = record->ifa_flags & IFF_UP && record->ifa_flags & IFF_RUNNING;
       interface.loopback = record->ifa_flags & IFF_LOOPBACK;
       interface.tunnel = record->ifa_flags & IFF_POINTOPOINT;
       interface.wireless = folderExists("/sys/class/net/" + interface.name + "/wireless");

@@ -78,9 +78,8 @@ class Within {
       : life_(std::move(life)), task_(std::move(task)), await_(task_.operator co_await()) {}
   bool await_ready() const { return life_ && await_.await_ready(); }
   bool await_suspend(std::coroutine_handle<> frame) const {
-    const auto life = life_.core()
-                          ? life_.core()
-                          : detail::LifeCore::ended();  // copied first: `park` may destroy the frame and this object
+    // Copied first: `park` may destroy the frame and this object.
+    const auto life = life_.core() ? life_.core() : detail::LifeCore::ended();
     const auto state = await_.state;
     return life->park(frame, *state);
   }

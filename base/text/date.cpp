@@ -109,17 +109,14 @@ OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
   return {clockTicks, static_cast<int16_t>(offsetMinutes)};
 }
 
-OffsetDate OffsetDate::fromUnixSeconds(int64_t seconds) {
-  if (seconds < -62'135'596'800 || seconds > 253'402'300'799)
+static OffsetDate fromUnixTime(int64_t count, int64_t ticksPerUnit) {
+  if (count < -Date::kUnixEpoch / ticksPerUnit || count > (Date::kMaxTicks - Date::kUnixEpoch) / ticksPerUnit)
     throw OutOfRange("The date is outside the years 1 to 9999.");
-  return utc(Date::kUnixEpoch + seconds * TimeSpan::kSecond);
+  return OffsetDate::utc(Date::kUnixEpoch + count * ticksPerUnit);
 }
-
+OffsetDate OffsetDate::fromUnixSeconds(int64_t seconds) { return fromUnixTime(seconds, TimeSpan::kSecond); }
 OffsetDate OffsetDate::fromUnixMilliseconds(int64_t milliseconds) {
-  if (milliseconds < -62'135'596'800'000 || milliseconds > 253'402'300'799'999) {
-    throw OutOfRange("The date is outside the years 1 to 9999.");
-  }
-  return utc(Date::kUnixEpoch + milliseconds * TimeSpan::kMillisecond);
+  return fromUnixTime(milliseconds, TimeSpan::kMillisecond);
 }
 
 int64_t OffsetDate::unixSeconds() const { return (utcTicks() - Date::kUnixEpoch) / TimeSpan::kSecond; }

@@ -137,11 +137,12 @@ class Welder {
   enum class Part : uint8_t { Body, Yard };
   uint32_t add(const Shape& shape, Part part) {
     const size_t before = indices.size();
-    for (const bool clear : {false, true}) {
+    for (const bool addTransparent : {false, true}) {
       for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
         const Corner* face = &shape.corners[i];
-        const bool see = face[0].clear > 0 || face[1].clear > 0 || face[2].clear > 0;
-        if (see != clear || liesOnYard(shape, face[0], see) != (part == Part::Yard)) continue;
+        const bool isTransparent = face[0].clear > 0 || face[1].clear > 0 || face[2].clear > 0;
+        if (isTransparent != addTransparent) continue;
+        if (liesOnYard(shape, face[0], isTransparent) != (part == Part::Yard)) continue;
         for (int k = 0; k < 3; ++k) add(face[k]);
       }
     }
@@ -149,8 +150,8 @@ class Welder {
   }
 
   // If the look has a yard, its soft shade and light are part of that.
-  static bool liesOnYard(const Shape& shape, const Corner& corner, bool clear) {
-    return corner.ground || (clear && shape.corners.front().ground);
+  static bool liesOnYard(const Shape& shape, const Corner& corner, bool isTransparent) {
+    return corner.ground || (isTransparent && shape.corners.front().ground);
   }
 
  private:

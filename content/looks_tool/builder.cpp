@@ -62,8 +62,8 @@ void Builder::addPiece(const Value& piece, const Scope& scope, Shape& target) {
     Scope inner{&scope, {}};
     if (around || piece.find("copies")) inner.names.emplace_back("i", static_cast<double>(i));
     if (number(piece, "if", 1, inner) == 0) continue;
-    const Shape shape =
-        buildPiece(piece, inner);  // also for left-out pieces: both forms must use the same random numbers
+    // Also for left-out pieces: both forms must use the same random numbers.
+    const Shape shape = buildPiece(piece, inner);
     if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < minFarSize_))) continue;
     glm::mat4 transform = transformOf(piece, inner);
     if (around)

@@ -27,7 +27,8 @@ void Shape::triangle(const vec3& a, const vec3& b, const vec3& c, const Paint& p
   for (const vec3& p : {a, b, c}) {
     const vec3 colour = glm::mix(paint.low, paint.high, std::clamp(p.y, 0.0f, 1.0f));
     const float tone = glm::dot(colour, vec3(1)) / std::max(0.01f, glm::dot(paint.base, vec3(1)));
-    corners.push_back({p, face / area, colour, paint.shine, 0, 1, tone, paint.dye});
+    corners.push_back(
+        {.at = p, .normal = face / area, .paint = colour, .shine = paint.shine, .tone = tone, .dye = paint.dye});
   }
 }
 
@@ -239,9 +240,10 @@ Shape card(const std::vector<vec2>& outline, float thick, const Solid& solid) {
 Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   float foot = 1e9f;
   for (const Corner& c : solid.corners) foot = std::min(foot, c.at.y);
+  constexpr float kFootHeight = 0.03f;  // corners up to there belong to the foot
   std::vector<vec2> points;
   for (const Corner& c : solid.corners) {
-    if (c.at.y < foot + 0.03f) points.emplace_back(c.at.x, c.at.z);
+    if (c.at.y < foot + kFootHeight) points.emplace_back(c.at.x, c.at.z);
   }
   // The convex hull of the foot.
   std::sort(points.begin(), points.end(),
@@ -265,9 +267,7 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   walk(points.rbegin(), points.rend());
   const size_t count = hull.size();
   if (count < 3) return out;
-  vec2 middle(0);
-  for (const vec2& p : hull) middle += p / static_cast<float>(count);
-  const float y = foot + 0.003f;
+  const float y = foot + 0.003f;            // just above the ground, which would hide it
   const vec3 shade(0.20f, 0.122f, 0.302f);  // #331F4D
   // Rounded corners: every corner gets an arc of three points.
   std::vector<std::pair<vec2, vec2>> rim;
@@ -289,13 +289,14 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
     c.clear = clear;
     out.corners.push_back(c);
   };
-  const float dark = 1 - strength;
+  // The shade fades fast beside the solid, then slowly: after 40% of its width, only 42% of its strength is left.
+  constexpr float kBendWidth = 0.4f, kBendStrength = 0.42f;
+  const float dark = 1 - strength, bend = 1 - strength * kBendStrength;
   for (size_t i = 0; i < rim.size(); ++i) {
     const auto& [from, fromOut] = rim[i];
     const auto& [to, toOut] = rim[(i + 1) % rim.size()];
-    const vec2 fromHalf = from + fromOut * width * 0.4f, toHalf = to + toOut * width * 0.4f,
+    const vec2 fromBend = from + fromOut * width * kBendWidth, toBend = to + toOut * width * kBendWidth,
                fromEnd = from + fromOut * width, toEnd = to + toOut * width;
-    const float half = 1 - strength * 0.42f;
     const auto face = [&](const vec2& a, float clearA, const vec2& b, float clearB, const vec2& c, float clearC) {
       if (std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)) < 1e-9f) return;
       corner(a, clearA), corner(c, clearC), corner(b, clearB);
@@ -304,8 +305,8 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
       face(from, dark, fromEnd, 1, toEnd, 1), face(from, dark, toEnd, 1, to, dark);
       continue;
     }
-    face(from, dark, fromHalf, half, toHalf, half), face(from, dark, toHalf, half, to, dark);
-    face(fromHalf, half, fromEnd, 1, toEnd, 1), face(fromHalf, half, toEnd, 1, toHalf, half);
+    face(from, dark, fromBend, bend, toBend, bend), face(from, dark, toBend, bend, to, dark);
+    face(fromBend, bend, fromEnd, 1, toEnd, 1), face(fromBend, bend, toEnd, 1, toBend, bend);
   }
   return out;
 }

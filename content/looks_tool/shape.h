@@ -23,7 +23,10 @@ struct Paint {
 
 struct Corner {
   glm::vec3 at, normal, paint;
-  float shine = 0, clear = 0, light = 1, tone = 1;
+  float shine = 0;
+  float clear = 0;  // 0: solid, 1: invisible
+  float light = 1;  // less where nearby walls hide the sky
+  float tone = 1;   // brightness compared to the paint's full colour
   int dye = 0;
   int ground = 0;  // part of the yard, without which a building can be shown
 };

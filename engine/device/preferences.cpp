@@ -68,7 +68,7 @@ void Preferences::Store::readValues(const Value& entries) {
 void Preferences::Store::setAside(const base::Error& error) {
   values.clear();
   const std::string damagedFile = file + ".damaged";
-  warning = "The preferences were damaged and now lie in " + damagedFile + ": " + error.message();
+  warning = "The preferences were damaged and are now in " + damagedFile + ": " + error.message();
   try {
     base::moveFile(file, damagedFile);
   } catch (const base::Error&) {
@@ -99,8 +99,8 @@ static std::unique_ptr<Preferences>& currentPreferences() {
 }
 Preferences& preferences() { return *currentPreferences(); }
 void openPreferences(std::string file) {
-  currentPreferences() =
-      std::make_unique<Preferences>();  // destroys the old ones first, so that they write pending changes
+  // Destroys the old ones first, so that they write pending changes.
+  currentPreferences() = std::make_unique<Preferences>();
   currentPreferences() = std::make_unique<Preferences>(std::move(file));
 }
 

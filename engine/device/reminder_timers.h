@@ -13,8 +13,8 @@ class ReminderTimers {
   // Where systemd looks for the units of this user; empty where there is no home.
   static std::string userFolder();
 
-  bool set(
-      const std::vector<Reminders::Planned>& reminders) const;  // replaces earlier ones; false: they will not be shown
+  // Replaces earlier ones; false: they will not be shown.
+  bool set(const std::vector<Reminders::Planned>& reminders) const;
   void clear() const;
 
  private:

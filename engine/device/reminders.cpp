@@ -89,8 +89,8 @@ std::shared_ptr<Reminders> emulateReminders(std::string className) {
 }
 
 void showDueReminders() {
-  static std::vector<pid_t>
-      notifyProcesses;  // running notify-send processes; not waited for, as the desktop may not answer
+  // Running notify-send processes; not waited for, as the desktop may not answer.
+  static std::vector<pid_t> notifyProcesses;
   std::erase_if(notifyProcesses, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
   const auto list = emulatedReminders().lock();
   if (!list) return;

@@ -74,8 +74,8 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::unordered_map<int64_t, SceneObject*> ids_;
   std::vector<std::pair<Component*, const base::Value*>> unreadFields_;
   int assetCount_ = 0;
-  std::vector<std::pair<const SceneObject*, SceneObject*>>
-      earlyCopies_;                                                  // copies whose originals get their fields later
+  // Copies whose originals get their fields later.
+  std::vector<std::pair<const SceneObject*, SceneObject*>> earlyCopies_;
   std::vector<std::shared_ptr<AssetFileReader>> waitingForFields_;   // readers that wait for our fields
   std::vector<std::shared_ptr<AssetFileReader>> waitingForObjects_;  // readers that wait for our objects
   int awaitedTemplates_ = 0;

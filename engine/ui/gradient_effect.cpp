@@ -65,12 +65,14 @@ void GradientMeshEffect::change(Painter& painter) {
     high = glm::max(high, glm::vec2(corner.position));
   }
   const glm::vec2 size = high - low;
+  // Right, down, or both: y points up.
   const glm::vec2 direction(type == Type::Vertical ? 0 : 1, type == Type::Horizontal ? 0 : -1);
   const float hiddenShare = (1 - 1 / zoom) * 0.5f;  // the hidden share of the gradient on each side
   GradientAxis axis;
   axis.length = glm::dot(size, glm::abs(direction)) * zoom;
   if (!(axis.length > 0) || !std::isfinite(hiddenShare)) return;
   axis.slope = direction / axis.length;
+  // The side or corner of the graphic from which the gradient runs.
   const glm::vec2 begin(direction.x > 0 ? low.x : 0, direction.y < 0 ? high.y : 0);
   axis.start = hiddenShare - offset * (1 - hiddenShare) - glm::dot(axis.slope, begin);
 

@@ -134,13 +134,8 @@ void NotificationManager::SendPushNotificationToFriend(const std::string& player
 base::Value QorvanePushNotification::GetLaunchReason() {
   const base::OptText payload = PushMessages::LaunchPayload();
   if (!payload) return base::Value::map();
-  base::Value read;
-  try {
-    read = sdk::Json::Deserialize(*payload);
-  } catch (const base::Error&) {
-    // Not one of the game's messages.
-  }
-  return base::Value::map({{"Remote", read.isMap() ? read : base::Value()}});
+  const base::Value message = sdk::Json::TryDeserialize(payload);
+  return base::Value::map({{"Remote", message.isMap() ? message : base::Value()}});
 }
 
 }  // namespace game::forms

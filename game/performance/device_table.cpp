@@ -51,8 +51,7 @@ void PerformanceSystem::SetDebugDplOverride(DevicePerformanceLevel level) {
 
 void PerformanceSystem::DebugSetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats) {
   if (!currentTier_) return SetDevicePerformanceLevel(level, reportStats);
-  const Tier tier = *currentTier_;
-  ApplyPerfTierSettings(tier);
+  ApplyPerfTierSettings(*currentTier_);  // the tier decides the level
 }
 
 void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats) {

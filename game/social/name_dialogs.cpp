@@ -73,7 +73,7 @@ void announceName(ChatManager& chats, PlayerNameCache& players, sdk::Pid player)
   players.SetPlayerName(player.Value(), name);
   ChatModel* notices = chats.GetChat(ChatManager::kTempNameChangeConversationId);
   if (!notices) return;
-  const base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Notification);
+  base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Notification);
   about.asMap().set(ChatMessage::kMetadataKeyName, name);
   sdk::LogExceptions(notices->SendMessage("NameChange", about, PlayersCulture().language()));
 }

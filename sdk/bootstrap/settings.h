@@ -22,8 +22,8 @@ enum class TrackerEnvironment : int32_t { Sandbox, Production };
 struct CommonSettings {
   static constexpr std::string_view FullName = "Qorvane.ZarediVireve.CommonSettings";
 
-  std::function<void(std::exception_ptr)>
-      TaskExceptionDelegate;                        // gets exceptions that no code has read, on the main thread
+  // Gets exceptions that no code has read, on the main thread.
+  std::function<void(std::exception_ptr)> TaskExceptionDelegate;
   base::OptText ConsoleLoggingMatchPattern = ".*";  // empty: keeps the log's rules as they are
   sdk::RuntimeEnvironment RuntimeEnvironment = sdk::RuntimeEnvironment::Production;  // unit tests keep them too
   LogLevel ConsoleLoggingLevel = LogLevel::Trace;
@@ -70,10 +70,10 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   LoginChannelFacebookSettings FacebookSettings;
   // Shows a captcha page if the platform has no view for it, and returns the result the same way; false: not possible.
   std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView;
-  TesselSettingsPtr TesselSettings =
-      sdk::TesselSettings().Build();  // null: no realtime channel, and nothing that needs it
-  bool UseTesselNetStatus = false;    // from the first session on, online means connected to the realtime channel
-  std::string AccountsCopy;           // a file for the second copy of this device's accounts
+  // Null: no realtime channel, and nothing that needs it.
+  TesselSettingsPtr TesselSettings = sdk::TesselSettings().Build();
+  bool UseTesselNetStatus = false;  // from the first session on, online means connected to the realtime channel
+  std::string AccountsCopy;         // a file for the second copy of this device's accounts
 
   void check(MultiPreconditions& checks) const;
 };

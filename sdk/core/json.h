@@ -1,7 +1,8 @@
 // The JSON of saves, service replies, native messages and settings, as plain values.
 //
 // Reading is tolerant: commas may be missing or doubled, anything after the value is ignored, and broken structure
-// gives null. Only bad numbers and \u escapes throw (BadFormat, Overflow, OutOfRange), so handle both for outside text.
+// gives null. Only bad numbers and \u escapes throw (BadFormat, Overflow, OutOfRange), so handle both for outside text,
+// or use `TryDeserialize`.
 // Numbers without ".", "e" or "E" are 64-bit integers. Nesting beyond 512 levels counts as broken.
 #pragma once
 
@@ -51,6 +52,7 @@ class JsonOut {
 class Json {
  public:
   static base::Value Deserialize(std::string_view json);
+  static base::Value TryDeserialize(const base::OptText& json);  // null if it is missing or broken; never throws
 
   template <class T>
   static std::string Serialize(const T& obj) {

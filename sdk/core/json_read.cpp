@@ -222,4 +222,12 @@ class Parser {
 
 Value Json::Deserialize(std::string_view json) { return Parser(json).value(0); }
 
+Value Json::TryDeserialize(const base::OptText& json) {
+  try {
+    return json ? Deserialize(*json) : Value();
+  } catch (const base::Error&) {
+    return {};
+  }
+}
+
 }  // namespace sdk

@@ -67,12 +67,7 @@ bool PluginCallbacks::UnregisterCallback(const std::string& callbackId) {
 }
 
 void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
-  base::Value response;
-  try {
-    response = Json::Deserialize(rawResponse);
-  } catch (const base::Error&) {
-    // Treated like broken structure, below.
-  }
+  const base::Value response = Json::TryDeserialize(std::string(rawResponse));
   if (!response.isMap()) return BridgeLog::Error("Could not deserialize to JSON.");
   const auto id = CollectionsUtil::GetNullableString(response, "callbackId");
   if (!id) return BridgeLog::Error("CallbackId was null.");

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/text/format.h"
+#include "sdk/core/json.h"
 #include "sdk/forms/purchase_records.h"
 #include "sdk/services/payments/purchaser/package.h"
 #include "sdk/services/payments/stores/apple_store.h"
@@ -200,7 +201,7 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
     if (!PurchasableItem) PurchasableItem = request.PurchasableItem;
   }
   static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
-    return PurchaseGoogleCallbackResponse(payments::parseJson(response));
+    return PurchaseGoogleCallbackResponse(Json::TryDeserialize(response));
   }
   bool IsPurchaseSuccess() const { return kind() == Kind::Success; }
   bool IsPurchaseCancelled() const { return kind() == Kind::Cancelled; }

@@ -64,11 +64,7 @@ Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
   const auto sendTask = send(std::move(call));
   const StringResult result = co_await sendTask.inlined();
   if (!result.IsSuccessful()) co_return JsonResult(result);
-  base::Value parsed;
-  try {
-    parsed = Json::Deserialize(result.ResponseValue.value_or(""));
-  } catch (const base::Error&) {
-  }
+  base::Value parsed = Json::TryDeserialize(result.ResponseValue);
   if (parsed.isMap()) co_return JsonResult(std::move(parsed), result.Request, result.Response);
   co_return JsonResult(TransportError::CouldNotDeserializeResponse, result.Request, result.Response);
 }

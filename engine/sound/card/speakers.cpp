@@ -87,8 +87,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
       volume = 0;
       usualLead = lead;
     }
-    usualLead =
-        std::max(lead, usualLead + (lead - usualLead) / 1024);  // the clocks of the card and the system differ slightly
+    // The clocks of the card and the system differ slightly.
+    usualLead = std::max(lead, usualLead + (lead - usualLead) / 1024);
     samplesGiven += static_cast<int64_t>(samples);
     constexpr float kFallPerSample = 200.0f / kSamplesPerSecond,
                     kRisePerSample = 20.0f / kSamplesPerSecond;  // slowly, as sound servers skip the first samples

@@ -65,8 +65,8 @@ Samples struckBody(const Stroke& stroke, std::initializer_list<Partial> partials
       before[lane] = volume * std::pow(fade, earlier) * std::sin(phase + step * earlier);
     }
     const double keeps = 2 * std::pow(fade, kLanes) * std::cos(step * kLanes), takes = std::pow(fade, 2 * kLanes);
-    const size_t end =
-        std::min(out.size(), static_cast<size_t>(p.decay * 2 * kSamplesPerSecond));  // then it is 100 dB softer
+    // After twice its decay, the sound is 100 dB softer.
+    const size_t end = std::min(out.size(), static_cast<size_t>(p.decay * 2 * kSamplesPerSecond));
     for (size_t i = 0; i + kLanes <= end; i += kLanes) {
       for (size_t lane = 0; lane < kLanes; ++lane) {
         out[i + lane] += static_cast<float>(now[lane]);

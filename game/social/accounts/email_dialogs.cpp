@@ -60,10 +60,10 @@ class EmailLoginViewModel final : public EntryViewModel {
   base::Task<> submit() {
     const std::string address = enteredText();
     if (address.empty()) co_return showError("EmptyEmailAddress");
-    base::Hold sendingHold = this->sendingHold();
+    base::Hold sending = holdSending();
     const auto submitting = flow->SubmitIdentifier(address);
     const sdk::AttachResult result = co_await base::within(life_, submitting);
-    sendingHold.release();
+    sending.release();
     if (result.IsSuccessful()) co_return Answer(address);
     const auto failure = result.ErrorInfo();
     const auto* info = std::get_if<sdk::LoginErrorInfo>(&failure->Error);
@@ -71,15 +71,17 @@ class EmailLoginViewModel final : public EntryViewModel {
       flow->Fail(failure);
       co_return Answer(address);
     }
-    using enum sdk::LoginError;
-    const auto& cause = failure->InnerError;  // service errors have the same code
-    const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
-    showError(info->LoginError == SecuringCanceledLogin && !hasFailed ? ""
-              : info->LoginError == InvalidEmailAddress               ? "InvalidEmailAddress"
-              : info->LoginError == AuthMethodAlreadyAttached && kind == EmailEntry::ChangeEmail
-                  ? "EmailAddressAlreadyUsed"
-                  : reason("GenericError"));
+    const auto& cause = failure->InnerError;
+    const bool isServiceError = cause && cause->Error.as<sdk::IdentityServiceError>();
+    showError(errorFor(info->LoginError, isServiceError));
     if (aborting_) leave();
+  }
+  std::string errorFor(sdk::LoginError error, bool isServiceError) const {
+    using enum sdk::LoginError;
+    if (error == SecuringCanceledLogin && !isServiceError) return "";  // a failed service reports the same error
+    if (error == InvalidEmailAddress) return "InvalidEmailAddress";
+    if (error == AuthMethodAlreadyAttached && kind == EmailEntry::ChangeEmail) return "EmailAddressAlreadyUsed";
+    return reason("GenericError");
   }
   static void giveUp() {
     if (Accounts* accounts = Accounts::Current()) accounts->GiveUp();
@@ -151,19 +153,18 @@ class EmailVerifyViewModel final : public EntryViewModel {
   base::Task<> submit() {
     const std::string code = enteredText();
     if (code.empty()) co_return showError("EmptySecret");
-    base::Hold sendingHold = this->sendingHold();
+    base::Hold sending = holdSending();
     const auto submitting = flow->SubmitCode(code);
     const auto result = co_await base::within(life_, submitting);
-    sendingHold.release();
     if (result.IsSuccessful()) {
       constexpr double kReadSeconds = 1.5;
-      sendingHold = this->sendingHold();
       showError(kProved);
       RaiseAudio("LastLands");
       const auto reading = base::delay(kReadSeconds);
       co_await base::within(life_, reading);
       co_return Answer(code);
     }
+    sending.release();
     refused_ = code;
     switch (result.ErrorInfo()->Error) {
       using enum sdk::AuthSecretError;
@@ -184,10 +185,10 @@ class EmailVerifyViewModel final : public EntryViewModel {
   }
   base::Task<> resend() {
     showError("");
-    base::Hold sendingHold = this->sendingHold();
+    base::Hold sending = holdSending();
     const auto resendTask = flow->ResendCode();
     const auto result = co_await base::within(life_, resendTask);
-    sendingHold.release();
+    sending.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     if (result.IsSuccessful()) refused_.clear();
     const bool mustWait = !result.IsSuccessful() &&

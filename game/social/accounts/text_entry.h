@@ -46,8 +46,8 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   void showError(std::string error) {
     error_ = std::move(error);
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
-    const bool willTypeAgain =
-        HasError() || error_ == kResent;  // the player will type again; the button took the keyboard
+    // The player will type again; the button took the keyboard.
+    const bool willTypeAgain = HasError() || error_ == kResent;
     if (willTypeAgain && input() && input()->object().active())
       engine::EventSystem::current().select(&input()->object());
   }
@@ -57,7 +57,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     return packages && packages->IsCutOff() ? kOffline : error;
   }
   // Nothing else is sent while it is held.
-  base::Hold sendingHold() {
+  base::Hold holdSending() {
     SetProperty(sending_, true, "IsSending");
     return base::Hold([self = engine::Ref<EntryViewModel>(this)] {
       if (self) self->SetProperty(self->sending_, false, "IsSending");

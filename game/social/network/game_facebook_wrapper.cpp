@@ -238,7 +238,7 @@ void GameFacebookWrapper::LoadSnuidToPlayerIdMap() {
 
 void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
   if (!players_) return;  // the stored map was never read
-  const Value map = Value::map();
+  Value map = Value::map();
   for (const auto& [user, player] : *players_) map.asMap().set(user, player.ToString());
   kKnownPlayers.Set(base::writeJson(map));
 }

@@ -101,7 +101,8 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
     call.with("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
   Value permissions = Value::map();
   for (const auto& [player, granted] : parameters.Permissions) {
-    const Value grantedNames = namesOf(granted), names = Value::map();
+    const Value grantedNames = namesOf(granted);
+    Value names = Value::map();
     for (const Value& name : grantedNames.asList()) names.asMap().set(name.asText(), true);
     if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
   }

@@ -29,12 +29,8 @@ class LogClient : public ILogServiceClient {
  private:
   static Response toResponse(const JsonResult& result) {
     Response response{result.IsSuccessful(), result.ResponseValue, result.Result<>::ErrorInfo()};
-    if (!response.IsSuccessful && result.Response && result.Response->Text) {
-      try {
-        response.ResponseValue = Json::Deserialize(*result.Response->Text);  // contains the reason
-      } catch (const base::Error&) {
-      }
-    }
+    if (!response.IsSuccessful && result.Response)
+      response.ResponseValue = Json::TryDeserialize(result.Response->Text);  // contains the reason
     return response;
   }
   const ServiceClientPtr client_;

@@ -71,7 +71,7 @@ Value BasicNotificationParameters::ToDictionary(std::optional<Pid> recipient) co
 }
 
 Value PushNotificationParameters::ToDictionary(std::optional<Pid> recipient) const {
-  const Value dictionary = BasicNotificationParameters::ToDictionary(recipient);
+  Value dictionary = BasicNotificationParameters::ToDictionary(recipient);
   if (ExtraData) dictionary.asMap().set("extra", ToJson(*ExtraData));
   if (AndroidOptions) dictionary.asMap().set("android", Value::map({{"collapse_key", AndroidOptions->CollapseKey}}));
   if (IOSOptions) {

@@ -31,12 +31,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
                   "category=s3_response_null_or_empty",
                   url, loaded);
   }
-  Value file;
-  try {
-    file = Json::Deserialize(*text);
-  } catch (const base::Error&) {
-    // Handled below, like any other text without an object.
-  }
+  const Value file = Json::TryDeserialize(text);
   if (!file.isMap()) {
     return failed(InvalidResponse,
                   "Could not parse the catalog response. strResponse={0}, code=s3_catalog_failure, "

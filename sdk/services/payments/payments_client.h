@@ -39,8 +39,8 @@ struct SubscriptionInfo {
   int64_t GameSkuId = -1;
   base::Date CancelledAt, CreatedAt, ExpiresAt, RenewedAt, StartedAt, UpdatedAt;  // the default date means never
   std::string OriginalTransactionIdentifier, PlayerId, Qid, ProductId, VendorId;
-  static SubscriptionInfo FromDictionary(
-      const base::Value& json);  // throws if it is unclear whether it is still active
+  // Throws if it is unclear whether it is still active.
+  static SubscriptionInfo FromDictionary(const base::Value& json);
   friend bool operator==(const SubscriptionInfo& a, const SubscriptionInfo& b) {
     return a.ProductId == b.ProductId && a.OriginalTransactionIdentifier == b.OriginalTransactionIdentifier &&
            a.VendorId == b.VendorId && a.PlayerId == b.PlayerId;

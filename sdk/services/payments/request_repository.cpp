@@ -54,14 +54,6 @@ auto completeness(const PassthroughData& request) {
   return std::tuple(!request.ProductId.empty(), !request.PurchaseRequestId.empty(), request.PurchasableItem != nullptr);
 }
 
-Value parseJson(const base::OptText& text) {
-  try {
-    return text ? Json::Deserialize(*text) : Value();
-  } catch (const base::Error&) {
-    return {};
-  }
-}
-
 }  // namespace
 
 RequestRepository::RequestRepository(std::shared_ptr<TextStorage> storage, std::string key,
@@ -78,7 +70,7 @@ RequestRepository::RequestRepository(std::shared_ptr<TextStorage> storage, std::
 
 void RequestRepository::load() {
   const auto text = storage_->Load(file_);
-  const Value stored = parseJson(text);
+  const Value stored = Json::TryDeserialize(text);
   if (!stored["passthroughData"].isMap()) {
     // The file may contain paid purchases, so it is copied before the next change overwrites it.
     RepositoryLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
@@ -95,7 +87,7 @@ void RequestRepository::load() {
 }
 
 std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
-  const Value list = parseJson(file);
+  const Value list = Json::TryDeserialize(file);
   if (!list.isList()) return std::nullopt;
   HeldRequests requests;
   for (const Value& stored : list.asList()) {

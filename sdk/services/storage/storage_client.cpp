@@ -129,11 +129,7 @@ Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageErro
   const JsonResult call = co_await sendTask.inlined();
   Value response = call.ResponseValue;
   if (!call.IsSuccessful()) {  // an error response may still contain the blob's status
-    try {
-      response = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
-    } catch (const base::Error&) {
-      response = {};
-    }
+    response = call.Response ? Json::TryDeserialize(call.Response->Text) : Value();
     if (!response.isMap())
       co_return R::Error(StorageError::InternalError, "Response data was not JSON.", call.ErrorInfo());
   }

@@ -29,11 +29,11 @@ class Data {
     write(value);
     return *this;
   }
-  // Leaves out missing values and empty texts.
+  // Leaves out missing values and empty texts, but writes empty lists.
   template <class T>
   Data& ifSet(std::string_view key, const T& value) {
-    if constexpr (requires { value->empty(); }) {
-      if (value && (!value->empty() || !std::is_same_v<T, base::OptText>)) put(key, *value);
+    if constexpr (std::is_same_v<T, base::OptText>) {
+      if (value && !value->empty()) put(key, *value);
     } else if constexpr (requires { value.has_value(); }) {
       if (value) put(key, *value);
     } else {
@@ -48,7 +48,7 @@ class Data {
     return levels(taxonomy, {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
   }
 
-  // If the condition is false, no event is created, and the log says why.
+  // Unless `holds`, no event is created, and the log names the missing condition.
   Data& needs(bool holds, std::string_view condition) {
     complete_ &= static_cast<bool>(Preconditions::True(holds, condition));
     return *this;

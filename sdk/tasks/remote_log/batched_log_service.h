@@ -65,8 +65,8 @@ class BatchedLogService : public ILogService {
 
   std::shared_ptr<ILogService> service_;
   Storage logStorage_, queueStorage_;
-  const std::shared_ptr<bool> batchHasEntries_ =
-      std::make_shared<bool>(false);  // whether the current batch has anything stored
+  // Whether the current batch has anything stored.
+  const std::shared_ptr<bool> batchHasEntries_ = std::make_shared<bool>(false);
   const std::shared_ptr<EntriesForNextStart> entriesForNextStart_;
   std::shared_ptr<PreferencesBase> prefs_;
   LogEntry::Fields modifiers_;

@@ -234,7 +234,7 @@ TEST_F(PlayersServices, LockANameAfterWrongPasswords) {
 // Games learn the neighbours' names from one of the newest notices.
 TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
   options.seedCitizens = true;
-  const Value names = Value::map({{"id", "fake_namechange_test"}, {"filters", Value::map()}});
+  Value names = Value::map({{"id", "fake_namechange_test"}, {"filters", Value::map()}});
   names["filters"].asMap().set("range", Value::map({{"limit", 75}}));
   for (int start = 0; start < 2; ++start) {
     restart();
@@ -278,7 +278,7 @@ TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
   const Value ada = callIdentity("POST", "account/create", Value::map()),
               ben = callIdentity("POST", "account/create", Value::map()),
               carl = callIdentity("POST", "account/create", Value::map());
-  const Value talk = Value::map({{"id", "talk"}, {"accessType", "private"}, {"text", "Hello!"}, {"messageID", 1}});
+  Value talk = Value::map({{"id", "talk"}, {"accessType", "private"}, {"text", "Hello!"}, {"messageID", 1}});
   talk.asMap().set("subscribers", Value::list({player(ben)}));
   send("POST", "conversation/create", talk, token(ada));
   for (const Value& speaker : {ada, ben, ada}) send("POST", "conversation/message", talk, token(speaker));
@@ -323,7 +323,7 @@ TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
   };
   callIdentity("POST", "account/create",
                Value::map());  // user ids depend on a salt that is only stored with an account
-  const Value friends = Value::list();
+  Value friends = Value::list();
   for (int i = 0; i < 30; ++i) friends.asList().push_back(ask(std::to_string(i) + "/password", "me", {})["id"]);
   sendAndHangUp("network/apprequests", "Network-Token: Ada/password\r\n", base::writeJson(letterTo(friends)));
   const auto letters = [&] {
@@ -440,7 +440,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
     backend->find<Players>()->writeSave(host, save);
   });
   network("Adaville", "me", {});
-  const Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
+  Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
   letter.asMap().set("to", Value::list({network("Ben", "me", {})["id"]}));
   EXPECT_EQ(network("Adaville", "apprequests", letter)["to"].size(), 1u);
 
@@ -609,8 +609,8 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
 
   restart();
   const Value reader = callIdentity("POST", "account/create", Value::map());
-  const Value pairs = Value::map({{"payload", Value::map({{"ids", Value::list({player(one), player(two)})},
-                                                          {"blob-names", Value::list({"x", "x"})}})}});
+  Value pairs = Value::map({{"payload", Value::map({{"ids", Value::list({player(one), player(two)})},
+                                                    {"blob-names", Value::list({"x", "x"})}})}});
   const Value blobs = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(reader));
   EXPECT_EQ(entryOf(blobs, "x", one)["data"]["blob"].asText(), "first");
   EXPECT_EQ(entryOf(blobs, "x", two)["status_code"].asText(), "0.0");

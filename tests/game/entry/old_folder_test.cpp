@@ -28,7 +28,7 @@ void unpack(const std::string& archive, const base::TempFolder& folder) {
 // The save; of the parts that change as soon as the game runs, only whether they are there: the town earns, and its
 // people move.
 base::Value lastingParts(const std::string& save) {
-  const base::Value parts = base::parseJson(save);
+  base::Value parts = base::parseJson(save);
   for (const char* name :
        {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount", "Ver"})
     parts.asMap().set(name, !parts[name].isNull());

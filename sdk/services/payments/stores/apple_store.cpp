@@ -2,6 +2,7 @@
 
 #include "base/text/format.h"
 #include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::payments {
@@ -149,7 +150,7 @@ void IOSStore::onRestored(const Answer& answer) {
 std::vector<std::string> IOSStore::inflight() const {
   const base::OptText text = adapter_->GetInflightPurchases();
   AppleLog::Trace("Received _QorvaneInAppPurchase_getUnfinishedProductIds with response {0}", text);
-  const Value answer = parseJson(text);
+  const Value answer = Json::TryDeserialize(text);
   if (Util::GetBool(answer, "status")) return Util::GetListOrDefault<std::string>(answer, "product_identifiers");
   AppleLog::Error(answer.isMap() ? "GetInflightPurchases has a failure status. response_string={0}, code={1}"
                                  : "GetInflightPurchases response is null. response_string={0}, code={1}",

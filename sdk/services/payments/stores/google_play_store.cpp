@@ -48,7 +48,7 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
       ErrorCode(Util::GetInt(answer, "errorCode")),
       ErrorMessage(Util::GetString(answer, "errorMessage")),
       DoNotCreateTransaction(Util::GetBool(answer, "no_transaction")) {
-  const Value purchase = parseJson(PurchaseData);
+  const Value purchase = Json::TryDeserialize(PurchaseData);
   if (!purchase.isMap()) {
     Status = false;
     return;

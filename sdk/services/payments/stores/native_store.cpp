@@ -11,19 +11,12 @@ using base::Value;
 using Util = CollectionsUtil;
 using NativeLog = Log<StoreLog>;
 
-Value parseJson(const base::OptText& text) {
-  try {
-    return text && !text->empty() ? Json::Deserialize(*text) : Value();
-  } catch (const base::Error&) {
-    return {};
-  }
-}
-
 namespace {
 
 // Merges the JSON in "data" and "error"; "data" wins for equal keys.
 Value merged(const PluginCallbackResult& result) {
-  const Value data = parseJson(result.Data()), error = parseJson(result.Error());
+  Value data = Json::TryDeserialize(result.Data());
+  const Value error = Json::TryDeserialize(result.Error());
   if (!data.isMap()) return {};
   if (error.isMap()) {
     for (const auto& [key, value] : error.asMap()) {

@@ -103,7 +103,6 @@ class NativeStore : public StoreBase {
   base::Life life_;
 };
 
-base::Value parseJson(const base::OptText& json);  // null if it is invalid
 // A price as text or number, in culture-independent format; 0 if it is invalid.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
 std::string textForLog(const base::Value& answer);  // for the log; shortens receipts

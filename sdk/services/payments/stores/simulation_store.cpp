@@ -11,6 +11,7 @@ using Util = CollectionsUtil;
 
 namespace {
 
+// The support team searches the log for these texts, so their mistakes stay.
 Task<StoreProductsResult> productsIn(Task<PaymentsResponse> requestTask) {
   const PaymentsResponse response = co_await requestTask;
   if (!response.IsSuccessful) co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse);
