@@ -54,7 +54,9 @@ void QuestViewModel::onUpdate() {
       NotifyPropertyChanged(name);
   }
   moveCard();
-  if (const int32_t now = GetProgress(); std::exchange(shownProgress_, now) != now) NotifyProgress();
+  if (const int32_t now = GetProgress(); std::exchange(shownProgress_, now) != now) {
+    for (const char* name : {"GetCount", "GetProgressRatio"}) NotifyPropertyChanged(name);
+  }
 }
 
 // ---- coming and going ----------------------------------------------------------------------------------------------
@@ -213,10 +215,6 @@ void QuestViewModel::Explain() {
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
     root.ShownBoard->city.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *tile), kFindSeconds);
-}
-
-void QuestViewModel::NotifyProgress() {
-  for (const char* name : {"GetCount", "GetProgressRatio"}) NotifyPropertyChanged(name);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {

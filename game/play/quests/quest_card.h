@@ -38,7 +38,6 @@ class QuestViewModel final : public ViewModelBase {
 
   // ---- what it shows ----
   void Show(const ProtoQuest& quest);
-  void NotifyProgress();
   glm::vec2 GetRootPosition() const {
     return startPosition_ + glm::vec2(slide_.Offset() * engine::readingDirection(), 0);
   }
