@@ -32,6 +32,7 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
 #include "game/play/merge/types.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/reports/loading_report.h"

@@ -2,9 +2,9 @@
 // hides it, and it makes room for screens that ask for that (`NeededRoom::pausesQuests`, hud/make_room.h).
 #pragma once
 
-#include "engine/motion/curve.h"
 #include "engine/ui/rect.h"
 #include "game/data/records/quest.h"
+#include "game/play/quests/card_slide.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/ui/binding/view_model.h"
 
@@ -38,8 +38,9 @@ class QuestViewModel final : public ViewModelBase {
 
   // ---- what it shows ----
   void Show(const ProtoQuest& quest);
-  void NotifyProgress();
-  glm::vec2 GetRootPosition() const { return startPosition_ + glm::vec2(slideOffset_ * engine::readingDirection(), 0); }
+  glm::vec2 GetRootPosition() const {
+    return startPosition_ + glm::vec2(slide_.Offset() * engine::readingDirection(), 0);
+  }
   std::string GetDirectiveKey() const { return wordsKey("directive"); }
   std::string GetExplanationKey() const { return wordsKey("explanation"); }
   int32_t GetNumIcons() const { return shownQuest_ && !shownQuest_->Icon2.empty() ? 2 : 1; }
@@ -50,12 +51,12 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetCoinReward() const;
   bool HasRewards() const;
   int32_t GetGoal() const { return shownQuest_ ? std::max(1, shownQuest_->goalAmount) : 1; }
-  int32_t GetProgress() const { return arrived_ ? goalProgress() : std::min(shownProgress_, GetGoal()); }
+  int32_t GetProgress() const;
   std::string GetCount() const;  // "3/5", or the time until a large building is ready
   float GetProgressRatio() const;
-  bool IsDone() const { return isDone_; }  // stamped, as soon as the bar is full
-  bool IsComing() const { return slidesIn_ && !isDone_; }
-  float GetCountAlpha() const { return isDone_ ? 0 : 1; }
+  bool IsDone() const;  // stamped, as soon as the bar is full
+  bool IsComing() const { return slide_.IsIn() && !IsDone(); }
+  float GetCountAlpha() const { return IsDone() ? 0 : 1; }
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip; once it is done, asks for its reward
 
@@ -63,27 +64,25 @@ class QuestViewModel final : public ViewModelBase {
   void onUpdate() override;
 
  private:
-  std::string textKey(const char* suffix) const;
+  void moveCard();
+  void updateDone();
   const ProtoQuest* currentQuest() const;
   int32_t goalProgress() const;
-  std::optional<int32_t> computeMinutesLeft() const;
+  std::optional<int32_t> minutesLeft() const;
+  std::string textKey(const char* suffix) const;
   std::string wordsKey(const char* suffix) const;
-  void updateDone();
 
   const ModelRoot* root_ = nullptr;
-  State state_ = State::OFFSCREEN, stateBefore_ = State::OFFSCREEN;
-  bool isPlaceShown_ = false;
-  bool slidesIn_ = false;  // shown, or sliding in
-  bool arrived_ = false;
-  std::optional<int32_t> shownMinutesLeft_;  // until what it asks for can be unwrapped; empty if there is no such site
-  int32_t shownProgress_ = 0;  // progress; stays while the card is away, so that the player sees the bar fill
-  glm::vec2 startPosition_{0};
-  float slideOffset_ = 0, slideStart_ = 0;
-  float slideSeconds_ = 0;   // seconds since it began to slide
-  float hiddenSeconds_ = 0;  // since something else took its place
   const ProtoQuest* shownQuest_ = nullptr;
-  float fullBarSeconds_ = 0;  // since the bar began to show the goal
-  bool isDone_ = false;
+
+  State state_ = State::OFFSCREEN, stateBeforeHidden_ = State::OFFSCREEN;
+  bool isOpen_ = false;  // in the state OPEN, and in COMPLETE if that follows
+  CardSlide slide_;
+  glm::vec2 startPosition_{0};
+
+  int32_t shownProgress_ = 0;                // stays while the card is away, so that the player sees the bar fill
+  float fullBarSeconds_ = 0;                 // since the bar began to show the goal
+  std::optional<int32_t> shownMinutesLeft_;  // until the large building that the quest asks for can be unwrapped
 };
 
 }  // namespace game

@@ -14,6 +14,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/interface_points.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"

@@ -15,6 +15,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/advisor.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -93,7 +94,7 @@ Pause speak(Context context) {
   const bool isThere = QuestHelper::IsReached(context.root.LocalPlayerInfo->Blob, *context.root.ProtoDB, context.quest);
   const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(context.quest));
   if (context.isIntro() && hasItAlready && !OpensLand(context.quest)) {
-    context.story.SkipIntro(context.quest);
+    context.story.SkipIntro();
     return {};
   }
   ShowAdvisorScene(context.quest, NameOf(context.part));

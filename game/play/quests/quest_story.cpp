@@ -2,7 +2,6 @@
 
 #include <glm/geometric.hpp>
 
-#include "base/data/saturating_add.h"
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -17,15 +16,14 @@
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
-#include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/notice_order.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
@@ -76,6 +74,14 @@ bool waitsForIdle(const ProtoQuest& quest) {
 // Its reward is shown elsewhere, so constructions here would finish unseen.
 bool isShownElsewhere(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
+}
+
+// A flag among its rewards lets the city earn another item.
+bool unlocksItem(const IProtoDatabase& db, const ProtoQuest& quest) {
+  return std::ranges::any_of(db.GetDataByType<ProtoCityItem>(), [&](const ProtoCityItem& item) {
+    return !item.UnlockFlag.empty() &&
+           std::ranges::find(quest.Rewards, item.UnlockFlag, &ProtoQuestReward::flag) != quest.Rewards.end();
+  });
 }
 
 // If a quest asks for a single point, luck could let the player wait for minutes. So one is left at the nearest place
@@ -165,9 +171,8 @@ void QuestStory::Begin() {
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::resetForOtherSave() {
   unshownOutros_.Forget();
-  unrewardedQuest_ = nullptr;
+  outro_.reset();
   rewardAsked_ = false;
-  previousFocus_.reset();
   payout_.Forget();
   Day.UnshownPrizes.clear();
   wantedInSight_.Forget();
@@ -224,8 +229,9 @@ void QuestStory::AfterStory(std::function<void()> act) {
 bool QuestStory::isPauseAfterReward() const {
   constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
   constexpr size_t kFirstQuests = 5;
-  const double waitsUntil = std::min(rewardedAt_ + kLongestSeconds, std::max(rewardedAt_, touchedAt_) + kCalmSeconds);
-  return hasRewarded() && engine::frameTime().now < waitsUntil && completedQuests().size() > kFirstQuests;
+  if (!rewardedAt_ || completedQuests().size() <= kFirstQuests) return false;
+  return engine::frameTime().now <
+         std::min(*rewardedAt_ + kLongestSeconds, std::max(*rewardedAt_, touchedAt_) + kCalmSeconds);
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
@@ -241,7 +247,12 @@ engine::Routine QuestStory::countGrowth() {
 
 bool QuestStory::isIntroduced() const {
   const ProtoQuest* quest = Current();
-  return introducedQuest_ == (quest ? quest->id : "");
+  return introduction_.questId == (quest ? quest->id : "");
+}
+
+// Before the first reward, it is a quest from the last visit, which the player knows.
+bool QuestStory::WasIntroduced(const ProtoQuest& quest) const {
+  return !rewardedAt_ || (introduction_.questId == quest.id && !introduction_.wasSkipped);
 }
 
 void QuestStory::continueStory() {
@@ -253,7 +264,10 @@ engine::Routine QuestStory::play() {
   const auto hasMore = [this] { return !unshownOutros_.IsEmpty() || !isIntroduced(); };
   do {
     {
-      const base::Hold rests([this] { phase_ = Phase::Idle; });  // also after a failure
+      const base::Hold rests([this] {  // also after a failure
+        phase_ = Phase::Idle;
+        outro_.reset();
+      });
       while (!unshownOutros_.IsEmpty()) co_yield outro();
       phase_ = Phase::WaitingToSpeak;
       HUDTween::Hide(pieces::kDynamicQuestButtonMaster);
@@ -273,9 +287,9 @@ engine::Routine QuestStory::play() {
 
 engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
-  introducedQuest_ = quest ? quest->id : "";
-  unshownOutros_.TellAgain(introducedQuest_);  // if it was completed before, the server did not know
-  restoreLocks();                              // the player may have unlocked them on another device
+  introduction_ = {.questId = quest ? quest->id : ""};
+  unshownOutros_.TellAgain(introduction_.questId);  // if it was completed before, the server did not know
+  restoreLocks();                                   // the player may have unlocked them on another device
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
@@ -356,64 +370,108 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
 engine::Routine QuestStory::outro() {
   const bool waitsUntilIdle = waitsForIdle(*unshownOutros_.Waiting().front());
   phase_ = waitsUntilIdle ? Phase::WaitingForIdle : Phase::WaitingToSpeak;
-  const engine::Wait free([this, waitsUntilIdle] {
-    const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
-    return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Quest, root_) &&
-           !root_.GameboardCameraSystem->IsPresenting();
-  });
+  const engine::Wait free([this, waitsUntilIdle] { return mayConclude(waitsUntilIdle); });
   co_yield free;
   if (unshownOutros_.IsEmpty()) co_return;  // its player has left
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
-  unrewardedQuest_ = &quest;
+  outro_ = Outro();
   // Only one attempt after a restart, so that a failing scene does not return at each start.
   if (HasMissedRewards()) unshownOutros_.GiveUpShown();
-  previousFocus_.reset();
   do {
     co_yield free;
-    const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-    if (const double left = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
-      co_yield engine::Seconds{left};
     co_yield showNewBuilding(quest);
   } while (!free.ready());  // another dialog was open, so show it again
-  if (unrewardedQuest_ != &quest) co_return;
+  if (!outro_) co_return;
+
   phase_ = Phase::Concluding;
-  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const glm::vec2 focusOnBuilding = camera.FocusTarget();
-  // There may be more rewards than announced: the card adds them once the player has seen them.
-  const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
-  const ProtoQuestSequence* words =
-      promised ? FindIntroStep(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
-  if (words && OpensLand(*promised) && !WasIntroduced(*promised)) {
-    introducedQuest_ = promised->id;
-    co_yield playStep(*promised, *words, QuestPart::Intro);
-  }
-  const auto unlocks = [&](const ProtoCityItem& item) {
-    return !item.UnlockFlag.empty() &&
-           std::ranges::find(quest.Rewards, item.UnlockFlag, &ProtoQuestReward::flag) != quest.Rewards.end();
-  };
-  if (std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoCityItem>(), unlocks)) root_.CitySimFast->Recalculate();
-  const engine::Wait seen([] {
-    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
-           !HUDTween::Showing(pieces::kQuestCard);
-  });
-  co_yield seen;  // the card returns from behind the tools before its bar fills
+  if (unlocksItem(*root_.ProtoDB, quest)) root_.CitySimFast->Recalculate();
+  const glm::vec2 focusOnBuilding = root_.GameboardCameraSystem->FocusTarget();
+  co_yield bringCard(quest);
   co_yield playSteps(quest, QuestPart::Outro);
-  unrewardedQuest_ = nullptr;                            // in case its record lacks that step
-  if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // the purse may not stay frozen
+  returnCamera(focusOnBuilding);
+  outro_.reset();
   rewardAsked_ = false;
-  constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
-  if (previousFocus_ && !ToDoList::Busy() && !camera.followTransform &&
-      glm::distance(camera.FocusTarget(), focusOnBuilding) < kStaysTiles)
-    camera.LookAtMe(*previousFocus_, kBackSeconds);
-  previousFocus_.reset();
+  if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // in case its record lacks the step that pays
+
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
   unshownOutros_.EndShown();
   rewardedAt_ = engine::frameTime().now;
-  introducedQuest_.clear();
+  introduction_ = {};
   co_yield presentGifts(quest);
   FillViewWithTown(root_);
+}
+
+bool QuestStory::mayConclude(bool waitsUntilIdle) const {
+  const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
+  return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Quest, root_) &&
+         !root_.GameboardCameraSystem->IsPresenting();
+}
+
+// Where to look before the words about a finished quest: at what was built just now, or else at the building that the
+// quest asked for, as some take a night.
+static std::optional<glm::vec3> placeToShow(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
+  if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
+  const auto& city = root.ShownBoard->city;
+  if (isNew && city.GetNewest()) return city.GetNewest()->place;
+  const TileSet* tiles = root.GameboardModel->GetTilesById(quest.goalTileId);
+  if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
+  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*tiles->begin()));
+  return building ? std::optional(building->transform().position()) : std::nullopt;
+}
+
+engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
+  constexpr float kCameraMoveSeconds = 0.6f;
+  const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
+  if (const double left = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
+    co_yield engine::Seconds{left};
+  co_yield engine::NextFrame{};  // the board draws it at the end of this frame
+  Progressed.raise();            // removes the hints, as the goal is reached
+  co_yield engine::NextFrame{};
+  const bool isNew = NewestUnseen(root_.ShownBoard).has_value();
+  co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
+  const auto position = placeToShow(root_, quest, isNew);
+  const bool isAway = root_.GameboardModel->IsVisiting();
+  if (!outro_ || !position || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
+  if (!outro_->previousFocus) outro_->previousFocus = root_.GameboardCameraSystem->FocusTarget();
+  if (!isNew) root_.ShownBoard->city.RevealPlace(*position, 0);  // towers make way for it
+  root_.GameboardCameraSystem->LookAtMe({position->x, position->z}, kCameraMoveSeconds);
+}
+
+// The card returns from behind the tools, and its bar fills. A player who has not heard of new land is told about it.
+engine::Routine QuestStory::bringCard(const ProtoQuest& quest) {
+  // There may be more rewards than announced: the card adds them once the player has seen them.
+  const ProtoQuest& promised = *root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised);
+  const ProtoQuestSequence* words = FindIntroStep(promised, ProtoQuestSequenceType::ADVISOR_SCENE);
+  if (words && OpensLand(promised) && !WasIntroduced(promised)) {
+    introduction_ = {.questId = promised.id};
+    co_yield playStep(promised, *words, QuestPart::Intro);
+  }
+  const engine::Wait seen([] {
+    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() || !HUDTween::Showing(pieces::kQuestCard);
+  });
+  co_yield seen;
+}
+
+void QuestStory::Complete(const ProtoQuest& quest) {
+  if (outro_) outro_->hasPaid = true;
+  if (QuestViewModel* card = QuestViewModel::Instance()) {
+    if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
+    card->SetState(State::COMPLETE);
+  }
+  payout_.FlyRewards(*root_.City, quest, unshownOutros_.IsEmpty());
+  // Otherwise that scene has played it.
+  if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
+}
+
+// If the player has moved the camera since, or has taken a tool, it stays there.
+void QuestStory::returnCamera(const glm::vec2& focusOnBuilding) const {
+  constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  if (IsShowingBuilding() && !ToDoList::Busy() && !camera.followTransform &&
+      glm::distance(camera.FocusTarget(), focusOnBuilding) < kStaysTiles)
+    camera.LookAtMe(*outro_->previousFocus, kBackSeconds);
 }
 
 // If the player has taken a tool or looks at something else by then, the camera stays there.
@@ -435,50 +493,6 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {
   return PresentGift && unshownOutros_.WillOpen(subdivisionId);
-}
-
-// Where to look before the words about a finished quest: at what was built just now, or else at the building that the
-// quest asked for, as some take a night.
-static std::optional<glm::vec3> placeToShow(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
-  if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
-  const auto& city = root.ShownBoard->city;
-  if (isNew && city.GetNewest()) return city.GetNewest()->place;
-  const TileSet* tiles = root.GameboardModel->GetTilesById(quest.goalTileId);
-  if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
-  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*tiles->begin()));
-  return building ? std::optional(building->transform().position()) : std::nullopt;
-}
-
-engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
-  constexpr float kCameraMoveSeconds = 0.6f;
-  co_yield engine::NextFrame{};  // the board draws it at the end of this frame
-  Progressed.raise();            // removes the hints, as the goal is reached
-  co_yield engine::NextFrame{};
-  const bool isNew = NewestUnseen(root_.ShownBoard).has_value();
-  co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
-  const auto position = placeToShow(root_, quest, isNew);
-  const bool isAway = root_.GameboardModel->IsVisiting();
-  if (!position || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
-  if (!previousFocus_) previousFocus_ = root_.GameboardCameraSystem->FocusTarget();
-  if (!isNew) root_.ShownBoard->city.RevealPlace(*position, 0);  // towers make way for it
-  root_.GameboardCameraSystem->LookAtMe({position->x, position->z}, kCameraMoveSeconds);
-}
-
-// Before the first reward, it is a quest from the last visit, which the player knows.
-void QuestStory::SkipIntro(const ProtoQuest& quest) {
-  if (hasRewarded()) skippedIntro_ = quest.id;
-}
-
-void QuestStory::Complete(const ProtoQuest& quest) {
-  unrewardedQuest_ = nullptr;
-  if (QuestViewModel* card = QuestViewModel::Instance()) {
-    if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
-    card->SetState(State::COMPLETE);
-    card->NotifyProgress();
-  }
-  payout_.FlyRewards(*root_.City, quest, unshownOutros_.IsEmpty());
-  // Otherwise that scene has played it.
-  if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }
 
 }  // namespace game

@@ -4,9 +4,11 @@
 //   if (QuestStory* story = QuestStory::Instance()) story->AfterStory([] { OpenTools(); });
 #pragma once
 
+#include <glm/vec2.hpp>
+#include <optional>
+
 #include "game/data/records/quest.h"
 #include "game/data/records/tile_coordinates.h"
-#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_reminder.h"
 #include "game/play/quests/task_day.h"
@@ -29,34 +31,37 @@ class QuestStory {
   static QuestStory* Instance();  // null between two sessions
   void Begin();                   // call once the city and the card are on the screen
 
-  // Set by the module that shows the city: the object of an agent, and offering a building on a tile.
+  // ---- what it tells now ----
+  const ProtoQuest* Current() const;
+  // An intro or outro is playing. False while it waits for the player to do something.
+  bool IsPlaying() const { return phase_ != Phase::Idle && phase_ != Phase::AwaitingPlayer; }
+  bool IsIntroducing() const { return phase_ == Phase::Introducing || phase_ == Phase::AwaitingPlayer; }
+  base::Event<> Finished;                      // raised when IsPlaying becomes false
+  base::Event<> Progressed;                    // what the player may do for the quest can have changed
+  void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
+  bool HasLookedAround() const;                // since the start
+  base::Event<> FirstTimeFlowCompleted;
+
+  // ---- the end of a quest ----
+  // A goal is reached; its reward has yet to come.
+  bool IsCompletePending() const { return (outro_ && !outro_->hasPaid) || !unshownOutros_.IsEmpty(); }
+  // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
+  void AskForReward() { rewardAsked_ = IsCompletePending(); }
+  bool IsRewardAsked() const { return rewardAsked_; }
+  bool WasIntroduced(const ProtoQuest& quest) const;  // false if it was fulfilled before an advisor introduced it
+  bool WillOpen(const std::string& subdivisionId) const;
+
+  // ---- what it locks ----
+  bool IsCameraLocked() const;
+  bool IsCameraLockedByStep() const { return isCameraLockedByStep_; }
+  bool AreHintsBlocked() const { return areHintsBlocked_; }
+
+  // ---- set by the module that shows the city ----
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
   // Shows a reward such as land or a balloon after the outro, in which it is announced.
   std::function<engine::RoutineRef(const ProtoQuestReward& gift)> PresentGift;
-  bool WillOpen(const std::string& subdivisionId) const;
 
-  const ProtoQuest* Current() const;
-  bool HasLookedAround() const;  // since the start
-  // An intro or outro is playing. False while it waits for the player to do something.
-  bool IsPlaying() const { return phase_ != Phase::Idle && phase_ != Phase::AwaitingPlayer; }
-  base::Event<> Finished;                      // raised when IsPlaying becomes false
-  base::Event<> Progressed;                    // what the player may do for the quest can have changed
-  void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
-  // A goal is reached; its reward has yet to come.
-  bool IsCompletePending() const { return unrewardedQuest_ || !unshownOutros_.IsEmpty(); }
-  // False for a quest that was fulfilled before an advisor introduced it.
-  bool WasIntroduced(const ProtoQuest& quest) const {
-    return quest.id != skippedIntro_ && (!hasRewarded() || introducedQuest_ == quest.id);
-  }
-  // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
-  void AskForReward() { rewardAsked_ = IsCompletePending(); }
-  bool IsRewardAsked() const { return rewardAsked_; }
-  bool IsIntroducing() const { return phase_ == Phase::Introducing || phase_ == Phase::AwaitingPlayer; }
-  bool IsCameraLocked() const;
-  bool IsCameraLockedByStep() const { return isCameraLockedByStep_; }
-  bool AreHintsBlocked() const { return areHintsBlocked_; }
-  base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
 
   // ---- for its steps ----
@@ -64,9 +69,9 @@ class QuestStory {
   QuestPause StartStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part);
   void SetCameraLocked(bool isLocked) { isCameraLockedByStep_ = isLocked; }
   void SetHintsBlocked(bool areBlocked) { areHintsBlocked_ = areBlocked; }
-  void SkipIntro(const ProtoQuest& quest);  // call if the introduction is left out, as the player is ahead of it
+  void SkipIntro() { introduction_.wasSkipped = true; }  // call if no advisor speaks, as the player is ahead of it
   // The camera shows what the player has built for the quest.
-  bool IsShowingBuilding() const { return previousFocus_.has_value(); }
+  bool IsShowingBuilding() const { return outro_ && outro_->previousFocus; }
   bool HasMissedRewards() const { return payout_.HasMissedRewards(); }           // the outro is from before this start
   bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
@@ -80,24 +85,38 @@ class QuestStory {
     AwaitingPlayer,  // its introduction waits for the player to do something
     Concluding       // tells that a quest is done, and gives the reward
   };
+  struct Introduction {
+    std::string questId;      // the current quest, once its intro has begun
+    bool wasSkipped = false;  // no advisor has spoken, as the player was ahead of it
+  };
+  struct Outro {
+    bool hasPaid = false;  // the reward was given
+    // Where the player was looking before the camera showed what they have built.
+    std::optional<glm::vec2> previousFocus;
+  };
 
-  void goalReached(const ProtoQuest& quest);
-  void resetForOtherSave();
-  std::vector<const ProtoQuest*> completedQuests() const;
   void restoreLocks();
   void restoreUnshownOutros();
-  bool isIntroduced() const;
-  bool hasRewarded() const { return rewardedAt_ > 0; }  // since this start
+  void resetForOtherSave();
+  std::vector<const ProtoQuest*> completedQuests() const;
+  engine::Routine countGrowth();
+  void goalReached(const ProtoQuest& quest);
+
   void continueStory();
   engine::Routine play();
+  bool isIntroduced() const;
+  bool isPauseAfterReward() const;
   engine::Routine intro();
-  engine::Routine outro();
   engine::Routine playSteps(const ProtoQuest& quest, QuestPart part);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part);
+
+  // The outro, and its parts in their order.
+  engine::Routine outro();
+  bool mayConclude(bool waitsUntilIdle) const;
   engine::Routine showNewBuilding(const ProtoQuest& quest);
+  engine::Routine bringCard(const ProtoQuest& quest);
+  void returnCamera(const glm::vec2& focusOnBuilding) const;
   engine::Routine presentGifts(const ProtoQuest& quest);
-  bool isPauseAfterReward() const;
-  engine::Routine countGrowth();
 
   ModelRoot& root_;
   WantedInSight wantedInSight_;
@@ -105,16 +124,15 @@ class QuestStory {
   QuestPayout payout_;
   UnshownOutros unshownOutros_;
   base::Subscriptions following_;
+
   Phase phase_ = Phase::Idle;
+  Introduction introduction_;
+  std::optional<Outro> outro_;  // empty between two outros, and as soon as another save is loaded
+  bool rewardAsked_ = false;    // perhaps before the outro begins
   bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
-  std::string introducedQuest_;                  // the current quest, once its intro has begun
-  std::string skippedIntro_;                     // the quest whose introduction was left out
-  const ProtoQuest* unrewardedQuest_ = nullptr;  // its outro plays, but has not given the reward yet
-  bool rewardAsked_ = false;
-  double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start
-  double rewardedAt_ = 0, touchedAt_ = 0;  // when the last reward had arrived; the last touch
-  std::optional<glm::vec2>
-      previousFocus_;  // where the player was looking before the camera showed what they have built
+  double lookedAroundAt_ = INFINITY;  // when the player has seen the city after the start
+  double touchedAt_ = 0;
+  std::optional<double> rewardedAt_;  // when the last reward had arrived, since this start
   std::vector<std::function<void()>> afterStoryCalls_;
   engine::RoutineRef storyRoutine_, growthRoutine_;
 };

@@ -8,6 +8,7 @@
 #include "game/city/rates/city_sim_fast.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"

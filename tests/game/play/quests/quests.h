@@ -6,6 +6,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/screens/to_do_list.h"
