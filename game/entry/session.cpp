@@ -34,7 +34,6 @@
 #include "game/reports/stat_manager.h"
 #include "game/shell/content/file_loaders.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/statistics.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
@@ -127,7 +126,7 @@ struct Session::Parts {
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
                                [this] { return friends && friends->HasLoggedIn(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offlineEarnings, counted, upgrade, rollback, sessionRenewed;
+  base::Subscription lookAt, offlineEarnings, upgrade, rollback, sessionRenewed;
   engine::RoutineRef offlineEarningsRoutine;
   base::Subscriptions saveNotices;
   const Consent consent;
@@ -197,15 +196,6 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
         offlineEarningsRoutine = city.Session.StartRoutine(
             showOfflineEarnings(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
       }));
-  counted = city.GameboardModel->CountRequested.on(engine::safely([](const GameCount& count) {
-    TrackCount({.counter = count.Counter,
-                .kingdom = count.Kingdom,
-                .phylum = count.Phylum,
-                .class_ = count.Class,
-                .family = count.Family,
-                .genus = count.Genus,
-                .value = count.Value});
-  }));
   upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
   saveNotices += synchronisation.SaveCreated.on([&root] { root.IsFirstLoad = true; });
