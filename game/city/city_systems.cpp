@@ -34,39 +34,43 @@ CitySystems::CitySystems(const CitySession& session)
       ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)),
       ToolBox(std::make_unique<game::ToolBox>(Session, *GameboardModel, *BuildModeModel)) {
   for (const std::string& fault : FindContradictions(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
-  game::GameboardModel& board = *GameboardModel;
-  board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
-  board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
-  subscriptions_ += board.Bound.on([this] { onBound(); });
-  subscriptions_ += board.TilesReset.on([this] { CritterSystem->Clear(); });
-  subscriptions_ += board.PlotFilled.on([this](TileCoordinates tile) {
-    RoutingSystem->Forget(tile.index);
-    CritterSystem->OnEmptyTileFilled(tile);
-  });
-  subscriptions_ += board.ParkCounted.on([this](TileCoordinates tile, bool isPark, bool isFilled) {
-    CritterSystem->UpdateFilledParks(tile, isPark, isFilled);
-  });
-  subscriptions_ +=
-      board.BuildingReplaced.on([this](TileCoordinates tile, const TileData* before, const TileData* now) {
-        HappinessSystem->FloodHappiness(tile);
-        onBuildingReplaced(tile, before, now);
-      });
-  subscriptions_ += board.OutingWanted.on(
-      [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
-  subscriptions_ += board.RoadsChanged.on([this] {
-    RoutingSystem->ClearRoutes();
-    CitySim->SearchRoutesEarly();
-  });
-  subscriptions_ += board.EconomyChanged.on([this](bool otherRates) {
-    if (otherRates) CitySimFast->Recalculate();
-    GameboardModel->RecalculatePopulation();
-  });
-  subscriptions_ += board.SubdivisionUnlocked.on(
-      [this](const std::string& area) { LandSubdivisionSystem->OnSubdivisionUnlocked(area); });
-  subscriptions_ += board.Banking.on([this] { CitySim->Earnings.CollectAccumulatedGold(); });
+  GameboardModel->IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
+  GameboardModel->ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
+  followBoard();
 }
 
 CitySystems::~CitySystems() = default;
+
+// What each event of the board sets in motion, in this order.
+void CitySystems::followBoard() {
+  const auto on = [this](auto& event, auto handler) { subscriptions_ += event.on(std::move(handler)); };
+  game::GameboardModel& board = *GameboardModel;
+
+  on(board.TilesReset, [this] { CritterSystem->Clear(); });
+  on(board.Bound, [this] { onBound(); });
+
+  on(board.PlotFilled, [this](TileCoordinates tile) {
+    RoutingSystem->Forget(tile.index);
+    CritterSystem->OnEmptyTileFilled(tile);
+  });
+  on(board.ParkCounted, [this](TileCoordinates tile, bool isPark, bool isFilled) {
+    CritterSystem->UpdateFilledParks(tile, isPark, isFilled);
+  });
+  on(board.BuildingReplaced, [this](TileCoordinates tile, const TileData* before, const TileData* now) {
+    HappinessSystem->FloodHappiness(tile);
+    replaceCars(tile, before, now);
+  });
+  on(board.RoadsChanged, [this] {
+    RoutingSystem->ClearRoutes();
+    CitySim->SearchRoutesEarly();
+  });
+  on(board.EconomyChanged, [this](bool otherRates) {
+    if (otherRates) CitySimFast->Recalculate();
+  });
+
+  on(board.OutingWanted, [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
+  on(board.Banking, [this] { CitySim->Earnings.CollectAccumulatedGold(); });
+}
 
 // Prepares the systems for another city before it is shown.
 void CitySystems::onBound() {
@@ -77,16 +81,14 @@ void CitySystems::onBound() {
   HappinessSystem->Reset();
   HappinessSystem->FloodHappiness();
   CitySimFast->Recalculate();
-  GameboardModel->RecalculatePopulation();
   RoutingSystem->ClearRoutes();
   CitySim->Reset();
-  for (const auto& [index, tile] : *GameboardModel->AllTiles())
-    onBuildingReplaced(TileCoordinates(index), nullptr, &*tile);
+  for (const auto& [index, tile] : *GameboardModel->AllTiles()) replaceCars(TileCoordinates(index), nullptr, &*tile);
   CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 
 // A building's first tile sends its cars. A building that was just finished sends the first car at once.
-void CitySystems::onBuildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
+void CitySystems::replaceCars(TileCoordinates tile, const TileData* before, const TileData* now) {
   const auto sendsCars = [&](const TileData* data) {
     return data && data->Offset == TileReference::O && IsBuilt(*data) &&
            data->ZoneType(Session.ProtoDB) >= ZoneType::FROSTING;

@@ -1,5 +1,6 @@
-// The current city and all systems that depend on it. Which system is told of a change, and in which order, is defined
-// only in city_systems.cpp; each system knows only those below it.
+// The current city and all systems that depend on it. Each system knows only those before it in the list below. The
+// board, the first one, only raises events: `followBoard` in city_systems.cpp defines what each event sets in motion,
+// and in which order. Systems that no other one needs, such as complaints, may also subscribe to the board themselves.
 //
 //   CitySystems city({db, blob, object, &processor});
 //   co_await city.GameboardModel->Start();
@@ -56,8 +57,9 @@ class CitySystems {
   const std::unique_ptr<game::ToolBox> ToolBox;
 
  private:
+  void followBoard();
   void onBound();
-  void onBuildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now);
+  void replaceCars(TileCoordinates tile, const TileData* before, const TileData* now);
   std::optional<base::Date> lastFrame_;
   base::Subscriptions subscriptions_;
 };

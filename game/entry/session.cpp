@@ -34,7 +34,6 @@
 #include "game/reports/stat_manager.h"
 #include "game/shell/content/file_loaders.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/statistics.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
@@ -171,15 +170,6 @@ struct PlayedCity {
     root.GameboardInputSystem = &touches;
     subscriptions += board.LookAtRequested.on(engine::safely([this](float x, float z) {
       camera.LookAtMe({x, z}, kLookAtTownSeconds);
-    }));
-    subscriptions += board.CountRequested.on(engine::safely([](const GameCount& count) {
-      TrackCount({.counter = count.Counter,
-                  .kingdom = count.Kingdom,
-                  .phylum = count.Phylum,
-                  .class_ = count.Class,
-                  .family = count.Family,
-                  .genus = count.Genus,
-                  .value = count.Value});
     }));
   }
 

@@ -110,8 +110,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   }
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   following_ += NameRequested().on(engine::safely(ShowNameSet));
-  following_ += root.GameboardModel->SocialFeaturesStart.on(engine::safely([] {
-    if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
+  following_ += root.GameboardModel->OfflineEarningsSettled.on(engine::safely([&root] {
+    if (root.GameboardModel->IsSocialEnabled() && PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
   following_ += MilestoneCelebrated().on(engine::safely([this] { questions_.AskSoon(); }));
   questions_.AskForMissingName();

@@ -6,6 +6,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
+#include "game/shell/statistics.h"
 
 namespace game {
 
@@ -14,8 +15,12 @@ constexpr int32_t kCoinFactors[] = {1, 5, 20};
 constexpr float kPointsChancePercent = 15;
 
 void trackTap(const CitySim& sim, const Car& car, const char* action) {
-  sim.Board.CountRequested.raise(
-      {"game_action", "vehicle", car.Data().id, "click", action, std::to_string(sim.Board.CityScore.Value()), 1});
+  TrackCount({.counter = "game_action",
+              .kingdom = "vehicle",
+              .phylum = car.Data().id,
+              .class_ = "click",
+              .family = action,
+              .genus = std::to_string(sim.Board.CityScore.Value())});
 }
 
 // Items that the player needs for the current delivery, or else for projects.

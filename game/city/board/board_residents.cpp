@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "game/data/records/agents.h"
-#include "game/data/records/city.h"
+#include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
 
@@ -31,30 +33,46 @@ void applyChange(ObservableList<T>& copy, const typename ObservableList<T>::Modi
 
 }  // namespace
 
-BoardResidents::BoardResidents(const IProtoDatabase& db, const PlayerBlob& localBlob, const BoardTiles& tiles)
-    : db_(db), localBlob_(localBlob), tiles_(tiles) {
+BoardResidents::BoardResidents(const CitySession& session, const CurrentCity& current, BoardTiles& tiles)
+    : session_(session), current_(current), tiles_(tiles) {
   tiles.cityScoreBuildingTotal.Changed.add(base::handler<&BoardResidents::scoreChanged>(this));
   cityScoreCitizensTotal.Changed.add(base::handler<&BoardResidents::scoreChanged>(this));
+  tileEvents_ += tiles.BuildingScored.on([this](const ProtoBuilding& building, int32_t change) {
+    trackScore(building.GetZoneTrackingName(), building.id, change);
+  });
+  tileEvents_ += tiles.EconomyChanged.on([this](bool) { RecalculatePopulation(); });
 }
 
-void BoardResidents::follow(std::shared_ptr<const PlayerBlob> blob) {
-  blob_ = std::move(blob);
+void BoardResidents::follow() {
+  const PlayerBlob& save = *current_.Blob();
   Population.SetValue(tiles_.People());  // not new people, so no goal is reached by this
   Citizens.Clear();
-  for (const auto& citizen : blob_->Citizens) Citizens.Add(citizen);
+  for (const auto& citizen : save.Citizens) Citizens.Add(citizen);
   int32_t score = 0;
   for (const auto& citizen : Citizens) score += scoreOf(*citizen);
   cityScoreCitizensTotal.SetValue(score);
-  following_ += blob_->Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
+  saveEvents_ += save.Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
   CitizenActions.Clear();
-  for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
-  following_ +=
-      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
+  for (const auto& action : save.CitizenActions) CitizenActions.Add(action);
+  saveEvents_ +=
+      save.CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
+}
+
+void BoardResidents::trackScore(const std::string& phylum, const std::string& buildingClass, int32_t change) const {
+  if (session_.Processor->IsRerunningActions()) return;  // a repeated action was counted when it first ran
+  TrackCount({.counter = "game_action",
+              .kingdom = "city_score",
+              .phylum = phylum,
+              .class_ = buildingClass,
+              .family = "",
+              .genus = std::to_string(CityScore.Value()),
+              .value = change});
 }
 
 int32_t BoardResidents::scoreOf(const CitizenData& citizen) const {
-  const auto* kind = db_.GetDataByTypeAndId<ProtoCitizen>(citizen.Id.value_or(""));
-  const auto* rarity = kind ? db_.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
+  const IProtoDatabase& db = session_.ProtoDB;
+  const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(citizen.Id.value_or(""));
+  const auto* rarity = kind ? db.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
   const auto level = static_cast<size_t>(citizen.Level);  // another player's save may hold any value
   return rarity && level < rarity->CityScore.size() ? rarity->CityScore[level] : 0;
 }
@@ -89,22 +107,21 @@ void BoardResidents::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
   }
   applyChange(Citizens, change);
   cityScoreCitizensTotal.SetValue(cityScoreCitizensTotal.Value() + score);
-  reportScore("citizens", "", score);
+  trackScore("citizens", "", score);
 }
 
 void BoardResidents::RecalculatePopulation() {
-  if (!blob_) return;
+  if (!current_.City()) return;
   const int32_t before = Population.Value();
   const int32_t population = tiles_.People();
   Population.SetValue(population);
 
-  const auto* milestones = db_.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+  const auto* milestones = session_.ProtoDB.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   if (!milestones) return;
-  const auto next = static_cast<size_t>(localBlob_.PopulationMilestoneIndex.Value()) + 1;
+  const auto next = static_cast<size_t>(session_.LocalBlob.PopulationMilestoneIndex.Value()) + 1;
   if (next >= milestones->Milestones.size()) return;
   const int32_t goal = milestones->Milestones[next].Population;
-  const bool isVisiting = blob_.get() != &localBlob_;
-  if (!isVisiting && before < goal && population >= goal) MilestoneReached.raise();
+  if (!current_.IsVisiting() && before < goal && population >= goal) MilestoneReached.raise();
 }
 
 }  // namespace game

@@ -2,16 +2,15 @@
 #pragma once
 
 #include "game/city/board/board_tiles.h"
+#include "game/city/board/city_session.h"
 #include "game/data/observable/observable_list.h"
 #include "game/data/save/player_records.h"
 
 namespace game {
 
-class PlayerBlob;
-
 class BoardResidents {
  public:
-  BoardResidents(const IProtoDatabase& db, const PlayerBlob& localBlob, const BoardTiles& tiles);
+  BoardResidents(const CitySession& session, const CurrentCity& current, BoardTiles& tiles);
 
   Observable<int32_t> CityScore, cityScoreCitizensTotal, Population;
   Observable<int32_t> HappinessTotal;  // for external callers
@@ -21,20 +20,19 @@ class BoardResidents {
   base::Event<> MilestoneReached;  // enough people live here now for the next reward
 
  protected:
-  void follow(std::shared_ptr<const PlayerBlob> blob);
-  void unfollow() { following_.end(); }
-  virtual void reportScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
+  void follow();
+  void unfollow() { saveEvents_.end(); }
 
  private:
   void scoreChanged() { CityScore.SetValue(tiles_.cityScoreBuildingTotal.Value() + cityScoreCitizensTotal.Value()); }
   int32_t scoreOf(const CitizenData& citizen) const;
+  void trackScore(const std::string& phylum, const std::string& buildingClass, int32_t change) const;
   void onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change);
 
-  const IProtoDatabase& db_;
-  const PlayerBlob& localBlob_;
+  const CitySession& session_;
+  const CurrentCity& current_;
   const BoardTiles& tiles_;
-  std::shared_ptr<const PlayerBlob> blob_;
-  base::Subscriptions following_;
+  base::Subscriptions tileEvents_, saveEvents_;
 };
 
 }  // namespace game

@@ -6,6 +6,8 @@
 namespace game {
 
 namespace {
+constexpr int kRandomNumbers = 65536;
+
 void addOrRemove(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
 
 // Building ids by zone, collected once for the content.
@@ -25,7 +27,8 @@ const std::vector<std::string>& buildingsOf(const IProtoDatabase& db, ZoneType t
 }  // namespace
 
 TilePtr BoardTiles::Get(int32_t index) const {
-  const TilePtr* tile = city_ ? city_->TileDict.TryGetValue(index) : nullptr;
+  const Tiles* tiles = AllTiles();
+  const TilePtr* tile = tiles ? tiles->TryGetValue(index) : nullptr;
   return tile ? *tile : nullptr;
 }
 
@@ -48,20 +51,20 @@ const std::vector<int32_t>& BoardTiles::sorted(const TileSet& set, std::optional
 }
 
 bool BoardTiles::AnyBuildings() const {
-  return city_ && empty.size() + roads.size() < static_cast<size_t>(city_->TileDict.Count());
+  return AllTiles() && empty.size() + roads.size() < static_cast<size_t>(AllTiles()->Count());
 }
 
 std::optional<TileCoordinates> BoardTiles::TryFindBuilding(std::string_view id) const {
-  if (!city_) return std::nullopt;
-  for (const auto& [index, tile] : city_->TileDict) {
+  if (!AllTiles()) return std::nullopt;
+  for (const auto& [index, tile] : *AllTiles()) {
     if (tile->Id == id) return GetOriginTile(TileCoordinates(index));
   }
   return std::nullopt;
 }
 
 std::optional<TileCoordinates> BoardTiles::TryFindBuildingByZoneType(int32_t zoneBits) const {
-  if (!city_) return std::nullopt;
-  for (const auto& [index, tile] : city_->TileDict) {
+  if (!AllTiles()) return std::nullopt;
+  for (const auto& [index, tile] : *AllTiles()) {
     if (!tile->IsEmptyPlot() && ((1 << static_cast<int32_t>(tile->ZoneType(db_))) & zoneBits) != 0)
       return GetOriginTile(TileCoordinates(index));
   }
@@ -112,14 +115,32 @@ void BoardTiles::NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius)
   }
 }
 
-void BoardTiles::unfollow() {
-  if (!city_) return;
-  tilesSubscription_.end();
-  for (const int32_t index : city_->TileDict.Keys()) OnChanged.raise(TileCoordinates(index));
+GameboardRandom BoardTiles::GetRNG(int32_t tile) const {
+  const TilePtr currentTile = Get(tile);
+  return GameboardRandom(currentTile ? currentTile->Seed : tile, randomData_);
 }
 
-void BoardTiles::follow(std::shared_ptr<CityData> city) {
-  unfollow();
+GameboardRandom BoardTiles::GetRNG(const TileData& building) const {
+  return GameboardRandom(building.Seed, randomData_);
+}
+
+GameboardRandom BoardTiles::GetRNG() {
+  static const std::vector<int32_t> table = [] {
+    SubtractiveRandom random(3);
+    std::vector<int32_t> numbers(5);
+    for (int32_t& number : numbers) number = random.Next();
+    return numbers;
+  }();
+  return GameboardRandom(0, table);
+}
+
+void BoardTiles::unfollow() {
+  if (!AllTiles()) return;
+  tilesSubscription_.end();
+  for (const int32_t index : AllTiles()->Keys()) OnChanged.raise(TileCoordinates(index));
+}
+
+void BoardTiles::follow() {
   for (TileSet* set : {&roads, &empty, &happinessSources, &blightSources, &happinessTargets, &carSources,
                        &outingTargets, &outingSources, &constructing}) {
     set->clear();
@@ -134,11 +155,14 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   scoreByTile_.clear(), peopleByTile_.clear();
   scoreTotal_ = people_ = 0;
 
-  city_ = std::move(city);
+  SubtractiveRandom random = current_.City()->GetRNG();
+  randomData_.resize(kRandomNumbers);
+  for (int32_t& number : randomData_) number = random.Next();
+
   tilesSubscription_ =
-      city_->TileDict.CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
+      AllTiles()->CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
   TilesReset.raise();
-  for (const auto& [index, tile] : city_->TileDict) updateCounts(index, *tile, Cause::Load);
+  for (const auto& [index, tile] : *AllTiles()) updateCounts(index, *tile, Cause::Load);
   cityScoreBuildingTotal.SetValue(scoreTotal_);
 }
 
@@ -227,7 +251,7 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
   scoreTotal_ += change;
   if (cause == Cause::Load) return;
   cityScoreBuildingTotal.SetValue(scoreTotal_);
-  reportScore(building.GetZoneTrackingName(), building.id, change);
+  BuildingScored.raise(building, change);
 }
 
 void BoardTiles::countPeople(int32_t index, const TileData* tile) {

@@ -3,11 +3,10 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "game/city/board/current_city.h"
+#include "game/city/board/gameboard_random.h"
 #include "game/city/board/tile_getter.h"
-#include "game/data/records/city.h"
-#include "game/data/records/i_proto_database.h"
 #include "game/data/records/zones.h"
-#include "game/data/save/city_data.h"
 
 namespace game {
 
@@ -17,7 +16,7 @@ class BoardTiles : public ITileGetter {
  public:
   using Tiles = ObservableDictionary<int32_t, TilePtr>;
 
-  explicit BoardTiles(const IProtoDatabase& db) : db_(db) {}
+  BoardTiles(const IProtoDatabase& db, const CurrentCity& current) : db_(db), current_(current) {}
 
   using ITileGetter::Get;
   TilePtr Get(int32_t index) const override;
@@ -53,29 +52,33 @@ class BoardTiles : public ITileGetter {
   TileSet GetDeliveryTargets(int32_t targetTags) const;
   static std::string GetDeliveryTargetName(int32_t targetTags);  // a text key
 
+  // Random numbers by tile, the same on each run; without an argument, for buildings that are not on the board.
+  GameboardRandom GetRNG(int32_t tile) const;
+  GameboardRandom GetRNG(const TileData& building) const;  // by building, independent of its place
+  static GameboardRandom GetRNG();
+
   Observable<int32_t> cityScoreBuildingTotal;
+  base::Event<const ProtoBuilding&, int32_t> BuildingScored;  // the city's score has changed by that much
 
   base::Event<TileCoordinates> OnChanged;  // the tile's look has changed
   base::Event<> TilesChanged;              // raised after everything derived was updated
   void NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius) const;
 
   // ---- for the systems that depend on the board, in the order in which they are raised ----
-  base::Event<> TilesReset;                 // all tiles are counted again
-  base::Event<TileCoordinates> PlotFilled;  // the tile is no longer open land
+  base::Event<> TilesReset;                              // all tiles are counted again
+  base::Event<TileCoordinates> PlotFilled;               // the tile is no longer open land
+  base::Event<TileCoordinates, bool, bool> ParkCounted;  // whether it is a park for critters, and whether it has one
   // A different building, or the same one in another state, but not when only its colour or rotation has changed.
   // Either pointer may be null.
   base::Event<TileCoordinates, const TileData*, const TileData*> BuildingReplaced;
-  base::Event<TileCoordinates, bool, bool> ParkCounted;  // whether it is a park for critters, and whether it has one
   base::Event<> RoadsChanged;
   base::Event<bool> EconomyChanged;  // false: only the residents have changed
 
-  const Tiles* AllTiles() const { return city_ ? &city_->TileDict : nullptr; }
+  const Tiles* AllTiles() const { return current_.City() ? &current_.City()->TileDict : nullptr; }
 
  protected:
-  // Counts all tiles of the city.
-  void follow(std::shared_ptr<CityData> city);
-  void unfollow();
-  virtual void reportScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
+  void follow();    // counts all tiles of the current city
+  void unfollow();  // call while it is still the current one
 
  private:
   static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);
@@ -95,9 +98,9 @@ class BoardTiles : public ITileGetter {
   }
 
   const IProtoDatabase& db_;
+  const CurrentCity& current_;
   std::vector<uint8_t> zones_ = std::vector<uint8_t>(kTileCount, kNoTile);  // by packed index
   int32_t buildingCount_ = 0, people_ = 0;
-  std::shared_ptr<CityData> city_;
   base::Subscription tilesSubscription_;
   base::OrderedMap<std::string, TileSet> tilesById_;
   std::unordered_map<int32_t, std::string> countedIds_;
@@ -106,6 +109,7 @@ class BoardTiles : public ITileGetter {
   std::unordered_map<int32_t, int32_t> peopleByTile_;  // finished buildings with residents only
   base::OrderedMap<RoutingTag, TileSet> routingTargets_;
   mutable std::optional<std::vector<int32_t>> outingTargetsList_, outingSourcesList_;
+  std::vector<int32_t> randomData_;
 };
 
 }  // namespace game

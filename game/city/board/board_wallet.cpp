@@ -53,12 +53,12 @@ void BoardWallet::AddCurrency(const std::string& id, int32_t delta) {
 }
 
 void BoardWallet::ChangeShownAmount(const std::string& id, int32_t delta) {
-  if (!protodb_.GetDataByTypeAndId<ProtoCityItem>(id)) return;
+  if (!db_.GetDataByTypeAndId<ProtoCityItem>(id)) return;
   Amount& shownAmount = GetInventoryObservable(id);
   const int32_t before = shownAmount.Value();
   int64_t after = int64_t{before} + delta;
-  if (blob_ && id == kCoin) {
-    after = std::min<int64_t>(after, BuffHelper::GetMaxGold(protodb_, *blob_));
+  if (current_.Blob() && id == kCoin) {
+    after = std::min<int64_t>(after, BuffHelper::GetMaxGold(db_, *current_.Blob()));
   }
   shownAmount.SetValue(static_cast<int32_t>(std::clamp<int64_t>(after, INT32_MIN, INT32_MAX)));
   InventoryHelper.Add(id, shownAmount.Value() - before);
@@ -73,28 +73,29 @@ void BoardWallet::releaseAdditions() {
   for (const auto& [id, delta] : additions) AddCurrency(id, delta);
 }
 
-void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city) {
-  blob_ = blob;
+void BoardWallet::follow() {
+  const PlayerBlob& save = *current_.Blob();
+  CityData& city = *current_.City();
   pausedAdditions_.clear();
   // Frozen items stay until their reward has arrived.
   const auto show = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
     for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), isFrozen(id));
     for (const auto& [id, amount] : amounts) target.set(id, amount, isFrozen(id));
   };
-  show(inventory_, blob->Inventory.Items());
+  show(inventory_, save.Inventory.Items());
   rates_.show(city.AverageCurrencyPerHour.Items());
-  show(questInventory_, blob->DynamicQuestInventory.Items());
+  show(questInventory_, save.DynamicQuestInventory.Items());
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
-  InventoryHelper.Follow(blob);
+  InventoryHelper.Follow(current_.Blob());
 
   const auto mirror = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source,
                           WhileFrozen frozen) {
     subscriptions_ += source.CollectionModified.on(
         [this, &target, &source, frozen](const auto& change) { mirrorChange(target, change, source, frozen); });
   };
-  mirror(inventory_, blob->Inventory, WhileFrozen::Keep);
+  mirror(inventory_, save.Inventory, WhileFrozen::Keep);
   mirror(rates_, city.AverageCurrencyPerHour, WhileFrozen::Update);
-  mirror(questInventory_, blob->DynamicQuestInventory, WhileFrozen::Keep);
+  mirror(questInventory_, save.DynamicQuestInventory, WhileFrozen::Keep);
   subscriptions_ += city.TapToCollectModified.on(
       [this](const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
              const base::OptText& item, int32_t amount) { onTapToCollect(map, modification, tile, item, amount); });

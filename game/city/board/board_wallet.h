@@ -8,10 +8,8 @@
 #include <string>
 
 #include "base/data/hold.h"
+#include "game/city/board/current_city.h"
 #include "game/city/board/inventory_helper.h"
-#include "game/data/observable/observable_dictionary.h"
-#include "game/data/records/i_proto_database.h"
-#include "game/data/save/city_data.h"
 
 namespace game {
 
@@ -20,7 +18,7 @@ class BoardWallet {
   using Amount = Observable<int32_t>;
   using Rewards = ObservableDictionary<std::string, int32_t>;
 
-  explicit BoardWallet(const IProtoDatabase& db) : InventoryHelper(db), protodb_(db) {}
+  BoardWallet(const IProtoDatabase& db, const CurrentCity& current) : InventoryHelper(db), db_(db), current_(current) {}
   ModelRootInventoryHelper InventoryHelper;
 
   Amount& GetInventoryObservable(const std::string& id) { return inventory_.get(id); }
@@ -40,7 +38,7 @@ class BoardWallet {
   [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.ids()); }  // all shown items
 
  protected:
-  void follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city);
+  void follow();
   void unfollow() { subscriptions_.end(); }
 
  private:
@@ -73,8 +71,8 @@ class BoardWallet {
   void releaseAdditions();
   void thaw(const std::vector<std::string>& items);
 
-  const IProtoDatabase& protodb_;
-  std::shared_ptr<PlayerBlob> blob_;
+  const IProtoDatabase& db_;
+  const CurrentCity& current_;
   base::Subscriptions subscriptions_;
   Mirror inventory_, rates_, questInventory_;
   base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // everything ever requested

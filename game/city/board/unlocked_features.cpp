@@ -8,11 +8,11 @@
 namespace game {
 
 int32_t UnlockedFeatures::flag(std::string_view name) const {
-  return blob_ ? blob_->Flags.Items().valueOr(name, 0) : 0;
+  return current_.Blob() ? current_.Blob()->Flags.Items().valueOr(name, 0) : 0;
 }
 
 int32_t UnlockedFeatures::valueWithBuffs(BuffType type, BuffHelper::Zone zone) const {
-  return blob_ ? BuffHelper::Apply(db_, *blob_, type, 0, zone) : 0;
+  return current_.Blob() ? BuffHelper::Apply(db_, *current_.Blob(), type, 0, zone) : 0;
 }
 
 bool UnlockedFeatures::AreComplaintsEnabled() const { return localBlob_.Flags.Items().valueOr("complaints", 0) > 0; }

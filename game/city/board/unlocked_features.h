@@ -2,16 +2,15 @@
 // the host's.
 #pragma once
 
-#include <memory>
-#include <string>
-
+#include "game/city/board/current_city.h"
 #include "game/data/progress/buff_helper.h"
 
 namespace game {
 
 class UnlockedFeatures {
  public:
-  UnlockedFeatures(const IProtoDatabase& db, const PlayerBlob& localBlob) : db_(db), localBlob_(localBlob) {}
+  UnlockedFeatures(const IProtoDatabase& db, const PlayerBlob& localBlob, const CurrentCity& current)
+      : db_(db), localBlob_(localBlob), current_(current) {}
 
   std::string WithheldItem;  // no building gives this item while a quest withholds it; empty: none
   bool AreCarsEnabled() const { return flag("cars") > 0; }
@@ -26,16 +25,13 @@ class UnlockedFeatures {
   int32_t GetZoneLimit(ZoneType type) const;  // -1: no limit
   int32_t MergeCap() const { return valueWithBuffs(BuffType::MERGE_CAP); }
 
- protected:
-  void follow(std::shared_ptr<const PlayerBlob> blob) { blob_ = std::move(blob); }
-
  private:
   int32_t flag(std::string_view name) const;
   int32_t valueWithBuffs(BuffType type, BuffHelper::Zone zone = {}) const;
 
   const IProtoDatabase& db_;
   const PlayerBlob& localBlob_;
-  std::shared_ptr<const PlayerBlob> blob_;
+  const CurrentCity& current_;
 };
 
 }  // namespace game

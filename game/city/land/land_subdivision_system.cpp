@@ -1,6 +1,7 @@
 #include "game/city/land/land_subdivision_system.h"
 
 #include "game/data/save/player_blob.h"
+#include "game/shell/statistics.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/processor/detached.h"
 
@@ -43,6 +44,11 @@ void LandSubdivisionSystem::OnGameboardInitialized() {
     for (const ProtoTileCoordinate& tile : area.Tiles) areaByTile_.set(tileOf(tile).index, area.SubdivisionId);
   }
   updateSigns();
+  landUnlocked_ = board_.City()->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
+    if (change.Modification == HashSetModification::Add) OnSubdivisionUnlocked(change.SingleItem.value_or(""));
+    if (change.Modification != HashSetModification::AddRange) return;
+    for (const base::OptText& id : change.MultipleItems) OnSubdivisionUnlocked(id.value_or(""));
+  });
 }
 
 void LandSubdivisionSystem::updateSigns() {
@@ -64,8 +70,12 @@ bool LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
   const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
   if (!area || !ownCity()) return false;
   const bool opens = board_.CityScore.Value() >= area->UnlockAmount;
-  board_.CountRequested.raise({"game_action", "expansion", area->SubdivisionId, opens ? "unlock" : "click", "",
-                               std::to_string(board_.CityScore.Value()), 1});
+  TrackCount({.counter = "game_action",
+              .kingdom = "expansion",
+              .phylum = area->SubdivisionId,
+              .class_ = opens ? "unlock" : "click",
+              .family = "",
+              .genus = std::to_string(board_.CityScore.Value())});
   if (opens)
     CommitDetached(session_.Processor,
                    std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));

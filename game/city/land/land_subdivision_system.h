@@ -53,6 +53,7 @@ class LandSubdivisionSystem {
   base::OrderedMap<int32_t, std::string> areaByTile_;
   TileSet activeSigns_, activePremiumSigns_;
   int32_t nextUnlockSign_ = 0;
+  base::Subscription landUnlocked_;
 };
 
 }  // namespace game

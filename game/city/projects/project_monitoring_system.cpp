@@ -5,6 +5,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/save/player_blob.h"
+#include "game/shell/statistics.h"
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/tasks/logging/log.h"
@@ -168,7 +169,12 @@ void ProjectMonitoringSystem::trackReady(const ProtoProjectSchedule& book) const
   const base::OptText pair =
       book.StatProjectPair(progress(book.id), recorded ? base::OptText(*recorded) : std::nullopt);
   const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);
-  board_.CountRequested.raise({"hud_click", "project", "ready", book.id, pair.value_or(""), std::to_string(score), 1});
+  TrackCount({.counter = "hud_click",
+              .kingdom = "project",
+              .phylum = "ready",
+              .class_ = book.id,
+              .family = pair.value_or(""),
+              .genus = std::to_string(score)});
 }
 
 void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32_t now) {

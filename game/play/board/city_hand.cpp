@@ -86,73 +86,97 @@ void CityHand::onLateUpdate() {
   if (input_) input_->EndLostPress();
 }
 
-// Who gets a tap on the city, in this order:
-// 1. an open screen; the card of a building and the project books close
-// 2. people, cars and animals, except in front of an offered building or of a sign
-// 3. what stands on the tile: see `handleTap`
-// If none of them uses it, it only has an effect on the ground or on the building.
+// Who gets a tap on the city: from top to bottom, the first that uses it.
 void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
   if (!camera || !input_) return;
   camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  if (tile && input_->PointerClicked(*tile)) return;
-  const bool isScreenOpen = hasOpenScreen();
-  const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
-  const bool comesFirst =
-      tile && (board_->ghosts.HasOfferAt(*tile) || (TapSign && models_->Land.IsActiveSign(tile->index)));
-  if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
-  if (!tile || !models_->Board.GetWithOffsets(*tile)) {
-    if (isScreenOpen && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
-    return ShowGroundEffect(*board_, *camera, event.position);
-  }
-  const bool elsewhere = hinted && !hinted->contains(models_->Board.GetOriginTile(*tile).index);
-  if (isScreenOpen ? isChoosingTool(*models_) : elsewhere)
-    return ShowTouchEffect(*board_, *models_, *tile, *camera, event.position);
-  if (!isScreenOpen) handleTap(*tile, *camera, event.position);
-}
+  if (tile && input_->PointerClicked(*tile)) return;  // the card of a building or a project book: it closes
+  const GameboardModel& board = models_->Board;
+  const Tap tap{.tile = tile,
+                .building = tile ? board.GetWithOffsets(*tile) : nullptr,
+                .origin = tile ? board.GetOriginTile(*tile) : TileCoordinates(),
+                .camera = *camera,
+                .point = event.position};
+  if (tapAgent(tap)) return;      // people, cars and animals
+  if (tapLandscape(tap)) return;  // sky, hills and water
+  if (isBlocked(tap)) return;     // an open screen, or a lesson about other tiles
+  if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
-// Handles a tap on the city while no screen is open.
-void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
-  const TilePtr tileData = models_->Board.GetWithOffsets(tile);
-  const bool visiting = models_->Board.IsVisiting();
-  const bool allowsBuildingTaps = visiting || !AllowsBuildingTaps || AllowsBuildingTaps();
-  const TileCoordinates origin = models_->Board.GetOriginTile(tile);
-  if (!visiting && (board_->ghosts.AcceptOffer(tile) || (allowsBuildingTaps && board_->city.HandlePop(origin))))
+  const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
+  if (board_->ghosts.AcceptOffer(*tile) ||                         // a building that is offered
+      (allowsBuildingTaps && board_->city.HandlePop(tap.origin)))  // a building that waits to be unwrapped
     return void(CollapseComplaints());
-  const bool hasCoins = !visiting && markers_ && models_->Board.TapToCollectData.TryGetValue(origin.index);
-  ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
-  if (visiting) {
-    const auto tap = TapAsGuest;  // a copy, as it may reset itself
-    if (!tap || !tap(origin)) inspect(origin, *tileData);
-    return;
-  }
-  const GameboardView::Data* land = board_->land.Find(origin);
-  for (const engine::SceneObject* object :
-       {board_->city.GetBuilding(origin), board_->land.SignAt(origin), land ? land->object.get() : nullptr}) {
-    auto* action = object ? object->get<IBuildingAction>() : nullptr;
-    if (action && action->HandleTap(origin)) return;
-  }
-  if (markers_ && markers_->HandleClick(origin)) return;
-  if (hasCoins)
-    ShowTouchEffect(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
+
+  const bool hasCoins = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
+  showEffect(tap, hasCoins);
+  if (tapAction(tap)) return;                                 // what the template adds, such as a minigame
+  if (markers_ && markers_->HandleClick(tap.origin)) return;  // the bubble over the building
+  if (hasCoins) showEffect(tap);                              // too few coins to give: plays the building's sound
   CollapseComplaints();
   if (TapCity) TapCity();
-  if (TapSign && models_->Land.IsActiveSign(tile.index)) return TapSign(tile);
-  if (allowsBuildingTaps) inspect(origin, *tileData);
+  if (isSign(*tile)) return TapSign(*tile);
+  if (allowsBuildingTaps) inspect(tap);
 }
 
-void CityHand::inspect(TileCoordinates origin, const TileData& tileData) {
-  if (InputSystem::Instance().Limits.HintObjects()) return;  // the card would cover the hint
-  const ZoneType zone = tileData.ZoneType(models_->ProtoDB);
-  const bool isBuilding =
-      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(tileData) && !IsUnknown(models_->ProtoDB, tileData);
-  const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(origin.index);
-  // Land whose score is reached opens at any touch, not only through its sign.
-  const auto sign = isLocked && TapSign ? models_->Land.GetReadySign(origin.index) : std::nullopt;
-  if (sign) return TapSign(TileCoordinates(*sign));
-  if (isBuilding || isLocked) input_->Inspect(origin);
+// An offered building or a sign comes first, even if somebody walks in front of it.
+bool CityHand::tapAgent(const Tap& tap) const {
+  if (!TapAgent || hasOpenScreen() || InputSystem::Instance().Limits.HintedTiles()) return false;
+  if (tap.tile && (board_->ghosts.HasOfferAt(*tap.tile) || isSign(*tap.tile))) return false;
+  return TapAgent(tap.camera, tap.point);
 }
+
+bool CityHand::tapLandscape(const Tap& tap) const {
+  if (tap.building) return false;
+  if (hasOpenScreen() && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
+  ShowGroundEffect(*board_, tap.camera, tap.point);
+  return true;
+}
+
+bool CityHand::isBlocked(const Tap& tap) const {
+  const bool isScreenOpen = hasOpenScreen();
+  const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
+  const bool isElsewhere = hinted && !hinted->contains(tap.origin.index);
+  if (isScreenOpen ? isChoosingTool(*models_) : isElsewhere) showEffect(tap);
+  return isScreenOpen || isElsewhere;
+}
+
+bool CityHand::tapAsGuest(const Tap& tap) const {
+  if (!models_->Board.IsVisiting()) return false;
+  showEffect(tap);
+  const auto answer = TapAsGuest;  // a copy, as it may reset itself
+  if (!answer || !answer(tap.origin)) inspect(tap);
+  return true;
+}
+
+bool CityHand::tapAction(const Tap& tap) const {
+  const GameboardView::Data* land = board_->land.Find(tap.origin);
+  for (const engine::SceneObject* object :
+       {board_->city.GetBuilding(tap.origin), board_->land.SignAt(tap.origin), land ? land->object.get() : nullptr}) {
+    auto* action = object ? object->get<IBuildingAction>() : nullptr;
+    if (action && action->HandleTap(tap.origin)) return true;
+  }
+  return false;
+}
+
+void CityHand::inspect(const Tap& tap) const {
+  if (InputSystem::Instance().Limits.HintObjects()) return;  // the card would cover the hint
+  const ZoneType zone = tap.building->ZoneType(models_->ProtoDB);
+  const bool isBuilding = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(*tap.building) &&
+                          !IsUnknown(models_->ProtoDB, *tap.building);
+  const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(tap.origin.index);
+  // Land whose score is reached opens at any touch, not only through its sign.
+  const auto sign = isLocked && TapSign ? models_->Land.GetReadySign(tap.origin.index) : std::nullopt;
+  if (sign) return TapSign(TileCoordinates(*sign));
+  if (isBuilding || isLocked) input_->Inspect(tap.origin);
+}
+
+void CityHand::showEffect(const Tap& tap, bool givesCoins) const {
+  ShowTouchEffect(*board_, *models_, *tap.tile, tap.camera, tap.point, givesCoins);
+}
+
+bool CityHand::isSign(TileCoordinates tile) const { return TapSign && models_->Land.IsActiveSign(tile.index); }
 
 // While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) const {

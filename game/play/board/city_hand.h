@@ -55,8 +55,24 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileToDrag(const glm::vec2& point) const;
-  void handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);
-  void inspect(TileCoordinates origin, const TileData& tileData);
+
+  struct Tap {
+    std::optional<TileCoordinates> tile;  // null in the sky
+    TilePtr building;                     // also open land or a street; null outside the city
+    TileCoordinates origin;               // the building's first tile
+    const engine::Camera& camera;
+    glm::vec2 point;
+  };
+  // Return true if they have used the tap.
+  bool tapAgent(const Tap& tap) const;
+  bool tapLandscape(const Tap& tap) const;
+  bool isBlocked(const Tap& tap) const;
+  bool tapAsGuest(const Tap& tap) const;
+  bool tapAction(const Tap& tap) const;
+
+  void inspect(const Tap& tap) const;  // opens the card of a building or of locked land
+  void showEffect(const Tap& tap, bool givesCoins = false) const;
+  bool isSign(TileCoordinates tile) const;  // of land that can be opened
   void endSwipe();
 
   GameboardInputSystem* input_ = nullptr;

@@ -89,7 +89,7 @@ void ShownCity::HeartBlipMinus(TileCoordinates tile) {
 
 void ShownCity::OnDismissPick(TileCoordinates tile) {
   withCity([&](ShownBoard& board, ModelRoot&) {
-    if (auto* markers = board.root.below<BuildingMarkers>()) markers->CollectBeforeMove(tile);
+    if (auto* markers = board.root.below<BuildingMarkers>()) markers->BeforeMove(tile);
   });
 }
 void ShownCity::SpawnComplaintHappiness(int32_t tile) {

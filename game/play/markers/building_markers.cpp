@@ -120,9 +120,9 @@ bool BuildingMarkers::HandleClick(TileCoordinates tile) {
   return found != markers_.end() && found->second.handle && found->second.kind->HandleClick(*found->second.handle);
 }
 
-void BuildingMarkers::CollectBeforeMove(TileCoordinates tile) {
+void BuildingMarkers::BeforeMove(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  if (found != markers_.end() && found->second.handle) found->second.kind->CollectBeforeMove(*found->second.handle);
+  if (found != markers_.end() && found->second.handle) found->second.kind->BeforeMove(*found->second.handle);
 }
 
 void RegisterMarkerTypes() {

@@ -42,8 +42,9 @@ class IMarkerKind {
   virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh
   virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) = 0;  // null if there is none now
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
-  // Its building is about to move or merge.
-  virtual void CollectBeforeMove(engine::SceneObject& handle) { HandleClick(handle); }
+  // Its building is about to move or merge: the player gets what a tap would give. Markers that open something do
+  // nothing here.
+  virtual void BeforeMove(engine::SceneObject& handle) { HandleClick(handle); }
 };
 
 class BuildingMarkers final : public engine::Component {
@@ -53,7 +54,7 @@ class BuildingMarkers final : public engine::Component {
   void Attach(const MarkerContext& given);  // all of it must outlive this
   void Refresh() { outdated_ = true; }      // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
-  void CollectBeforeMove(TileCoordinates tile);  // call before its building moves or merges
+  void BeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;
   void onDestroyed() override;
 

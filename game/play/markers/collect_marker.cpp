@@ -220,7 +220,7 @@ class CollectMarkers final : public IMarkerKind {
     auto* data = handle.get<BuildingCollectDataController>();
     return data && data->HandleClick();
   }
-  void CollectBeforeMove(SceneObject& handle) override {
+  void BeforeMove(SceneObject& handle) override {
     if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 

@@ -203,7 +203,7 @@ class ComplaintMarkers final : public IMarkerKind {
     return &bubble;
   }
   bool HandleClick(SceneObject&) override { return false; }
-  void CollectBeforeMove(SceneObject&) override {}
+  void BeforeMove(SceneObject&) override {}
 
  private:
   void close(int32_t tile) {

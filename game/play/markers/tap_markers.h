@@ -17,7 +17,7 @@ class TapMarkers : public IMarkerKind {
     handle.get<TapTarget>()->Tapped();
     return true;
   }
-  void CollectBeforeMove(engine::SceneObject&) override {}
+  void BeforeMove(engine::SceneObject&) override {}
 
  protected:
   TapMarkers(const MarkerContext& context, const char* bubble) : city_(context.city), bubble_(bubble) {}

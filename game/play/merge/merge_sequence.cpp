@@ -435,7 +435,7 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
 void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
-    for (const int32_t tile : held->MergeTargets()) markers->CollectBeforeMove(TileCoordinates(tile));
+    for (const int32_t tile : held->MergeTargets()) markers->BeforeMove(TileCoordinates(tile));
   }
   const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
   root.ShownBoard->root.start(play(merge));

@@ -449,7 +449,8 @@ engine::Routine QuestStory::bringCard(const ProtoQuest& quest) {
     co_yield playStep(promised, *words, QuestPart::Intro);
   }
   const engine::Wait seen([] {
-    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() || !HUDTween::Showing(pieces::kQuestCard);
+    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
+           !HUDTween::Showing(pieces::kQuestCard);
   });
   co_yield seen;
 }

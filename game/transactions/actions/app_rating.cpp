@@ -9,7 +9,7 @@ Outcome AppRating::Process(Turn& turn) {
   if (!base::parseName<sdk::Platform>(Platform)) return TransactionResultType::InvalidPlatformIdentifier;
   turn.Checkpoint();
   turn.Blob.SetAppRatingHistory(Platform, AppRatingData(Version, Timestamp));
-  return TransactionResultType::Success;
+  return turn.Done();
 }
 
 }  // namespace game

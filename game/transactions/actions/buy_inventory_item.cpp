@@ -19,7 +19,7 @@ Outcome BuyInventoryItem::Process(Turn& turn) {
   const bool isPaidCurrency = blob.GetPaidInventoryAmount(currency) > 0;
   blob.AddInventoryAmount(currency, -static_cast<int32_t>(cost), false);
   blob.AddInventoryAmount(ItemId, Quantity, isPaidCurrency);
-  return TransactionResultType::Success;
+  return turn.Done();
 }
 
 }  // namespace game

@@ -41,11 +41,9 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
   Turn turn(*this, operation);
   const bool late = turn.RecordOrCheckLate(turn.Blob.PlayerName.Value().value_or(""));
   turn.Checkpoint();
-  if (!late && turn.Blob.PlayerName.Value() != Name) {
-    turn.Blob.PlayerName.SetValue(Name);
-    turn.Blob.IsDirty = true;
-  }
-  co_return Outcome(TransactionResultType::Success).AsResult();
+  const bool changes = !late && turn.Blob.PlayerName.Value() != Name;
+  if (changes) turn.Blob.PlayerName.SetValue(Name);
+  co_return Outcome(changes ? turn.Done() : TransactionResultType::Success).AsResult();
 }
 
 }  // namespace game

@@ -10,12 +10,11 @@ namespace game {
 
 Outcome CheatSkipQuests::Process(Turn& turn) {
   turn.Quest = QuestHelper::GetQuest(turn.Blob, turn.ProtoDB);
+  if (!turn.Quest) return TransactionResultType::Success;
   // Limited, so that a loop in the content cannot hang the game.
-  for (size_t left = turn.ProtoDB.GetDataByType<ProtoQuest>().size(); turn.Quest && left > 0; --left) {
+  for (size_t left = turn.ProtoDB.GetDataByType<ProtoQuest>().size(); turn.Quest && left > 0; --left)
     QuestHelper::ForceComplete(turn.Blob, turn.ProtoDB, turn.Quest);
-    turn.Blob.IsDirty = true;
-  }
-  return TransactionResultType::Success;
+  return turn.Done();
 }
 
 CheatResetFTUEs::CheatResetFTUEs(std::string id, bool allFTUEs) : Id(std::move(id)), AllFTUEs(allFTUEs) {

@@ -29,9 +29,7 @@ void EnsureFTUEFlagsSet::SetCompletedFTUEFlags(const IProtoDatabase& db, PlayerB
 
 void EnsureFTUEFlagsSet::SetFlags(const ProtoQuest& quest, PlayerBlob& blob) {
   for (const ProtoQuestReward& reward : quest.Rewards) {
-    if (reward.flag.empty()) continue;
-    blob.Flags.Set(reward.flag, 1);
-    blob.IsDirty = true;
+    if (!reward.flag.empty()) blob.SetFlag(reward.flag, 1);
   }
 }
 

@@ -69,7 +69,7 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   subscriptions_ += board.RoadsChanged.on([this] { ++routeClears; });
   subscriptions_ += board.EconomyChanged.on([this](bool) { ++rateRuns; });
   subscriptions_ += board.PlotFilled.on([this](game::TileCoordinates) { ++filledPlots; });
-  subscriptions_ += board.CountRequested.on([this](const game::GameCount& count) { counts.push_back(count); });
+  subscriptions_ += game::CountTracked().on([this](const game::CountStat& count) { counts.push_back(count); });
   const auto city = std::make_shared<game::CityData>();
   for (int32_t y = 0; y < static_cast<int32_t>(map.size()); ++y) {
     for (int32_t x = 0; x < static_cast<int32_t>(map[static_cast<size_t>(y)].size()); ++x) {

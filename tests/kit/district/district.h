@@ -12,6 +12,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/routing/routing_system.h"
+#include "game/shell/statistics.h"
 #include "tests/kit/content_maker.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/scene/stage.h"
@@ -31,7 +32,7 @@ class District : game::IEndpointCaller {
 
   // ---- what it has reported ----
   int routeClears = 0, rateRuns = 0, filledPlots = 0;
-  std::vector<game::GameCount> counts;
+  std::vector<game::CountStat> counts;
 
   Stage stage;
   engine::SceneObject& host = engine::makeObject("session");

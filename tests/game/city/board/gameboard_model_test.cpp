@@ -102,8 +102,8 @@ TEST(Gameboard, FollowsEachChangeAndRaisesOnlyTheEventsItNeeds) {
   city.build(2, 0, 'H');
   EXPECT_EQ(city.board.CityScore.Value(), 10);
   ASSERT_EQ(city.counts.size(), 1);
-  EXPECT_EQ(city.counts[0].Genus, "10");
-  EXPECT_EQ(city.counts[0].Value, 5);
+  EXPECT_EQ(city.counts[0].genus, "10");
+  EXPECT_EQ(city.counts[0].value, 5);
   EXPECT_EQ(city.rateRuns, rates + 1);
   EXPECT_EQ(city.routeClears, routes);
   city.build(0, 1, '#');

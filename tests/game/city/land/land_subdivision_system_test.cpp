@@ -41,8 +41,8 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   EXPECT_FALSE(city.land.IsUnlocked(District::at(4, 1)));
   EXPECT_FALSE(city.land.IsActiveSign(District::at(9, 0))) << "a gift for a much larger city";
 
-  const auto taps =
-      city.board.CountRequested.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });
+  const auto taps = CountTracked().on(
+      [&](const CountStat& count) { events.push_back(count.class_.value_or("") + " " + count.phylum.value_or("")); });
 
   city.land.TryUnlockSubdivision({6, 0});  // needs a score of 20, which the city has
   EXPECT_TRUE(city.land.IsUnlocked(District::at(6, 1)));

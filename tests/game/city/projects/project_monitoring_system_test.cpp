@@ -48,7 +48,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
     EXPECT_EQ(state.Current, state.State == LOCKED ? 0 : amount);
     EXPECT_EQ(notifications, changes) << "of " << amount;
   }
-  EXPECT_EQ(city.counts.back().Family, "pond:grove");
+  EXPECT_EQ(city.counts.back().family, "pond:grove");
 }
 
 TEST(Projects, CostWhatTheirOwnPageSays) {
@@ -102,7 +102,7 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
   blob.DiscoveredIds.Add("Leaf");
   blob.ProjectScheduleProgress.Set("parks", 1);
   blob.Inventory.Set("Leaf", 9);
-  const auto countReady = [&] { return std::ranges::count(city.counts, "ready", &GameCount::Phylum); };
+  const auto countReady = [&] { return std::ranges::count(city.counts, base::OptText("ready"), &CountStat::phylum); };
   ASSERT_EQ(countReady(), 1);
   PlayerBlob servers;
   servers.CopyFrom(blob);
