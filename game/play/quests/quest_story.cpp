@@ -387,6 +387,7 @@ engine::Routine QuestStory::outro() {
   if (unlocksItem(*root_.ProtoDB, quest)) root_.CitySimFast->Recalculate();
   const glm::vec2 focusOnBuilding = root_.GameboardCameraSystem->FocusTarget();
   co_yield bringCard(quest);
+  if (!outro_) co_return;
   co_yield playSteps(quest, QuestPart::Outro);
   returnCamera(focusOnBuilding);
   outro_.reset();
@@ -441,15 +442,17 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
 // The card returns from behind the tools, and its bar fills. A player who has not heard of new land is told about it.
 engine::Routine QuestStory::bringCard(const ProtoQuest& quest) {
   // There may be more rewards than announced: the card adds them once the player has seen them.
-  const ProtoQuest& promised = *root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
+  const auto* known = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
+  const ProtoQuest& promised = known ? *known : quest;  // new content may lack it
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised);
   const ProtoQuestSequence* words = FindIntroStep(promised, ProtoQuestSequenceType::ADVISOR_SCENE);
   if (words && OpensLand(promised) && !WasIntroduced(promised)) {
     introduction_ = {.questId = promised.id};
     co_yield playStep(promised, *words, QuestPart::Intro);
   }
-  const engine::Wait seen([] {
-    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
+  // In another save, the goal may not be reached: then the bar would never fill.
+  const engine::Wait seen([this] {
+    return !outro_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
            !HUDTween::Showing(pieces::kQuestCard);
   });
   co_yield seen;

@@ -523,6 +523,20 @@ TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
   EXPECT_EQ(coins.Value(), 321);
 }
 
+// Otherwise the story would wait until the card's bar is full, but the other player has not reached the goal.
+TEST_F(Quests, AnotherCityEndsAnOutro) {
+  const std::string before = save.Serialize();
+  reachGoal();
+  ASSERT_TRUE(
+      until([&] { return story.IsCompletePending() && card.IsComing() && card.GetProgress() == card.GetGoal(); }));
+  save.Deserialize(before, true);
+  city.root->TransactionProcessor->Owner.Changed.raise();
+  city.stage.frames(300);
+  EXPECT_FALSE(story.IsPlaying());
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_EQ(top(), "");
+}
+
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto changeOwner = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
   const auto appears = [&](const char* screen) {
