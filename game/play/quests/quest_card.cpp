@@ -37,6 +37,11 @@ void QuestViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return setUpdates(Updates::None);
   root_ = session;
+  // A new release replaces the record that the card shows.
+  listen(root_->ProtoDB->Changed, [this] {
+    const ProtoQuest* quest = currentQuest();
+    if (quest && shownQuest_ && quest->id == shownQuest_->id) Show(*quest);
+  });
   slide_ = CardSlide(-contentOpenX);
   NotifyPropertyChanged("GetRootPosition");
 }

@@ -14,6 +14,7 @@
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/quests/quests.h"
+#include "tests/kit/game_server/link.h"
 
 namespace game {
 namespace {
@@ -47,6 +48,17 @@ TEST_F(QuestCards, TheCardOfAFinishedQuestGivesTheRewardAtOnce) {
   card.Explain();
   ASSERT_TRUE(until([&] { return !top().empty(); }));
   EXPECT_EQ(top(), "AdvisorScene") << "the reward comes at once";
+}
+
+TEST_F(QuestCards, ANewReleaseDoesNotFinishTheQuest) {
+  city.stage.frames(60);
+  ASSERT_EQ(card.GetProgress(), 0);
+  city.root->ProtoDB->Clear();
+  ASSERT_TRUE(city.root->ProtoDB->LoadFile(kit::shippedDefinitions()));
+  city.root->ProtoDB->RestoreOriginalOverrideValues();  // as after each load, if there are no experiments
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetProgress(), 0);
+  EXPECT_FALSE(card.IsDone());
 }
 
 TEST_F(QuestCards, ScreensPushTheCardAsideAndBringItBack) {
