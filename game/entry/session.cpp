@@ -325,7 +325,7 @@ struct Session::Parts {
         people(root, packages, host, interface.screens.LoadingScreen),
         quests(root) {
     offlineEarnings = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
-      offlineEarningsRoutine = city.systems.Session.StartRoutine(
+      city.systems.Session.StartRoutine(
           showOfflineEarnings(root, cityId, [this] { return exchange.synchronisation.IsCatchingUp(); }));
     }));
     cityInitialized = city.board.OnGameboardInitialized.on(engine::safely([this] {
@@ -346,7 +346,6 @@ struct Session::Parts {
   People people;
   QuestsAndLessons quests;
   base::Subscription offlineEarnings, cityInitialized;
-  engine::RoutineRef offlineEarningsRoutine;
   base::Life life;
 };
 
