@@ -144,10 +144,14 @@ TEST(LoginPrompts, AreCancelledByAScreenThatGoesAway) {
   auto email = std::make_shared<QorvaneAccountLoginFlow>(AuthenticationMethod::QorvaneEmailUnverified, tracking, false,
                                                          [](LoginCredentials) { return Task<AttachResult>(); });
   auto captcha = std::make_shared<CaptchaChallengeFlow>("https://a", tracking);
+  auto code = std::make_shared<QorvaneAccountAuthCodeFlow>(AuthenticationMethod::QorvaneEmailAuthCode, tracking, "a@b",
+                                                           AuthContext::Recover, nullptr, nullptr);
   const auto entered = email->CompletionTask();
   const auto solved = captcha->CompletionTask();
-  email.reset(), captcha.reset();
-  ASSERT_TRUE(entered.ended() && solved.ended());
+  const auto codeTask = code->CompletionTask();
+  email.reset(), captcha.reset(), code.reset();
+  ASSERT_TRUE(entered.ended() && solved.ended() && codeTask.ended());
+  EXPECT_FALSE(codeTask.value());
   EXPECT_FALSE(entered.value().IsSuccessful());
   EXPECT_EQ(solved.value().ErrorValue(), CaptchaChallengeFlowError::Cancel);
 }
