@@ -90,6 +90,9 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
   settings.AnalyticsSettings.EngineVersion = "1.0";
+  TesselSettings channel;
+  channel.Port = backend.address().port;
+  settings.TesselSettings = channel.Build();
   std::vector<std::string> order;
   settings.AcquiredSessionDelegate = [&](Snid network) { order.push_back("session " + base::nameOf(network)); };
   ZarediVireve sdk(settings.Build());
@@ -103,6 +106,7 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   EXPECT_TRUE(std::ranges::any_of(
       logs, [](const base::Value& line) { return line["message"].asText() == "nobody is logged in yet"; }));
   EXPECT_EQ(backend.received("loggingDevices").front()["KilnVersion"].asText(), "1.0");
+  run([&] { return sdk.Tessel()->Client()->IsAuthenticated(); });
 }
 
 // The player may have paid while the store's own screen was in front.
@@ -126,6 +130,8 @@ TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   sdk.Pause(true);
   sdk.Pause(false);
   run([&] { return completions == 2; });
+  sdk.Dispose();
+  sdk.Pause(false);  // the system may still report it
 }
 
 TEST_F(TheSdk, ReportsUnreadFaults) {

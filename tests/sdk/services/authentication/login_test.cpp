@@ -267,6 +267,12 @@ TEST_F(Accounts, ASignOnTokenReplacesTheNextLogin) {
   EXPECT_TRUE(anna->network->IsLoggedIn()) << "the login that created the account belongs to it";
   anna->package->AccountStore()->DeleteAll();  // like another app of the same publisher
   anna->start();
+  ASSERT_TRUE(anna->line->wait(anna->flow().LoginNew(false)).IsSuccessful());
+  const AttachResult conflict = anna->attach(AuthenticationMethod::QorvaneSso);
+  ASSERT_FALSE(conflict.IsSuccessful());
+  EXPECT_EQ(std::get<AttachConflict>(conflict.ErrorInfo()->Error).PlayerId, player);
+  anna->package->AccountStore()->DeleteAll();
+  anna->start();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
   EXPECT_EQ(anna->asked.back(), "recover?");
