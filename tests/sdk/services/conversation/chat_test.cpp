@@ -214,10 +214,11 @@ TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   std::vector<Pid> kicked;
   const auto kicking =
       notifier.PlayersKicked.on([&](const PlayersKickedEventArgs& event) { kicked = event.KickedPlayers; });
-  notifier.ProcessConversationCommand(Value::map({{"type", "removedPlayersFromChat"},
-                                                  {"conversationID", "room"},
-                                                  {"actor", "5"},
-                                                  {"qid", Value::list({"5", Value(), "9"})}}));
+  const Value kick = Value::map({{"type", "removedPlayersFromChat"},
+                                 {"conversationID", "room"},
+                                 {"actor", "5"},
+                                 {"qid", Value::list({"5", Value(), "9"})}});
+  notifier.ProcessConversationCommand(Value::map({{"msg", kick}}));  // some commands are nested
   EXPECT_EQ(kicked, (std::vector{Pid(int64_t{5}), Pid(int64_t{9})}));
 }
 

@@ -266,6 +266,9 @@ TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
   game.play([&] { return priceIn(game) == "2,50 €"; });
   EXPECT_EQ(game->ItemByProductCode("pack1")->PriceAmount, base::Decimal::fromDouble(2.5));
   EXPECT_EQ(game->ItemByProductCode("pack1")->Description, "of gems");
+  const auto fetching = game->FetchProducts();
+  game.play([&] { return fetching.ended(); });
+  EXPECT_EQ(fetching.value().SuccessValue().PurchasableItems.size(), 1u);
   Game offline(*this, folder, "nobody", anna_, ledger);
   EXPECT_EQ(priceIn(offline), "2,50 €");
 }
