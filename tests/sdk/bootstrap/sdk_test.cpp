@@ -12,6 +12,17 @@
 namespace sdk {
 namespace {
 
+// The advertising network that learns what its players do.
+struct Network final : attribution::AttributionSdk {
+  std::vector<std::string>& heard;
+  Config config;
+  explicit Network(std::vector<std::string>& heard) : heard(heard) {}
+  void Start(Config newConfig) override { config = std::move(newConfig); }
+  void SetEnabled(bool) override {}
+  void AddSessionParameter(const std::string&, const std::string&) override {}
+  void Track(Event event) override { heard.push_back("attribution " + event.Token); }
+};
+
 struct TheSdk : testing::Test {
   TheSdk() {
     base::MainThread::adopt();
@@ -27,6 +38,14 @@ struct TheSdk : testing::Test {
     base::MainThread::queue()->clear();
   }
 
+  std::shared_ptr<Network> joinNetwork() {
+    const auto network = std::make_shared<Network>(events);
+    settings.AttributionSdk = network;
+    settings.AdjustSettings.AppToken = "app";
+    settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
+                                           {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
+    return network;
+  }
   template <class Until>
   void run(Until until, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
@@ -38,6 +57,7 @@ struct TheSdk : testing::Test {
 
   std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
   ZarediVireveSettings settings;
+  std::vector<std::string> events;
 };
 
 TEST_F(TheSdk, BuildsEnabledPackagesAndLogsTheDisabledOnes) {
@@ -90,6 +110,10 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
   settings.AnalyticsSettings.EngineVersion = "1.0";
+  settings.LogSettings.LogBatcherSettings = std::make_shared<BatcherSettings>(10, 1, 10, 0.01f);
+  TesselSettings channel;
+  channel.Port = backend.address().port;
+  settings.TesselSettings = channel.Build();
   std::vector<std::string> order;
   settings.AcquiredSessionDelegate = [&](Snid network) { order.push_back("session " + base::nameOf(network)); };
   ZarediVireve sdk(settings.Build());
@@ -103,6 +127,7 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   EXPECT_TRUE(std::ranges::any_of(
       logs, [](const base::Value& line) { return line["message"].asText() == "nobody is logged in yet"; }));
   EXPECT_EQ(backend.received("loggingDevices").front()["KilnVersion"].asText(), "1.0");
+  run([&] { return sdk.Tessel()->Client()->IsAuthenticated(); });
 }
 
 // The player may have paid while the store's own screen was in front.
@@ -115,17 +140,33 @@ TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   store.Folder = folder.path();
   settings.InAppPurchaseSettings = store.Build();
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
+  joinNetwork();
   ZarediVireve sdk(settings.Build());
   const auto logging = sdk.Authentication()->Flow()->Login(true);
   run([&] { return logging.ended(); });
   payments::InAppPurchaser& purchaser = *sdk.Payments()->InAppPurchaser();
   int completions = 0;
-  const auto subscription = purchaser.PurchaseCompleted.on([&](const payments::PurchaseEventArgs&) { ++completions; });
-  LogExceptions(purchaser.Purchase(payments::PurchaseRequest("com.example.gems.pack1")));
+  std::string id;
+  const auto subscription = purchaser.PurchaseCompleted.on([&](const payments::PurchaseEventArgs& bought) {
+    ++completions;
+    id = bought.Transaction.TransactionId();
+  });
+  payments::CatalogProduct gems;
+  gems.ProductId = "com.example.gems.pack1";
+  gems.UsdAmount = base::Decimal::fromDouble(1.99);
+  sdk.SetAgreedToTracking(true);
+  LogExceptions(purchaser.Purchase(
+      payments::PurchaseRequest(std::make_shared<const payments::PurchasableItem>(gems, std::nullopt))));
   run([&] { return completions == 1; });
   sdk.Pause(true);
   sdk.Pause(false);
   run([&] { return completions == 2; });
+  const auto payments = [&] { return std::ranges::count(events, "attribution p"); };
+  EXPECT_EQ(payments(), 0) << "a purchase may be reported again until it is finished";
+  purchaser.FinishTransaction(id);
+  run([&] { return payments() == 1; });
+  sdk.Dispose();
+  sdk.Pause(false);  // the system may still report it
 }
 
 TEST_F(TheSdk, ReportsUnreadFaults) {
@@ -157,23 +198,9 @@ TEST_F(TheSdk, RunsWithAnyFeatureSwitchedOff) {
 
 // What each package is told about the game's run, in order.
 TEST_F(TheSdk, PassesEventsOfTheGameToItsPackages) {
-  struct Network final : attribution::AttributionSdk {
-    std::vector<std::string>& heard;
-    Config config;
-    explicit Network(std::vector<std::string>& heard) : heard(heard) {}
-    void Start(Config newConfig) override { config = std::move(newConfig); }
-    void SetEnabled(bool) override {}
-    void AddSessionParameter(const std::string&, const std::string&) override {}
-    void Track(Event event) override { heard.push_back("attribution " + event.Token); }
-  };
-  std::vector<std::string> events;
-  const auto network = std::make_shared<Network>(events);
+  const auto network = joinNetwork();
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
-  settings.AttributionSdk = network;
-  settings.AdjustSettings.AppToken = "app";
-  settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
-                                         {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
   settings.LogSettings.PerformanceBatcherSettings = std::make_shared<BatcherSettings>(10, 1, 1, 0.01f);
   ZarediVireve sdk(settings.Build());
   EXPECT_FALSE(sdk.Log()->Appender().SendsDeviceIds) << "the player has not been asked yet";

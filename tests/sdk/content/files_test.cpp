@@ -71,6 +71,7 @@ TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {
   const auto archive = std::make_shared<ZipFileSystem_Stream>(bytes);
   EXPECT_TRUE(archive->FileExists("assets/a.bytes"));
   EXPECT_FALSE(archive->FileExists("assets/A.bytes"));
+  EXPECT_THROW(FileRef(archive, "assets/A.bytes").ReadAll(), base::IoError) << "as on a disk";
   EXPECT_EQ(FileRef(archive, "assets/b/c.bytes").ReadAll(), "second");
   EXPECT_EQ(FileRef(archive, "assets/a.bytes").ReadAll(), "first");  // the other reader has returned the stream
 

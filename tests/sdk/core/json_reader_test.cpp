@@ -54,6 +54,7 @@ TEST(JsonReader, ReadsWholeMapsAndLists) {
   EXPECT_EQ(JsonReader("null").ReadDictionary(), std::nullopt);
   EXPECT_THROW(JsonReader("[1]").ReadDictionary(), ParseException);
   EXPECT_THROW(JsonReader("{}").ReadList(), ParseException);
+  EXPECT_THROW(JsonReader("[\"a\"]").ReadString(), ParseException);
 }
 
 TEST(JsonReader, NumbersKeepTheirOldBits) {

@@ -30,13 +30,16 @@ TEST(JsonWriter, PlacesCommasAndIndents) {
     json.Write(0.5f);
     json.Write(0.1 + 0.2);
     json.ArrayEnd();
+    json.ObjectKey("empty");
+    json.ArrayBegin();
+    json.ArrayEnd();
     json.Put("d", base::OptText());
     json.ObjectEnd();
-    const std::string expected =
-        pretty ? "{\n\t\"a\":1,\n\t\"b\":\"x\",\n\t\"c\":[\n\t\ttrue,\n\t\t0.5,\n\t\t0.3\n\t],\n\t\"d\":null\n}"
-               : R"({"a":1,"b":"x","c":[true,0.5,0.3],"d":null})";
+    const std::string expected = pretty ? "{\n\t\"a\":1,\n\t\"b\":\"x\",\n\t\"c\":[\n\t\ttrue,\n\t\t0.5,\n\t\t0.3\n\t],"
+                                          "\n\t\"empty\":[\n\t\t\n\t],\n\t\"d\":null\n}"
+                                        : R"({"a":1,"b":"x","c":[true,0.5,0.3],"empty":[],"d":null})";
     EXPECT_EQ(json.ToString(), expected);
-    EXPECT_EQ(formatJson(R"( {"a" : 1,"b":"x", "c":[ true,0.5,0.3], "d":null} )", pretty), expected);
+    EXPECT_EQ(formatJson(R"( {"a" : 1,"b":"x", "c":[ true,0.5,0.3],"empty": [], "d":null} )", pretty), expected);
     JsonFragment copy = json;
     copy.Write(5);
     EXPECT_EQ(json.ToString(), expected);

@@ -68,15 +68,16 @@ TEST(RecordJson, WritesByTheTableAndReadsItBack) {
 TEST(RecordJson, HidesSecretsFromTheLog) {
   sdk::LogRecorder log(sdk::LogLevel::Info);
   const Door door = *sdk::FromJsonText<Door>(
-      R"({"old":1,"key":{"id":"x","secret":"hidden","sign":"hidden"},"lamp":{"token":"hidden","on":true},)"
+      R"({"old":1,"key":{"id":"x","secret":"hidden","sign":"hidden"},"lamp":{"token":"hidden","on":true,"of":"hidden@a.example"},)"
       R"("token":"hidden"})");
   EXPECT_EQ(door.Own->Number, 0);  // not a number
   EXPECT_EQ(door.Own->Secret, "hidden");
   EXPECT_EQ(sdk::logText(door).find("hidden"), std::string::npos);
-  EXPECT_EQ(log.take(), (std::vector<std::string>{
-                            "INFO Unknown key 'sign' in parsing Key",
-                            R"(INFO Unknown key 'lamp' in parsing FrontDoor with value '{"token":"***","on":true}')",
-                            "INFO Unknown key 'token' in parsing FrontDoor with value '***'"}));
+  EXPECT_EQ(log.take(),
+            (std::vector<std::string>{
+                "INFO Unknown key 'sign' in parsing Key",
+                R"(INFO Unknown key 'lamp' in parsing FrontDoor with value '{"token":"***","on":true,"of":"***"}')",
+                "INFO Unknown key 'token' in parsing FrontDoor with value '***'"}));
 }
 
 TEST(RecordJson, NamesTheMemberThatCannotBeRead) {

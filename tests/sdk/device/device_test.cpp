@@ -183,6 +183,10 @@ TEST(Reachability, FollowsTheNetworkInterfaces) {
   EXPECT_EQ(with("eth0", false, far), ReachabilityKind::NotReachable);
   EXPECT_EQ(with("eth0", true, near), ReachabilityKind::NotReachable) << "the interface has no address of its own";
   EXPECT_EQ(with("rmnet0", true, far), ReachabilityKind::CarrierData);
+  const base::NetworkInterface mobile{.name = "rmnet0", .up = true, .addresses = far},
+      wifi{.name = "wlan0", .up = true, .addresses = far};
+  for (const auto& both : {std::vector{mobile, wifi}, std::vector{wifi, mobile}})
+    EXPECT_EQ(reachabilityOf(both), ReachabilityKind::LocalArea) << "phones prefer Wi-Fi";
 }
 
 TEST_F(Device, NativeAnswersReachTheBridge) {

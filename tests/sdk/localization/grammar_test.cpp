@@ -11,51 +11,46 @@ namespace {
 
 TEST(Plurals, FollowTheLanguage) {
   struct Row {
-    const Pluralizer& rule;
+    const char* locale;
     Plural plural;
     std::vector<const char*> counts;
   };
   const Row rows[] = {
-      {Pluralizers::En, Plural::Singular, {"1", "-1", "1.0"}},
-      {Pluralizers::En, Plural::Plural, {"0", "2", "1.5"}},
-      {Pluralizers::Fr, Plural::Singular, {"0", "1", "1.5"}},
-      {Pluralizers::Fr, Plural::Plural, {"2", "2.5"}},
-      {Pluralizers::Ar, Plural::Two, {"2"}},
-      {Pluralizers::Ar, Plural::Plural, {"3", "10", "103", "3.5"}},
-      {Pluralizers::Ar, Plural::Singular, {"0", "1", "11", "100", "113", "0.5"}},
-      {Pluralizers::Pl, Plural::Singular, {"1"}},
-      {Pluralizers::Pl, Plural::Few, {"2", "22", "104"}},
-      {Pluralizers::Pl, Plural::Plural, {"12", "5", "11", "21"}},
-      {Pluralizers::Ru, Plural::Singular, {"1", "21", "101"}},
-      {Pluralizers::Ru, Plural::Few, {"2", "22", "23", "100000000000000000002"}},
-      {Pluralizers::Ru, Plural::Plural, {"0", "5", "11", "12", "14", "25", "100000000000000000000"}},
+      {"en_US", Plural::Singular, {"1", "-1", "1.0"}},
+      {"en_US", Plural::Plural, {"0", "2", "1.5"}},
+      {"fr_FR", Plural::Singular, {"0", "1", "1.5"}},
+      {"fr_FR", Plural::Plural, {"2", "2.5"}},
+      {"ar_EG", Plural::Two, {"2"}},
+      {"ar_EG", Plural::Plural, {"3", "10", "103", "3.5"}},
+      {"ar_EG", Plural::Singular, {"0", "1", "11", "100", "113", "0.5"}},
+      {"pl_PL", Plural::Singular, {"1"}},
+      {"pl_PL", Plural::Few, {"2", "22", "104"}},
+      {"pl_PL", Plural::Plural, {"12", "5", "11", "21"}},
+      {"ru_RU", Plural::Singular, {"1", "21", "101"}},
+      {"ru_RU", Plural::Few, {"2", "22", "23", "100000000000000000002"}},
+      {"ru_RU", Plural::Plural, {"0", "5", "11", "12", "14", "25", "100000000000000000000"}},
   };
   for (const Row& row : rows) {
+    const Locale locale(row.locale);
     for (const char* text : row.counts) {
       base::Decimal count;
       ASSERT_EQ(base::parse(text, count), base::Parse::Ok);
-      EXPECT_EQ(row.rule.ForDecimal(count), row.plural) << text;
+      EXPECT_EQ(locale.Pluralizer.ForDecimal(count), row.plural) << row.locale << " " << text;
     }
   }
 }
 
 TEST(Contractions, JoinPrepositionAndArticle) {
-  const std::tuple<Conjugator, const char*, const char*, const char*> rows[] = {
-      {Conjugators::De, "zu", "der Bahnhof", "zum Bahnhof"},
-      {Conjugators::De, "zu", "die Post", "zur Post"},
-      {Conjugators::De, "Zu", "Der Bahnhof", "zum Bahnhof"},
-      {Conjugators::De, "nach", "der Bahnhof", "nach der Bahnhof"},
-      {Conjugators::De, "zu", "derselbe", "zu derselbe"},
-      {Conjugators::It, "di", "l'albero", "dell'albero"},
-      {Conjugators::It, "su", "i tetti", "sui tetti"},
-      {Conjugators::Fr, "de", "des amis", "d'amis"},
-      {Conjugators::Fr, "de", "des chats", "de chats"},
-      {Conjugators::Fr, "de", "le chat", "du chat"},
-      {Conjugators::Fr, "de", "des Îles", "d'Îles"},
-      {Conjugators::Fr, "avec", "des amis", "avec des amis"},
-      {Conjugators::Pt, "em", "o carro", "no carro"},
-      {Conjugators::Es, "a", "el parque", "al parque"}};
-  for (const auto& [rule, word, phrase, joined] : rows) EXPECT_EQ(rule(word, phrase, true), joined);
+  const std::tuple<const char*, const char*, const char*, const char*> rows[] = {
+      {"de_DE", "zu", "der Bahnhof", "zum Bahnhof"}, {"de_DE", "zu", "die Post", "zur Post"},
+      {"de_DE", "Zu", "Der Bahnhof", "zum Bahnhof"}, {"de_DE", "nach", "der Bahnhof", "nach der Bahnhof"},
+      {"de_DE", "zu", "derselbe", "zu derselbe"},    {"it_IT", "di", "l'albero", "dell'albero"},
+      {"it_IT", "su", "i tetti", "sui tetti"},       {"fr_FR", "de", "des amis", "d'amis"},
+      {"fr_FR", "de", "des chats", "de chats"},      {"fr_FR", "de", "le chat", "du chat"},
+      {"fr_FR", "de", "des Îles", "d'Îles"},         {"fr_FR", "avec", "des amis", "avec des amis"},
+      {"pt_PT", "em", "o carro", "no carro"},        {"es_ES", "a", "el parque", "al parque"}};
+  for (const auto& [locale, word, phrase, joined] : rows)
+    EXPECT_EQ(Locale(locale).Conjugator(word, phrase, true), joined);
   EXPECT_EQ(Conjugators::De("zu", "Anna", false), "zuAnna");
   static constexpr Contraction kDutch[] = {{"het", "in", "in 't"}};  // a custom language
   EXPECT_EQ(
@@ -64,11 +59,11 @@ TEST(Contractions, JoinPrepositionAndArticle) {
 }
 
 TEST(Possessives, HaveTheEndingsOfTheirLanguage) {
-  const std::tuple<Substituter, const char*, const char*> rows[] = {
-      {Substituters::En, "James", "James'"}, {Substituters::En, "Anna", "Anna's"},  {Substituters::Da, "Anna", "Annas"},
-      {Substituters::Sv, "Hans", "Hans"},    {Substituters::No, "Max", "Max'"},     {Substituters::No, "", ""},
-      {Substituters::Fr, "Emma", "d'Emma"},  {Substituters::Fr, "Paul", "de Paul"}, {Substituters::Fr, "", "de "}};
-  for (const auto& [rule, name, form] : rows) EXPECT_EQ(rule(name), form);
+  const std::tuple<const char*, const char*, const char*> rows[] = {
+      {"en_US", "James", "James'"}, {"en_US", "Anna", "Anna's"},  {"da_DK", "Anna", "Annas"},
+      {"sv_SE", "Hans", "Hans"},    {"nb_NO", "Max", "Max'"},     {"nb_NO", "", ""},
+      {"fr_FR", "Emma", "d'Emma"},  {"fr_FR", "Paul", "de Paul"}, {"fr_FR", "", "de "}};
+  for (const auto& [locale, name, form] : rows) EXPECT_EQ(Locale(locale).Substituter(name), form) << locale;
 }
 
 LocStringAttributes attributesOf(std::optional<Gender> gender, std::optional<Plural> plural,
@@ -95,10 +90,10 @@ TEST(Attributes, ChooseTheClosestVariationOfAText) {
 
   LocPackage package;
   LocString street;
-  for (const auto& [text, grammaticalCase] :
-       {std::pair{"in the street", Case::Dative}, {"of the street", Case::Genitive}})
-    street.Variations.push_back({{attributesOf({}, {}, grammaticalCase)}, package.AddStringData(text)});
+  for (const Case grammaticalCase : {Case::Dative, Case::Genitive})
+    street.Variations.push_back({{attributesOf({}, {}, grammaticalCase)}});
   package.Bundles["Town"].Strings.set("Street", street);
+  package.AddStringData("Town", {{"Street", "street"}}, {{"Street", {"in the street", "of the street"}}});
   InMemoryStringLookup texts;
   texts.Merge(package);
   std::vector<LocStringAttributes> attributes{attributesOf({}, {})};
@@ -125,6 +120,7 @@ TEST(Locales, ResolveTheCodesThatDevicesReport) {
   EXPECT_EQ(selector.GetLocale("pt_BR")->Code, "pt_PT");
   EXPECT_EQ(DeviceLocaleCode("zh-TW-#Hant"), "zh_TW_#HANT");
   EXPECT_EQ(selector.GetLocale("zh_TW_#HANT")->Code, "zh_CN");
+  EXPECT_EQ(selector.DefaultLocale()->Code, "en_US");
 
   std::vector<std::string> changes;
   const base::Subscription subscription =

@@ -12,11 +12,13 @@ namespace {
 struct OneFile final : LocaleAssets {
   OneFile() {
     LocPackage package;
-    LocString greeting, bye;
+    LocString greeting, bye, way;
     greeting.Value = package.AddStringData("{0} greets {1}");
     greeting.NamedParameters.set("host", 0);
     greeting.NamedParameters.set("guest", 1);
     bye.Value = package.AddStringData("Bye");
+    way.Value = package.AddStringData("Lauf zu {0} ({1})");
+    package.Bundles["Town"].Strings.set("Way", way);
     package.Bundles["Town"].Strings.set("Greeting", greeting);
     package.Bundles["Town"].Strings.set("Bye", bye);
     bytes = WritePackage(package);
@@ -44,6 +46,11 @@ TEST(Translator, FillsPlacesByNameAndLetsAnInterceptorChangeTheKey) {
     if (key == "Hello") key = "Bye";
   };
   EXPECT_EQ(translator.T("Town", "Hello"), "Bye");
+  EXPECT_EQ(translator.TK("Town", "Hello")->LookupValue(), "Bye");
+  EXPECT_EQ(translator.T("Town", "Greeting", {translator.TK("Town", "Bye", "silent", {}), "Ben"}), " greets Ben");
+  const auto german = std::make_shared<const Locale>("de_DE");
+  ASSERT_TRUE(translator.ReloadStrings(german).IsSuccessful());
+  EXPECT_EQ(translator.T(german, "Town", "Way", {"der Bahnhof", 3}), "Lauf zum Bahnhof (3)");
   EXPECT_FALSE(FindBuiltInResource(device, "elsewhere").IsSuccessful());
 
   std::string longText;

@@ -84,6 +84,18 @@ TEST_F(Dispatchers, SingleThreadKeepsOrderAndBlocksWhenFull) {
   files->Invoke([&] { files->Dispose(); });
   files->WaitToFinish();
   EXPECT_TRUE(files->IsDisposed());
+
+  std::atomic<int> written = 0;
+  {
+    SingleThreadDispatcher last(100);
+    for (int i = 0; i < 100; ++i) {
+      last.Invoke([&] {
+        std::this_thread::yield();
+        ++written;
+      });
+    }
+  }
+  EXPECT_EQ(written, 100) << "the program may end now";
 }
 
 TEST_F(Dispatchers, TimersFireOnceAfterTheirLastStart) {

@@ -147,6 +147,11 @@ TEST_F(Accounts, ThePlayerContinuesOnAnotherDeviceByEmail) {
   EXPECT_TRUE(other->login().IsSuccessful());
   EXPECT_EQ(anna->player(), other->player());
 
+  // After she has left the other device, its guest still has their city.
+  ASSERT_TRUE(other->line->wait(other->flow().Logout()).IsSuccessful());
+  ASSERT_TRUE(other->login().IsSuccessful());
+  EXPECT_EQ(other->player(), guest);
+
   // A player who logs out can come back with the address.
   ASSERT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
   EXPECT_TRUE(anna->package->AccountStore()->GetAccounts().empty());
@@ -164,6 +169,8 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   const auto anna = phone(), other = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::Facebook)), LoginError::SecuringCanceledLogin);
+  const LoginResult cancelled = anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true));
+  EXPECT_EQ(cancelled.ErrorValue().LoginError, LoginError::SecuringCanceledLogin);
   anna->networkUser = "anna/long password";
   std::vector<Snid> registered;
   const auto subscription = anna->flow().Registered.on([&](Snid network) { registered.push_back(network); });
@@ -254,7 +261,17 @@ TEST_F(Accounts, ASignOnTokenReplacesTheNextLogin) {
   ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true)).IsSuccessful());
   const Pid player = anna->player();
   ASSERT_TRUE(anna->package->SsoTokenStore()->Get());
+  anna->start();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  (void)anna->network->Init({}, {});
+  EXPECT_TRUE(anna->network->IsLoggedIn()) << "the login that created the account belongs to it";
   anna->package->AccountStore()->DeleteAll();  // like another app of the same publisher
+  anna->start();
+  ASSERT_TRUE(anna->line->wait(anna->flow().LoginNew(false)).IsSuccessful());
+  const AttachResult conflict = anna->attach(AuthenticationMethod::QorvaneSso);
+  ASSERT_FALSE(conflict.IsSuccessful());
+  EXPECT_EQ(std::get<AttachConflict>(conflict.ErrorInfo()->Error).PlayerId, player);
+  anna->package->AccountStore()->DeleteAll();
   anna->start();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
@@ -338,6 +355,7 @@ TEST_F(Accounts, OnlyDevelopersMayPlayAsAnotherPlayer) {
     ASSERT_TRUE(user->line->wait(user->flow().Logout()).IsSuccessful());
     ASSERT_TRUE(user->login().IsSuccessful());
     EXPECT_EQ(user->player(), ownPid);
+    EXPECT_TRUE(user->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
   }
 }
 
@@ -493,9 +511,11 @@ TEST_F(Accounts, KeepTheGamesMetadata) {
   ASSERT_TRUE(anna->login().IsSuccessful());
   anna->flow().SetMetadata(base::Value::map({{"seen", 3}}));
   ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  EXPECT_EQ(anna->flow().Account()->Metadata["seen"].asInt(), 3);
+  anna->flow().SetMetadata(base::Value::map({{"seen", 4}}));
   anna->start();
   ASSERT_TRUE(anna->login().IsSuccessful());
-  EXPECT_EQ(anna->flow().Account()->Metadata["seen"].asInt(), 3);
+  EXPECT_EQ(anna->flow().Account()->Metadata["seen"].asInt(), 4);
 }
 
 struct SilentNetwork final : FacebookWrapperBase {

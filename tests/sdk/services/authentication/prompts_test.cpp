@@ -19,15 +19,18 @@ constexpr const char* kAccount =
 struct Prompts : testing::Test {
   // Services that ask for a captcha first.
   void answerWithChallenge(const std::string& page) {
-    server.on("qis/v2/app/7/account/create", [page](const backend::Request& request) -> backend::Response {
-      if (request.body.find(R"("type":"CAPTCHA","id":"c1","secret":"human")") != std::string::npos)
-        return {200, kAccount};
-      return {403, R"({"http_code":403,"error_data":{"code":1,"category":"qis.auth.securityChallenge","detail":
-                      {"security_challenge_options":{"captcha":{"id":"c1","label":")" +
-                       page + R"("}}}}})"};
-    });
+    for (const char* action : {"create", "recover"}) {
+      server.on(std::string("qis/v2/app/7/account/") + action,
+                [page](const backend::Request& request) -> backend::Response {
+                  if (request.body.find(R"("type":"CAPTCHA","id":"c1","secret":"human")") != std::string::npos)
+                    return {200, kAccount};
+                  return {403, R"({"http_code":403,"error_data":{"code":1,"category":"qis.auth.securityChallenge",
+                                  "detail":{"security_challenge_options":{"captcha":{"id":"c1","label":")" +
+                                   page + R"("}}}}})"};
+                });
+    }
   }
-  LoginError logInWith(const NativeCaptchaView& view) {
+  LoginError logInWith(const NativeCaptchaView& view, const std::optional<LoginCredentials>& known = {}) {
     const kit::Connection connection(server.url());
     AuthenticationFlowSettings settings;
     settings.HandleFrictionlessRecovery = nullptr;
@@ -38,7 +41,8 @@ struct Prompts : testing::Test {
     InMemoryPreferences preferences;
     const AuthenticationPackage package(settings, common, preferences,
                                         {.Identity = std::make_shared<IdentityService>(connection.client)});
-    const LoginResult result = connection.wait(package.Flow()->Login(true));
+    const LoginResult result =
+        connection.wait(known ? package.Flow()->Login(*known, false) : package.Flow()->Login(true));
     return result.IsSuccessful() ? LoginError::Preconditions : result.ErrorInfo()->Error.LoginError;
   }
   kit::WebServer server;
@@ -60,6 +64,8 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
     EXPECT_EQ(logInWith(view), LoginError::Preconditions);  // means success here
     EXPECT_EQ(shownUrl, base::format(expected, added));
   }
+  EXPECT_EQ(logInWith(view, LoginCredentials{AuthenticationMethod::Facebook, "anna", "key"}),
+            LoginError::Preconditions);
   answer = R"({"status":-3})";
   EXPECT_EQ(logInWith(view), LoginError::SecuringCanceledLogin);
   answer = R"({"status":7})";
@@ -144,10 +150,14 @@ TEST(LoginPrompts, AreCancelledByAScreenThatGoesAway) {
   auto email = std::make_shared<QorvaneAccountLoginFlow>(AuthenticationMethod::QorvaneEmailUnverified, tracking, false,
                                                          [](LoginCredentials) { return Task<AttachResult>(); });
   auto captcha = std::make_shared<CaptchaChallengeFlow>("https://a", tracking);
+  auto code = std::make_shared<QorvaneAccountAuthCodeFlow>(AuthenticationMethod::QorvaneEmailAuthCode, tracking, "a@b",
+                                                           AuthContext::Recover, nullptr, nullptr);
   const auto entered = email->CompletionTask();
   const auto solved = captcha->CompletionTask();
-  email.reset(), captcha.reset();
-  ASSERT_TRUE(entered.ended() && solved.ended());
+  const auto codeTask = code->CompletionTask();
+  email.reset(), captcha.reset(), code.reset();
+  ASSERT_TRUE(entered.ended() && solved.ended() && codeTask.ended());
+  EXPECT_FALSE(codeTask.value());
   EXPECT_FALSE(entered.value().IsSuccessful());
   EXPECT_EQ(solved.value().ErrorValue(), CaptchaChallengeFlowError::Cancel);
 }

@@ -69,6 +69,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   Conversation conversation = room(ben);
   ASSERT_EQ(conversation.Messages.size(), 1u);
   EXPECT_EQ(conversation.Messages[0].Text, "well, ****!");
+  EXPECT_GT(conversation.Messages[0].CreationTime.ticks, 0);
   EXPECT_EQ(conversation.UnreadMessages, 1);
   EXPECT_EQ(room(ada).UnreadMessages, 0) << "players know their own messages";
   EXPECT_TRUE(ben.wait(ben.chat->MarkRead("room", 1, FilterAttribute::Unread)).IsSuccessful());
@@ -101,6 +102,15 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   const auto succeeds = [](const Player& player, const auto& task) { return player.wait(task).IsSuccessful(); };
   ConversationServiceBase &ofAda = *ada.chat, &ofBen = *ben.chat;
 
+  std::string invited;  // what Ben hears
+  bool hasAccepted = false;
+  base::Subscriptions subscriptions;
+  subscriptions += ben.notifier->InvitationReceived.on(
+      [&](const conversation::IncomingInvitation& by) { invited += by.Sender == ada.pid ? "yes " : "by a stranger "; });
+  subscriptions += ben.notifier->InvitationCancelled.on([&](const auto&) { invited += "no "; });
+  subscriptions += ben.notifier->ConversationEdited.on([&](const auto&) { invited += "edited"; });
+  subscriptions += ada.notifier->InvitationAccepted.on([&](const auto&) { hasAccepted = true; });
+
   conversation::CreateParameters club{.ConversationId = "club", .AccessType = AccessType::Private};
   club.Permissions.set(ben.pid, Permission::Read | Permission::Write);
   EXPECT_TRUE(succeeds(ada, ofAda.Create(club)));
@@ -117,6 +127,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   ada.until([&] { return declining == ben.pid; });
   EXPECT_TRUE(succeeds(ada, ofAda.Invite("club", {ben.pid})));
   EXPECT_TRUE(succeeds(ben, ofBen.AcceptInvite("club")));
+  ada.until([&] { return hasAccepted; });
   EXPECT_TRUE(succeeds(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
   EXPECT_TRUE(succeeds(ada, ofAda.Create({})) && succeeds(ada, ofAda.Create({}))) << "the service chooses their ids";
   const auto talks = ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue();
@@ -126,6 +137,8 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_EQ(ada.wait(ofAda.GetSubscribedConversations({.PageSize = 2})).SuccessValue().size(), 2u);
   EXPECT_TRUE(succeeds(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
   EXPECT_FALSE(succeeds(ben, ofBen.EditMeta({.ConversationId = "club"}))) << "only the founder manages it";
+  ben.until([&] { return invited.ends_with("edited"); });
+  EXPECT_EQ(invited, "yes no yes yes edited");
 
   EXPECT_TRUE(ben.wait(ofBen.GetSupportedLanguages()).SuccessValue().contains("de"));
   EXPECT_FALSE(ben.wait(ofBen.GetUserLanguage()).SuccessValue());
@@ -158,6 +171,7 @@ TEST(Chat, ChecksTheServicesAnswers) {
       room("unread", Value::map({{"20000000001", "7"}, {"5", 3}, {"6", 9}, {"7", "many"}, {"8", 10.5}}));
   EXPECT_EQ(read->UnreadMessages, 7);
   EXPECT_EQ(read->MaxUnreadMessagesOtherSubscribers, 9);
+  EXPECT_EQ(room("unread", Value::map({{"20000000001", 7}}))->MaxUnreadMessagesOtherSubscribers, 0);
   EXPECT_THROW(room("unread", Value::map({{"5", Value()}})), base::Error);
 
   const auto removed = [](Value players) {
@@ -200,10 +214,11 @@ TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   std::vector<Pid> kicked;
   const auto kicking =
       notifier.PlayersKicked.on([&](const PlayersKickedEventArgs& event) { kicked = event.KickedPlayers; });
-  notifier.ProcessConversationCommand(Value::map({{"type", "removedPlayersFromChat"},
-                                                  {"conversationID", "room"},
-                                                  {"actor", "5"},
-                                                  {"qid", Value::list({"5", Value(), "9"})}}));
+  const Value kick = Value::map({{"type", "removedPlayersFromChat"},
+                                 {"conversationID", "room"},
+                                 {"actor", "5"},
+                                 {"qid", Value::list({"5", Value(), "9"})}});
+  notifier.ProcessConversationCommand(Value::map({{"msg", kick}}));  // some commands are nested
   EXPECT_EQ(kicked, (std::vector{Pid(int64_t{5}), Pid(int64_t{9})}));
 }
 

@@ -15,6 +15,7 @@ TEST(Complaints, ReachSupport) {
   EXPECT_FALSE(anna.wait(service.Create(report)).SuccessValue().empty());
   EXPECT_EQ(backend.received("reports").at(0)["categoryCodes"], base::Value::list({5}));
   EXPECT_TRUE(anna.wait(service.Create(imageReport(report.QidToReport, {}, "http://x/y"))).IsSuccessful());
+  EXPECT_FALSE(backend.received("reports").at(1)["otherInfo"]["image"].isNull());
   PlayerReport blind = report;
   blind.Service = PlayerReport::Image;
   EXPECT_EQ(anna.wait(service.Create(blind)).ErrorValue(), CreateError::PreconditionFailure);

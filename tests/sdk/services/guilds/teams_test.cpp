@@ -52,9 +52,11 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_EQ(cleo.wait(cleo.teams.PlayerRequestGuild(cleo.pid, team)).SuccessValue(), RequestJoinInviteAcceptSucceeded);
 
   EXPECT_TRUE(ada.wait(ada.teams.MemberRoleAdd(team, ben.pid, GuildRole::Leader)).IsSuccessful());
-  const auto leaders = cleo.wait(cleo.teams.GuildMembers(team, GuildRole::Leader | GuildRole::Owner)).SuccessValue();
+  const auto leaders =
+      cleo.wait(cleo.teams.GuildMembers(team, GuildRole::Leader | GuildRole::Owner, true)).SuccessValue();
   ASSERT_EQ(leaders.size(), 2u);
   EXPECT_EQ(leaders[1].Roles, GuildRole::Member | GuildRole::Leader);
+  EXPECT_EQ(leaders[1].Presence->Status, GuildPresenceStatus::Offline) << "without a realtime connection";
   const struct {
     const char* what;
     const Member &by, &whom;
@@ -75,6 +77,7 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_TRUE(ada.wait(ada.teams.MemberRemove(team, ada.pid)).IsSuccessful());
   const GuildBlobFull left = ben.wait(ben.teams.GuildGetFull(team)).SuccessValue();
   EXPECT_EQ(left.Members.size(), 2u);
+  EXPECT_EQ(left.Attributes->Name, "Garden & Sons?");
   EXPECT_EQ(left.Members.at(ben.pid).Roles, GuildRole::Member | GuildRole::Leader | GuildRole::Owner);
   EXPECT_EQ(ada.wait(ada.teams.PlayerGuildId(ada.pid)).ErrorValue(), GuildError::PlayerNotInGuild);
 

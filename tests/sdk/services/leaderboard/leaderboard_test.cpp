@@ -22,6 +22,9 @@ TEST(Leaderboards, RankScores) {
   EXPECT_EQ(page.Entries[0].PlayerId, ben.pid);
   EXPECT_EQ(page.Entries[0].Score, 14);
   EXPECT_EQ(page.Entries[0].Extra, "hi");
+  const auto own = ben.wait(ofBen.GetLeaderboardDataForPlayerId(board, ben.pid, {}, 0, 0, false, true, {}, false));
+  ASSERT_EQ(own.Entries.size(), 1u);
+  EXPECT_EQ(own.Entries[0].Extra, "hi");
   ASSERT_TRUE(page.Metadata);
   EXPECT_TRUE(page.Metadata->IsActive);
   EXPECT_EQ(ada.wait(ofAda.GetPlayerData(ada.pid, false, false, true, false)).Entries.at(0).Rank, 2);

@@ -72,11 +72,16 @@ TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
   EXPECT_FALSE(status.IsOnline()) << "the channel is connected, but nobody is logged in";
   for (int i = 0; i < 2; ++i) transport->receiveLine("session gid:7 uid:20000000001");
   EXPECT_TRUE(status.IsOnline());
+  status.AfterFirstCheckPerformed([&](bool online) { events += online ? "checked " : "failed "; });
   transport->enterState(State::Disconnected);
   EXPECT_FALSE(status.IsOnline());
+  const auto waiting = status.WaitUntilOnline();
   passTime(0);
   EXPECT_TRUE(status.IsOnline()) << "it has connected again";
-  EXPECT_EQ(events, "online offline online ");
+  EXPECT_FALSE(waiting.ended());
+  transport->receiveLine("session gid:7 uid:20000000001");
+  EXPECT_TRUE(waiting.ended());
+  EXPECT_EQ(events, "online checked offline online ");
 }
 
 TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
@@ -85,8 +90,11 @@ TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
   EXPECT_TRUE(transport->sentMessages[0].starts_with("5 session access_token:nat|47|7|secret cid:"));
   transport->receiveLine("session gid:7 uid:20000000001");
   EXPECT_TRUE(client.IsAuthenticated());
+  client.EstablishSession("renewed");
+  EXPECT_TRUE(transport->sentMessages.back().starts_with("5 session access_token:renewed "));
+  transport->receiveLine("session gid:7 uid:20000000001");
   passTime(9.9);
-  EXPECT_EQ(transport->sentMessages.size(), 1u);
+  EXPECT_EQ(transport->sentMessages.size(), 2u);
   passTime(0.1);
   EXPECT_EQ(transport->sentMessages.back(), "5 ping");
   passTime(10);

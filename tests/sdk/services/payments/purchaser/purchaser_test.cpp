@@ -265,6 +265,10 @@ TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
   EXPECT_EQ(priceIn(game), "$1.99");
   game.play([&] { return priceIn(game) == "2,50 €"; });
   EXPECT_EQ(game->ItemByProductCode("pack1")->PriceAmount, base::Decimal::fromDouble(2.5));
+  EXPECT_EQ(game->ItemByProductCode("pack1")->Description, "of gems");
+  const auto fetching = game->FetchProducts();
+  game.play([&] { return fetching.ended(); });
+  EXPECT_EQ(fetching.value().SuccessValue().PurchasableItems.size(), 1u);
   Game offline(*this, folder, "nobody", anna_, ledger);
   EXPECT_EQ(priceIn(offline), "2,50 €");
 }
@@ -538,16 +542,21 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   until([&] { return base::steadyNow() > patience; });
   int completions = 0, finished = 0;
   TransactionData sold;
+  const InAppPurchaseService service(connection.client, settings_.Build());
   const auto completed = purchaser->PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
     sold = bought.Transaction;
-    if (++completions == 1) backend.fault("payments", "503");  // it stays unfinished, and is reported again
-    purchaser->FinishTransaction(bought.Transaction.TransactionId());
+    const std::string id = sold.TransactionId();
+    if (++completions == 1) {
+      backend.fault("payments", "503");  // it stays unfinished, and is reported again
+      return purchaser->FinishTransaction(id);
+    }
+    service.Consume(id).onEnd([&, id] { purchaser->FinishTransaction(id); });  // as if this answer had been lost
   });
   const auto end = purchaser->PurchaseFinished.on([&](const PurchaseEventArgs&) { ++finished; });
   until([&] { return finished > 0; });
   static_cast<IPurchaseOutcomes&>(*purchaser).OnPurchaseCompleted(sold, std::nullopt);  // some stores repeat it
   EXPECT_EQ(completions, 2);
-  const auto open = connection.wait(InAppPurchaseService(connection.client, settings_.Build()).FetchUnconsumed());
+  const auto open = connection.wait(service.FetchUnconsumed());
   EXPECT_TRUE(open.SuccessValue().empty());
 }
 

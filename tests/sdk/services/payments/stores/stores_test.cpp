@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "sdk/core/json.h"
 #include "sdk/services/payments/stores/amazon_store.h"
 #include "sdk/services/payments/stores/apple_store.h"
@@ -110,6 +111,7 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   EXPECT_EQ(lastTransaction->Failed->ErrorMessage, "Item already owned");
   EXPECT_EQ(plugin->calls.back().first, "getPurchases") << "the item was paid for, but never finished";
   EXPECT_TRUE(buying.value().IsSuccessful()) << "the store has answered";
+  EXPECT_TRUE(requests->FindByTransactionId(gift.OrderId)) << "the next report belongs to the same request";
   answer(4, R"({"status":true,"receipts":{}})");
   answer(4, R"({"status":false})");
   EXPECT_EQ(restores, (std::vector{true, false}));
@@ -126,15 +128,19 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
       {R"("RESULT_CODE":5,"INAPP_DATA_SIGNATURE":"0123456789")",
        R"(Purchase failed due to invalid result code. ResultCode=5, response={"status":false,"RESULT_CODE":5,)"
        R"("INAPP_DATA_SIGNATURE":"***","errorCode":3})"}};
+  requests->Add(PassthroughData(PurchaseRequest("gems")));
   for (const auto& [answer, message] : answers) {
     this->answer(3, R"({"status":false,)" + std::string(answer) + "}");
     EXPECT_EQ(lastTransaction->Failed->ErrorMessage, message);
+    EXPECT_EQ(lastTransaction->ProductId, "gems") << "the answer does not name it";
   }
   EXPECT_EQ(lastTransaction->Error(), TransactionError::PurchaseError);
 }
 
 // An empty description is valid, a missing one is not. Products that are listed twice are still for sale.
 TEST_F(Stores, OfferOnlyCompleteProducts) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
   GooglePlayStore store(needs());
   const auto listing = store.FetchProducts({"gems", "coins"});
   answer(2, R"({"status":true,"products":[{"productId":"gems","title":"Gems","description":"","price":"2,50 €"},)"
@@ -150,6 +156,10 @@ TEST_F(Stores, OfferOnlyCompleteProducts) {
   plugin->calls.clear();
   EXPECT_EQ(store.FetchProducts({}).value().ErrorValue(), StoreProductsError::EmptyResponse);
   EXPECT_EQ(plugin->calls.size(), 1u) << "the plugin must be asked all the same";
+  const auto unanswered = store.FetchProducts({"gems"});
+  clock->advance(11);
+  offlineConnection.step();
+  EXPECT_EQ(unanswered.outcome(), base::Outcome::Cancelled) << "the shop would wait for ever";
 }
 
 // The disk may be full just when the purchase has to be saved.
