@@ -150,6 +150,9 @@ TEST(Layout, GridsFillLineByLine) {
   ui.find("D").setSiblingIndex(0);
   ui.frame();
   EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -25) << "it comes first now";
+  ui.find("D").setSiblingIndex(2);
+  ui.frame();
+  EXPECT_EQ(ui.find("D").get<Rect>()->anchored(), glm::vec3(60 + 50, -80, 0)) << "now B is in the first row";
   ui.find("D").setActive(false);
   ui.frame();
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size().y, 50);
