@@ -177,6 +177,7 @@ TEST(Text, ThousandsOfLettersFindRoom) {
   const std::vector<uint8_t> first = pictureOf(40);
   kit::Stage stage;
   Label& label = makeObject("Name").add<Label>();
+  label.rect().setSizeDelta({200, 40});
   label.setText("Ada");
   const auto letterPlace = [&] { return label.paintIfStale().vertices.at(0).uv; };
   const glm::vec2 place = letterPlace();

@@ -39,8 +39,10 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     engine::PointerEvent finger;
     finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
     scroll.OnDragStarted(finger);
-    finger.position.x += mirrored ? 120 : -120;
+    const float height = rect.anchored().y;
+    finger.position += glm::vec2(mirrored ? 120 : -120, 60);
     scroll.OnDragMoved(finger);
+    EXPECT_EQ(rect.anchored().y, height) << "pages only turn";
     scroll.OnDragStopped(finger);
     screens.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
@@ -67,6 +69,12 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
     EXPECT_NE(last, CustomScrollRect::FocusDirection::Exit) << "the page must know that it is back";
+
+    for (const int page : {2, 3}) scroll.FocusOnPoint(page);  // there are only three
+    EXPECT_EQ(last, CustomScrollRect::FocusDirection::Exit);
+    screens.stage.frames(120);
+    EXPECT_EQ(scroll.CurrentFocus, 2);
+    EXPECT_NEAR(middle(2), 0, 1);
     engine::mirrorInterface(false);
     EXPECT_EQ(screens.faults, std::vector<std::string>());
   }
