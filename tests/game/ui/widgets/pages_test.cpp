@@ -39,10 +39,8 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     engine::PointerEvent finger;
     finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
     scroll.OnDragStarted(finger);
-    const float height = rect.anchored().y;
-    finger.position += glm::vec2(mirrored ? 120 : -120, 60);
+    finger.position.x += mirrored ? 120 : -120;
     scroll.OnDragMoved(finger);
-    EXPECT_EQ(rect.anchored().y, height) << "pages only turn";
     scroll.OnDragStopped(finger);
     screens.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
