@@ -81,13 +81,17 @@ TEST(Flyoffs, ABarFillsAndGoesAndAVisitorHasAName) {
   auto& bar = engine::makeObject("Bar", screens.canvas).add<FlyOffProgressBar>();
   bar.durationSeconds = 2;
   bar.riseCurve = engine::Curve::linear(0, 100);
+  bar.alphaCurve = engine::Curve::linear(1, 0);
   bar.transform().setLocalPosition({50, 60, 0});
+  float opacity = 1;
+  const auto fades = bar.OnProperty("Alpha", [&] { opacity = bar.Alpha(); });
   bar.Initialize("Grown", 3, 10, 4, 1, "");
   EXPECT_FLOAT_EQ(bar.Ratio, 0.3f) << "it must not begin empty";
   screens.stage.frames(15, 0.1);
   EXPECT_TRUE(Flyoff::IsShowing("Grown"));
   EXPECT_FLOAT_EQ(bar.Ratio, 0.7f);
   EXPECT_EQ(bar.CurrentValue, 7);
+  EXPECT_NEAR(opacity, 0.3f, 0.06f);
   EXPECT_NEAR(bar.transform().localPosition().x, 50, 0.1f);
   EXPECT_NEAR(bar.transform().localPosition().y, 60 + 70, 6);
   screens.stage.frames(15, 0.1);

@@ -318,6 +318,10 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
 }
 
 TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
+  SoundSystem speaker(engine::makeObject("Speaker"), screens.db);
+  const GameSounds sounds(speaker, screens.systems->BackButton, screens.systems->LoadingScreen);
+  std::string soundIds;
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { soundIds.append(sound.id).append(" "); });
   engine::SceneObject& sheet = engine::makeObject("Sheet", screens.systems->Context.PanelRoot.get());
   const auto& rect = sheet.add<engine::Rect>();
   auto& slides = sheet.add<DialogTween>();
@@ -340,6 +344,7 @@ TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
   stage.frames(6, 0.1);
   EXPECT_EQ(rect.anchored().y, 0);
   EXPECT_FALSE(closed) << "it has not closed yet";
+  EXPECT_EQ(soundIds, "sndUISidebarIn sndUISidebarOut sndUISidebarIn ");
 }
 
 TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
