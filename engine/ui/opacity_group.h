@@ -15,10 +15,7 @@ class OpacityGroup : public Component {
 };
 
 // Shows only what lies inside its rectangle, which should not be turned.
-class Mask : public Component {
- public:
-  Box visible() const;  // in the world, also cut by the masks above
-};
+class Mask : public Component {};
 
 }  // namespace engine
 

@@ -48,6 +48,7 @@ void EventSystem::findHits(const glm::vec2& screenPoint, std::vector<Hit>& found
     found.insert(found.begin() + static_cast<std::ptrdiff_t>(top), *nearMiss);
   const auto first = static_cast<std::ptrdiff_t>(found.size());
   PickBox::all().walk([&](PickBox& box) {
+    if (box.gone()) return;
     Camera* camera = Camera::forLayer(box.object().layer());
     const auto distance = camera ? box.distance(camera->ray(screenPoint)) : std::nullopt;
     if (distance) found.push_back({&box.object(), camera, *distance});
@@ -103,7 +104,7 @@ void EventSystem::distributeTouches() {
     std::vector<Hit> found;
     findHits(mouse.position, found);
     for (const Hit& hit : found) {
-      const auto role = hit.object ? hit.object->get<IScrollHandler>() : nullptr;
+      const auto role = hit.object->get<IScrollHandler>();
       if (!role) continue;
       role->OnScroll(mouse.position, mouse.wheel * 100);
       break;
@@ -123,7 +124,6 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   press.event.position = press.event.pressPosition = position;
   press.seenThisFrame = true;
   for (const Hit& hit : found) {
-    if (!hit.object) continue;
     const bool canBeDragged = hit.object->get<IDragMoveHandler>();
     if (canBeDragged) press.dragged = hit.object;
     press.event.currentRaycast = hit;

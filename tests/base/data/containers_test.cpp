@@ -130,7 +130,7 @@ TEST(Event, RemovesTheLastEqualHandlerAndStillCallsItInTheRunningRaise) {
 }
 
 TEST(Json, ReadsWhatItWrites) {
-  const std::string text = R"({"a":[1,-2,3.5,1e+30,true,null,"x\"\\\n\u0001"],"":{"deep":{}},"emoji":")"
+  const std::string text = R"({"a":[1,-2,3.5,1e+30,true,null,"x\"\\\n\r\t\u0001"],"":{"deep":{}},"emoji":")"
                            "\xF0\x9F\x98\x80"
                            R"(","half":"\ud83d"})";
   const Value value = parseJson(text);
@@ -141,6 +141,8 @@ TEST(Json, ReadsWhatItWrites) {
   copy.asMap().remove("");
   EXPECT_EQ(value.size(), 3u);
   EXPECT_EQ(clone.size(), 4u);
+  EXPECT_EQ(parseJson("/* two */ 2 // or so", {.comments = true}).asInt(), 2);
+  EXPECT_THROW(writeJson(Value(INFINITY)), BadArgument) << "nothing could read it";
 }
 
 TEST(Json, NamesPlaceAndCauseOfWhatItRefuses) {

@@ -41,10 +41,10 @@ TEST(SealedFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
       SealedFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
       EXPECT_NE(after.trouble().find(damagedPath), std::string::npos);
-      after.write("three");
+      for (const char* content : {"three", "four"}) after.write(content);
       EXPECT_EQ(readFile(damagedPath + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);
-      EXPECT_EQ(file().read().value().content, "three");
+      EXPECT_EQ(file().read().value().content, "four");
       EXPECT_GT(file().read().value().number, 2);
     }
   }

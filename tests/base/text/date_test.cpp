@@ -40,7 +40,7 @@ TEST(Date, WritesEveryFormat) {
       {"yy'yy'\\M", Culture::invariant(), "24yyM"},
   };
   for (const auto& c : cases) EXPECT_EQ(toText(date, c.form, c.culture), c.text) << c.form;
-  EXPECT_EQ(toText(Date::of(2024, 1, 2, 0, 5), "h:mm tt", Culture::invariant()), "12:05 AM");
+  EXPECT_EQ(toText(Date::of(2024, 1, 2, 0, 5), "h:mm tt", Culture::named("en-US")), "12:05 AM");
   EXPECT_EQ(toText(Date::of(2024, 1, 2, 0, 0, 0, 0, DateKind::Utc), "o"), "2024-01-02T00:00:00.0000000Z");
   EXPECT_EQ(toText(date.withOffset(-60), "o"), "2024-03-05T11:37:09.0600000-01:00") << "the same moment elsewhere";
   EXPECT_EQ(toText(OffsetDate(), "o"), "0001-01-01T00:00:00.0000000+00:00");

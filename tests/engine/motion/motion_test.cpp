@@ -135,7 +135,7 @@ TEST_F(Motion, KeepsItsPaceForDays) {
 constexpr const char* kStates = R"({"components": [{"type": "Animator", "controller": {
   "type": "AnimatorController",
   "parameters": [{"name": "state", "kind": "Int", "value": 1}, {"name": "out"}],
-  "states": [{"name": "Idle", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [{"type": "Teller", "name": "idle"}],
+  "states": [{"name": "Idle", "clip": {"type": "Clip", "length": 0.5, "loop": true, "tracks": [{"value": "scale.x", "keys": [[0, 1], [0.5, 2]]}]}, "behaviours": [{"type": "Teller", "name": "idle"}],
               "transitions": [{"to": "Popped", "when": [{"parameter": "state", "is": "Equal", "value": 2}]}]},
              {"name": "Popped", "behaviours": [{"type": "Teller", "name": "popped"}],
               "transitions": [{"to": "Idle", "when": [{"parameter": "out"}], "after": 1, "seconds": 0.5}]}]}}]})";
@@ -180,6 +180,8 @@ TEST_F(Motion, AnimatorGoesThroughItsStates) {
   object.setActive(true);
   stage.frame(0.1);
   EXPECT_TRUE(animator.state().is("Idle")) << "the animator restarts";
+  stage.frame(0.75);
+  EXPECT_FLOAT_EQ(object.transform().localScale().x, 1.5f) << "in the middle of the second round";
 }
 
 TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
@@ -229,6 +231,26 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   particleBudget().none = true;
   EXPECT_EQ(picture().first, 0) << "bursts must stop too, whatever budget the system has";
   particleBudget() = {};
+}
+
+TEST_F(Motion, ParticlesFlyWhereTheirObjectPoints) {
+  for (const bool inWorld : {false, true}) {
+    SceneObject& object = makeObject("Fountain");
+    object.transform().setPosition({5, 0, 0});
+    object.transform().setEuler({0, 0, 90});
+    auto& system = object.add<ParticleSystem>();
+    system.shape = ParticleSystem::Shape::Edge;
+    system.box = glm::vec3(0);
+    system.inWorld = inWorld;
+    system.rate = 0;
+    system.bursts = {{0, 1}};
+    system.speed = 2;
+    system.life = 9;
+    system.simulate(1);
+    ASSERT_EQ(system.count(), 1);
+    const glm::vec3 position = system.particles()[0].position;
+    EXPECT_LT(glm::distance(inWorld ? position : object.transform().toWorld(position), {3, 0, 0}), 0.1f) << inWorld;
+  }
 }
 
 }  // namespace

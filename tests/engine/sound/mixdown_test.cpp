@@ -91,11 +91,13 @@ TEST_F(MixdownTest, PeaksAreLoweredTheSameInPiecesOfAnyLength) {
 }
 
 TEST_F(MixdownTest, TheShortestLoopSoundsAtTheHighestPitch) {
-  const AudioClip dot(kit::asWave({{.5f}, {.5f}}));
+  const AudioClip dot(kit::asWave({{.5f}, {.25f}}));
   const VoiceState voice{1, 1, &dot, 0, 1, 8, true};
   mixdown.play({&voice, 1});
   mixNext(.1);
-  for (const float sample : mixNext(.1)) ASSERT_NEAR(sample, .5f, .01f) << "a gap between two rounds";
+  const Stereo sound = mixdown.mix(kSamplesPerSecond / 10);
+  for (const float sample : sound.left) ASSERT_NEAR(sample, .5f, .01f) << "a gap between two rounds";
+  for (const float sample : sound.right) ASSERT_NEAR(sample, .25f, .01f);
 }
 
 TEST_F(MixdownTest, NothingClicks) {

@@ -42,6 +42,7 @@ TEST_F(Canvases, DrawModelsAndMasksInTheOrderOfTheTree) {
     ui.find("Model").setLayer(layer);
     ui.frame();
     EXPECT_EQ(tests::differenceFromGolden(ui.picture(), "ui_list_with_model"), "");
+    EXPECT_EQ(std::ranges::count(ui.drawn.items, missingMesh().get(), &DrawItem::mesh), 1) << "not in the city, too";
   }
   // On another camera's layer the model is not part of the canvas.
   ui.find("Model").setLayer(18);
@@ -192,6 +193,9 @@ TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
   wash.setColor({0, 0, 1, 1});  // this ends the fade
   ui.frames(3, 0.1);
   EXPECT_EQ(wash.color(), Color(0, 0, 1, 1));
+  wash.object().setActive(false);
+  wash.fade({1, 0, 0, 1}, 0.2f);
+  EXPECT_EQ(wash.color(), Color(1, 0, 0, 1)) << "nobody would see it change";
 }
 
 }  // namespace

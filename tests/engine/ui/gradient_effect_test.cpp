@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/ui/picture.h"
 #include "tests/kit/scene/stage.h"
 
 namespace engine {
@@ -40,6 +41,22 @@ TEST_F(GradientMeshEffectTest, GivesEachKeyItsPlace) {
   EXPECT_EQ(lights().size(), 2u);
   effect->zoom = 0;
   EXPECT_EQ(lights(), (Lights{{0, 255}, {100, 255}})) << "there is nothing to show";
+}
+
+TEST_F(GradientMeshEffectTest, ColoursWhatItsObjectPaints) {
+  auto& picture = effect->object().add<Picture>();
+  picture.rect().setSizeDelta({100, 40});
+  const auto lightAtTheRight = [&] {
+    const std::vector<Vertex>& corners = picture.paintIfStale().vertices;
+    const auto x = [](const Vertex& corner) { return corner.position.x; };
+    return static_cast<int>(std::ranges::max_element(corners, {}, x)->color.r);
+  };
+  effect->gradient = Gradient{{{0, {1, 1, 1}}, {1, {0, 0, 0}}}, {}};
+  EXPECT_EQ(lightAtTheRight(), 0);
+  effect->offset = 0.4f;
+  EXPECT_EQ(lightAtTheRight(), 102) << "the gradient has moved to the right";
+  effect->setEnabled(false);
+  EXPECT_EQ(lightAtTheRight(), 255);
 }
 
 TEST_F(GradientMeshEffectTest, CutsWholeShapesWithoutLosingAny) {

@@ -92,6 +92,9 @@ TEST(Layout, ABubbleGrowsWithItsTextUpToItsLimit) {
   ui.find("Bubble").get<Label>()->setText("one two three four five six seven eight nine ten");
   ui.frame();
   EXPECT_EQ(ui.find("Bubble").get<Rect>()->size().x, 150);
+  ui.find("Bubble").get<FitSize>()->fillsParent = true;
+  ui.frame();
+  EXPECT_EQ(ui.find("Bubble").get<Rect>()->size(), ui.canvas->object().get<Rect>()->size());
 }
 
 TEST(Layout, RowsFollowTheirContentInOnePass) {
@@ -124,6 +127,17 @@ TEST(Layout, RowsFollowTheirContentInOnePass) {
   EXPECT_EQ(ui.find("Row").get<Rect>()->size().y, 500);
 }
 
+TEST(Layout, ARowKeepsToItsSide) {
+  kit::Interface ui({800, 1422});
+  ui.show(R"({"name": "Row", "Rect": {"size": [300, 50]}, "LineLayout": {"spacing": 20}, "children": [
+    {"name": "A", "Rect": {}, "LayoutWish": {"liked": [40, 40]}}, {"name": "B", "Rect": {}, "LayoutWish": {"liked": [40, 40]}}]})");
+  for (const float side : {0.0f, 0.5f, 1.0f}) {
+    ui.find("Row").get<LineLayout>()->align = glm::vec2(side, 0);
+    ui.frame();
+    EXPECT_EQ(ui.find("A").get<Rect>()->corners()[0].x, -150 + 200 * side);
+  }
+}
+
 TEST(Layout, GridsFillLineByLine) {
   kit::Interface ui;
   ui.show(
@@ -136,6 +150,9 @@ TEST(Layout, GridsFillLineByLine) {
   ui.find("D").setSiblingIndex(0);
   ui.frame();
   EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -25) << "it comes first now";
+  ui.find("D").setSiblingIndex(2);
+  ui.frame();
+  EXPECT_EQ(ui.find("D").get<Rect>()->anchored(), glm::vec3(60 + 50, -80, 0)) << "now B is in the first row";
   ui.find("D").setActive(false);
   ui.frame();
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size().y, 50);

@@ -112,6 +112,20 @@ TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {
   EXPECT_LE(cost.uploaded, 2 * 16 * sizeof(Instance));
 }
 
+// Otherwise every building that the player has seen would fill the memory of the graphics chip.
+TEST_F(Drawing, WhatHasNotBeenVisibleForLongIsFreed) {
+  const std::vector<DrawItem> items = frame.items;
+  const auto sentAfterPause = [&](int frames) {
+    frame.items.clear();
+    for (int i = 0; i < frames; ++i) device.draw(frame, 30, 40);
+    frame.items = items;
+    return device.draw(frame, 30, 40).uploaded;
+  };
+  const auto everything = sentAfterPause(1);
+  EXPECT_LT(sentAfterPause(100), everything);
+  EXPECT_EQ(sentAfterPause(700), everything);
+}
+
 TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
   device.draw(frame, 300, 400);
   const Image before = device.picture();

@@ -45,6 +45,7 @@ TEST(Sprite, SmallPicturesShareATextureAndLargeOnesDoNot) {
   for (size_t i = 0; i < red.rgba.size(); ++i) red.rgba[i] = i % 4 == 0 || i % 4 == 3 ? 255 : 0;
   const Sprite a = makeSprite("a", red), b = makeSprite("b", Image(50, 50)),
                large = makeSprite("large", Image(1000, 20));
+  for (int i = 0; i < 40; ++i) makeSprite("another", Image(90, 50));  // more than fit beside each other
   EXPECT_EQ(a.texture, b.texture);
   EXPECT_NE(a.texture, large.texture);
   const Texture& sheet = *a.texture;

@@ -69,17 +69,23 @@ TEST_F(TouchTargets, InTheSceneAreFoundBehindTheInterfaceNearestFirst) {
     return object;
   };
   volume("Far", 5).add<PickBox>();
-  volume("Near", 0).add<PickBox>().size = {2, 2, 2};
+  SceneObject& near = volume("Near", 0);
+  near.add<PickBox>().size = {2, 2, 2};
   SceneObject& turned = volume("Turned", 2);
   turned.transform().setEuler({0, 45, 0});
   turned.add<PickBox>().size = {8, 1, 0.1f};
+  SceneObject& roof = volume("Roof", 4);
+  roof.transform().setPosition({0, -3, 4});
+  roof.add<PickBox>().centre = {0, 3, 0};
   SceneObject& unseen = volume("Unseen", -5);
   unseen.add<PickBox>();
   unseen.setLayer(9);  // no camera draws it
   ui.show(R"({"name": "Panel", "Rect": {"size": [10, 10]}, "NonDrawingGraphic": {}})");
   ui.frame();
-  EXPECT_EQ(hitsAt({0, 0}), "Panel Near Turned Far");
+  EXPECT_EQ(hitsAt({0, 0}), "Panel Near Turned Roof Far");
   EXPECT_EQ(hitsAt({300, 0}), "Turned") << "the long box reaches there";
+  destroy(&near);
+  EXPECT_EQ(hitsAt({0, 0}), "Panel Turned Roof Far") << "destroyed immediately";
 }
 
 // Logs its calls; used in place of buttons, lists and buildings.

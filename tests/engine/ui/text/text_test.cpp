@@ -6,10 +6,12 @@
 #include "base/io/files.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/shader.h"
+#include "engine/ui/label.h"
 #include "engine/ui/paint/painter.h"
 #include "engine/ui/text/colour_letter.h"
 #include "engine/ui/text/glyph_atlas.h"
 #include "tests/kit/pictures/golden.h"
+#include "tests/kit/scene/stage.h"
 
 namespace engine {
 namespace {
@@ -123,8 +125,12 @@ TEST(Text, EmojiFontsContainPictures) {
   awaitDeviceFonts();
   const auto width = [](std::string_view text) { return shapeText(text).width(); };
   const float blank = width("a a") - 2 * width("a"), behind = width("🏠 a") - width("🏠") - width("a");
+  Painter painter;
+  const ShapedText house = shapeText("🏠");
+  painter.text(house.arrange({}), house.source(), {}, {});
+  const bool isPicture = painter.vertices.size() == 4 && painter.parts.size() == 1 && painter.parts[0].texture;
   const bool isOne = width("🏠\u200D🏠") == width("🏠");  // the font has no picture for two houses
-  std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f && isOne ? 0 : 1);
+  std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f && isOne && isPicture ? 0 : 1);
 }
 
 TEST(TextDeathTest, TheSpaceAfterAnEmojiComesFromTheGamesFont) {
@@ -169,9 +175,16 @@ TEST(Text, ThousandsOfLettersFindRoom) {
     return picture;
   };
   const std::vector<uint8_t> first = pictureOf(40);
+  kit::Stage stage;
+  Label& label = makeObject("Name").add<Label>();
+  label.rect().setSizeDelta({200, 40});
+  label.setText("Ada");
+  const auto letterPlace = [&] { return label.paintIfStale().vertices.at(0).uv; };
+  const glm::vec2 place = letterPlace();
   int frames = 1;
   while (show(2800) > 0) ASSERT_LT(++frames, 60);
   EXPECT_EQ(pictureOf(40), first) << "drawn before there was more room";
+  EXPECT_NE(letterPlace(), place) << "a label that is already shown must find its letters again";
   const uint32_t generation = letters.generation();
   EXPECT_EQ(show(2800), 0u);
   EXPECT_EQ(letters.generation(), generation) << "the letter texture must not be rebuilt without a change";

@@ -57,8 +57,8 @@ TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
     {"name": "Ok", "Rect": {"place": [0, 200], "size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {},
      "Button": {"tapped": [{"node": "", "call": "Tapped"}]},
      "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]},
-    {"name": "Mute", "Rect": {"size": [88, 88]}, "NonDrawingGraphic": {}, "Toggle": {"mark": {"node": "Mark"}, "changed": [{"node": "", "call": "Switched"}]},
-     "children": [{"name": "Mark", "Rect": {}}]},
+    {"name": "Mute", "Rect": {"size": [88, 88]}, "NonDrawingGraphic": {}, "Toggle": {"mark": {"node": "Mark"}, "blank": {"node": "Blank"}, "changed": [{"node": "", "call": "Switched"}]},
+     "children": [{"name": "Mark", "Rect": {}}, {"name": "Blank", "Rect": {}}]},
     {"name": "Volume", "Rect": {"place": [0, -200], "size": [200, 88]}, "NonDrawingGraphic": {},
      "Slider": {"filled": {"node": "Filled"}, "changed": [{"node": "", "call": "Moved"}]}, "children": [{"name": "Filled", "Rect": {"anchors": "fill"}}]}]})");
   ui.frame();
@@ -67,9 +67,9 @@ TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
   ui.tap(ui.find("Ok"));
   EXPECT_EQ(sounds, 1) << "every button can be heard";
   ui.find("Mute").get<Toggle>()->set(false);  // no change
-  EXPECT_FALSE(ui.find("Mark").activeSelf());
+  EXPECT_TRUE(!ui.find("Mark").activeSelf() && ui.find("Blank").activeSelf());
   ui.tap(ui.find("Mute"));
-  EXPECT_TRUE(ui.find("Mark").activeSelf());
+  EXPECT_TRUE(ui.find("Mark").activeSelf() && !ui.find("Blank").activeSelf());
   EXPECT_EQ(log(), "tapped on ");
 
   log().clear();
@@ -108,7 +108,8 @@ TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameIsPaused) {
 
   ui.touch(Kind::TouchDown, {0, 0});
   ui.frames(6);
-  ui.find("Ok").setActive(false);
+  for (const bool open : {false, true}) ui.find("Ok").setActive(open);
+  ui.frames(2);
   EXPECT_FLOAT_EQ(face.localScale().x, 1) << "its screen has closed, and opens with a whole button";
   ui.touch(Kind::TouchUp, {0, 0});
 }
@@ -150,8 +151,12 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   list.movement = ScrollView::Movement::Clamped;
   list.setPosition(1, 0);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
-  list.OnScroll({0, 0}, 100);
-  EXPECT_LT(rows.anchored().y, 1000);
+  for (const float x : {300.0f, 0.0f}) {  // beside the list, and over it
+    input().post({.kind = Kind::MouseMove, .position = ui.canvas->camera()->worldToScreen({x, 0, 0})});
+    input().post({.kind = Kind::Wheel, .wheel = 1});
+    ui.frame();
+    EXPECT_EQ(rows.anchored().y < 1000, x == 0);
+  }
   list.OnScroll({0, 0}, -5000);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
   list.CenterOn(ui.find("First"));
@@ -213,6 +218,8 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   deviceFacts().touchScreen = false;
   ui.show(kTwoFields);
   ui.frame();
+  pressKey(Key::Back);
+  EXPECT_TRUE(input().wentDown(Key::Back)) << "nothing is typed yet, so the screen may close";
   typeText("anna");
   pressKey(Key::Back);
   EXPECT_FALSE(wantsKeyboard());

@@ -33,6 +33,7 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flag_disabler.h"
@@ -101,6 +102,25 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   flyCoins(3, {});
   city.stage.frame();
   EXPECT_EQ(flyingIcons.children().size(), 1u);
+}
+
+TEST_F(Hud, NoIconFliesAcrossADialog) {
+  const int32_t before = coins.Value();
+  bool done = false;
+  flyCoins(1000, [&] { done = true; });
+  city.stage.frames(60);
+  ASSERT_FALSE(flyingIcons.children().empty());
+  base::Hold dialog = CityCoverHolds().take();
+  for (int i = 0; i < 60; ++i) {
+    city.stage.frame();
+    EXPECT_TRUE(flyingIcons.children().empty());
+  }
+  EXPECT_GT(coins.Value(), before) << "those in the air have landed";
+  EXPECT_FALSE(done) << "the others wait";
+  dialog.release();
+  city.stage.frames(200);
+  EXPECT_TRUE(done);
+  EXPECT_EQ(coins.Value(), before + 1000);
 }
 
 // As many icons fly to the neighbours' wish, too.

@@ -89,6 +89,12 @@ TEST_F(Binding, LabelsShowWhatTheNearestViewModelSays) {
   labels[0]->setActive(false);
   inner.Rename("Butcher");
   EXPECT_EQ(text(*labels[0]), "Butcher") << "hidden labels must stay up to date";
+  inner.name = "Florist";
+  inner.NotifyPropertyChanged("GetName", 0.5f);
+  for (const char* shown : {"Butcher", "Florist"}) {
+    stage.frames(4, 0.1);
+    EXPECT_EQ(text(*labels[0]), shown) << "half a second later";
+  }
 }
 
 TEST_F(Binding, AFaultInOneWidgetDoesNotAffectOthers) {

@@ -143,6 +143,21 @@ TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
   EXPECT_EQ(childNames(spawner), "badge ");
 }
 
+TEST_F(Spawning, APieceIsReplacedOnlyIfAnotherIsNamed) {
+  const SceneObject& spawner = binder<SimplePrefabSpawnBinder>([](SimplePrefabSpawnBinder& spawns) {
+    spawns.PrefabProperty = {"GetPiece"};
+    spawns.spawnEvent = BindEvents::Start;
+  });
+  shown.stage.frame();
+  const Ref<SceneObject> first(spawner.children()[0]);
+  for (const std::string name : {"bar", "badge"}) {
+    shelf.piece = "ui/" + name;
+    shelf.NotifyPropertyChanged("GetPiece");
+    EXPECT_EQ(childNames(spawner), name + " ");
+    EXPECT_EQ(first != nullptr, name == "bar");
+  }
+}
+
 TEST_F(Spawning, APieceWaitsForAllItsValues) {
   SceneObject& spawner = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
     spawns.prefabToSpawn = piece("Tag");
@@ -156,6 +171,14 @@ TEST_F(Spawning, APieceWaitsForAllItsValues) {
   shelf.price = 12;
   shelf.NotifyPropertyChanged("GetPrice");
   EXPECT_EQ(tag.receivedModels, "12 ");
+  SceneObject& late = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
+    spawns.prefabToSpawn = piece("Late");
+    spawns.spawnEvent = BindEvents::Start;
+    spawns.bindProperties = {{{"GetPrice"}}};
+  });
+  shown.stage.frame();
+  ASSERT_EQ(childNames(late), "Late ");
+  EXPECT_EQ(late.children()[0]->get<Shelf>()->receivedModels, "12 ") << "all values are there already";
 
   SceneObject& plainPiece = *pieces.emplace_back(&engine::World::makeTemplate("Plain"));
   SceneObject& other = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
@@ -169,6 +192,7 @@ TEST_F(Spawning, APieceWaitsForAllItsValues) {
 
 TEST_F(Spawning, AListKeepsWhatStaysInIt) {
   SceneObject& list = binder<UILayoutViewModelBinder>([&](UILayoutViewModelBinder& rows) {
+    engine::World::makeTemplate("An example for the designer", &rows.object());
     rows.prefabToSpawn = piece("Book");
     rows.bindProperty = {"GetBooks"};
     rows.reuseObjects = true;

@@ -26,6 +26,7 @@ class Gauge final : public ViewModelBase {
   base::OptText GetMaterial() const { return material; }
   std::string GetIcon() const { return icon; }
   engine::Ref<BuildingColorPalette> GetPalette() const { return palette; }
+  engine::Color GetTint() const { return {1, 0, 0}; }
   void Begin() { SetProperty(level, level + 1, "GetLevel"); }
 
   float angle = 90, share = 0.5f;
@@ -47,7 +48,7 @@ class Dial final : public ViewModelBase {
 
 }  // namespace game
 BINDABLE(Gauge, ViewModelBase, GetAngle, GetShare, GetShares, GetLevel, IsOn, GetState, GetMaterial, GetIcon,
-         GetPalette, Begin);
+         GetPalette, GetTint, Begin);
 BINDABLE(Dial, ViewModelBase);
 
 namespace {
@@ -100,11 +101,18 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
       // Beyond the end of the list, its last number is used.
       {R"("UITransformBinder": {"binds": [{"bindProperty": "GetShares[5]", "type": "Rotation", "component": "Z", "multiplier": 90}]})",
        [&](SceneObject& o) { return number(o.transform().localEuler().z); }, "4500"},
+      {R"("UITransformBinder": {"binds": [{"bindProperty": "GetAngle", "type": "Rotation", "component": "Z", "multiplier": 2}]})",
+       [&](SceneObject& o) { return number(o.transform().localEuler().z); }, "18000"},
       {R"("ClipPlayer": {"playAutomatically": false, "clips": [{"type": "Clip", "tracks": [{"value": "scale.x", "keys": [[0, 1], [2, 3]]}]}]}, "UIAnimationBinder": {"bindProperty": "GetShare", "normalizedTime": true})",
        [&](SceneObject& o) { return number(o.transform().localScale().x); }, "200"},
       {R"("Picture": {}, "UIMaterialBinder": {"bindProperty": "GetMaterial"})",
        [](SceneObject& o) { return std::string(o.get<engine::Graphic>()->material ? "its own" : "the common one"); },
        "its own"},
+      {R"("Picture": {}, "UIColorBinder": {"bindProperty": "GetTint"})",
+       [](SceneObject& o) {
+         return std::string(o.get<engine::Graphic>()->color() == engine::Color(1, 0, 0) ? "red" : "");
+       },
+       "red"},
       {R"("Picture": {}, "UIColorPaletteBinder": {"bindProperty": "GetPalette", "colorIndexInPalette": 99})",
        [](SceneObject& o) {
          return std::string(o.get<engine::Graphic>()->color() == engine::Color() ? "left alone" : "");
@@ -146,6 +154,8 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
          return number(o.get<engine::Graphic>()->alpha()) + " " + number(o.get<engine::OpacityGroup>()->alpha);
        },
        "50 50"},
+      {R"("OpacityGroup": {}, "UIAlphaBinder": {"bindProperty": "GetShare"})",
+       [&](SceneObject& o) { return number(o.get<engine::OpacityGroup>()->alpha); }, "50"},
       {R"("children": [{"name": "A", "Rect": {}}, {"name": "B", "Rect": {}}], "UIStateSwitchBinder": {"stateProperty": "GetState", "defaultStateInt": 1, "array": [{"state": "X", "gameObjects": [{"node": "Widget/A"}]}, {"state": "Y", "gameObjects": [{"node": "Widget/B"}]}]})",
        [](SceneObject& o) {
          return std::string(o.find("A")->activeSelf() ? "A" : "") + (o.find("B")->activeSelf() ? "B" : "");
@@ -153,6 +163,28 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
        "B"},
   };
   for (const Case& test : cases) EXPECT_EQ(test.seen(show(test.components)), test.expected) << test.components;
+}
+
+TEST_F(Widgets, GetTheirOwnPictureBackWithoutAName) {
+  const SceneObject& picture = show(
+      R"("Picture": {"sprite": "stickers/quest"}, "UISpriteBinder": {"bindProperty": "GetIcon", "fallbackToDefault": true})");
+  for (const std::string icon : {"probe_icon", "", "probe_icon"}) {
+    gauge->icon = icon;
+    gauge->NotifyPropertyChanged("GetIcon");
+    EXPECT_EQ(std::string(picture.get<engine::Picture>()->sprite), icon.empty() ? "stickers/quest" : "stickers/close");
+  }
+}
+
+TEST_F(Widgets, CountToANewNumberButShowTheFirstAtOnce) {
+  const SceneObject& counter = show(R"("Label": {}, "UICountBinder": {"bindProperty": "GetAngle", "duration": 10})");
+  const auto text = [&] { return counter.get<engine::Label>()->text(); };
+  EXPECT_EQ(text(), "90");
+  gauge->angle = 2090;
+  gauge->NotifyPropertyChanged("GetAngle");
+  shown.frames(50, 0.1);
+  EXPECT_EQ(text().substr(0, 2), "1,") << text();
+  shown.frames(60, 0.1);
+  EXPECT_EQ(text(), "2,090");
 }
 
 TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
@@ -79,19 +80,37 @@ TEST(Flyoffs, ABarFillsAndGoesAndAVisitorHasAName) {
   kit::Screens screens;
   auto& bar = engine::makeObject("Bar", screens.canvas).add<FlyOffProgressBar>();
   bar.durationSeconds = 2;
+  bar.riseCurve = engine::Curve::linear(0, 100);
+  bar.alphaCurve = engine::Curve::linear(1, 0);
+  bar.transform().setLocalPosition({50, 60, 0});
+  float opacity = 1;
+  const auto fades = bar.OnProperty("Alpha", [&] { opacity = bar.Alpha(); });
   bar.Initialize("Grown", 3, 10, 4, 1, "");
   EXPECT_FLOAT_EQ(bar.Ratio, 0.3f) << "it must not begin empty";
   screens.stage.frames(15, 0.1);
   EXPECT_TRUE(Flyoff::IsShowing("Grown"));
   EXPECT_FLOAT_EQ(bar.Ratio, 0.7f);
   EXPECT_EQ(bar.CurrentValue, 7);
+  EXPECT_NEAR(opacity, 0.3f, 0.06f);
+  EXPECT_NEAR(bar.transform().localPosition().x, 50, 0.1f);
+  EXPECT_NEAR(bar.transform().localPosition().y, 60 + 70, 6);
   screens.stage.frames(15, 0.1);
   EXPECT_FALSE(Flyoff::IsShowing("Grown"));
 
-  const Observable<std::string> name{"Ada"};
+  Observable<std::string> name{""};
   auto& guest = engine::makeObject("Guest", screens.canvas).add<FlyoffTextVisitor>();
-  guest.Initialize("", name);
-  EXPECT_EQ(guest.GetVisitorName(), "Ada");
+  guest.waitsForEyes = true;
+  guest.Initialize("Visit", name);
+  std::string shownName;
+  const auto subscription = guest.OnProperty("GetVisitorName", [&] { shownName = guest.GetVisitorName(); });
+  name.SetValue("Ada");
+  EXPECT_EQ(shownName, "Ada") << "it is known only now";
+  auto& group = screens.systems->Context.FlyoffRoot->getOrAdd<engine::OpacityGroup>();
+  for (const float visible : {0.0f, 1.0f}) {
+    group.alpha = visible;  // a dialog opens, and closes again
+    screens.stage.frames(30, 0.1);
+    EXPECT_EQ(Flyoff::IsShowing("Visit"), visible == 0);
+  }
 }
 
 // They start one by one, then in larger groups, then one by one again.

@@ -11,7 +11,9 @@
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
+#include "game/ui/screens/diagram.h"
 #include "game/ui/screens/dialog_base.h"
+#include "game/ui/screens/forced_dialog.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/save_dialogs.h"
@@ -307,9 +309,19 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
     EXPECT_EQ(speaker.Song(), "MainTheme");
     EXPECT_FALSE(speaker.GetGroupMute(ProtoSoundGroup::fx));
   }
+  for (const float zoom : {1.0f, 0.0f}) {
+    sounds.SetZoom(zoom);
+    pass(20);
+    EXPECT_EQ(speaker.IsSoundEventPlaying("AmbienceNear"), zoom == 1);
+    EXPECT_EQ(speaker.IsSoundEventPlaying("AmbienceFar"), zoom == 0);
+  }
 }
 
 TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
+  SoundSystem speaker(engine::makeObject("Speaker"), screens.db);
+  const GameSounds sounds(speaker, screens.systems->BackButton, screens.systems->LoadingScreen);
+  std::string soundIds;
+  const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { soundIds.append(sound.id).append(" "); });
   engine::SceneObject& sheet = engine::makeObject("Sheet", screens.systems->Context.PanelRoot.get());
   const auto& rect = sheet.add<engine::Rect>();
   auto& slides = sheet.add<DialogTween>();
@@ -332,6 +344,7 @@ TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
   stage.frames(6, 0.1);
   EXPECT_EQ(rect.anchored().y, 0);
   EXPECT_FALSE(closed) << "it has not closed yet";
+  EXPECT_EQ(soundIds, "sndUISidebarIn sndUISidebarOut sndUISidebarIn ");
 }
 
 TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
@@ -343,11 +356,31 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   ASSERT_TRUE(screens.dialog());
   EXPECT_NE(screens.text("Much").find("1,250,000"), std::string::npos) << screens.text("Body");
   engine::callByName(screens.dialog(), "Close");
+  EXPECT_FALSE(screens.dialog()->need<engine::OpacityGroup>().takesTouches) << "its buttons have been answered";
   engine::callByName(screens.dialog(), "Close");
   stage.frames(2);
   EXPECT_EQ(closed, 0) << "it leaves with a motion";
   stage.frames(10);
   EXPECT_EQ(closed, 1);
+  ShowOutOfCurrency(1, [&] { ++closed; });
+  DialogBase::Close(*screens.dialog());
+  stage.frames(12);
+  EXPECT_EQ(closed, 2);
+}
+
+TEST_F(Screens, NewsAndDiagramsCloseByTheirButton) {
+  ShowForcedDialog({}, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe", "");
+  EXPECT_EQ(screens.text("Title"), T("Dialogs", "ForcedDialog_SubdivisionReady_Title"));
+  EXPECT_EQ(screens.text("Body"), T("Dialogs", "ForcedDialog_SubdivisionReady_Desc"));
+  engine::callByName(screens.dialog(), "Confirm");
+  stage.frames(30);
+  ShowDiagram("ep");
+  ASSERT_TRUE(DiagramIsShown());
+  EXPECT_EQ(screens.text("Says/Title"), T("Dialogs", "Diagram_EP_title"));
+  engine::callByName(screens.dialog(), "CloseDialog");
+  stage.frames(30);
+  EXPECT_FALSE(ToDoList::Busy());
+  screens.faults.clear();  // without a city there are no buildings for its pictures
 }
 
 TEST_F(Screens, ADialogComesBackHoweverSoonTheOtherEnds) {

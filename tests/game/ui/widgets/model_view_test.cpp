@@ -26,7 +26,8 @@ TEST(ModelView, FillsItsRectangleWithWhateverItShows) {
   auto& rect = object.add<engine::Rect>();
   auto& view = object.add<ModelView>();
   for (const char* id : {"Prefabs/Buildings/house_1", "models/road_x", "CarSedan"}) {
-    for (const glm::vec2 size : {glm::vec2(140, 110), glm::vec2(90, 300)}) {
+    // It may be shown before it gets its size, or after that.
+    for (const glm::vec2 size : {glm::vec2(140, 110), glm::vec2(90, 300), glm::vec2(90, 300)}) {
       view.Show(id);
       ASSERT_TRUE(view.Model()) << id;
       rect.setSizeDelta(size);

@@ -67,6 +67,12 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
     EXPECT_NE(last, CustomScrollRect::FocusDirection::Exit) << "the page must know that it is back";
+
+    for (const int page : {2, 3}) scroll.FocusOnPoint(page);  // there are only three
+    EXPECT_EQ(last, CustomScrollRect::FocusDirection::Exit);
+    screens.stage.frames(120);
+    EXPECT_EQ(scroll.CurrentFocus, 2);
+    EXPECT_NEAR(middle(2), 0, 1);
     engine::mirrorInterface(false);
     EXPECT_EQ(screens.faults, std::vector<std::string>());
   }

@@ -75,16 +75,18 @@ TEST(Sheets, ShowThePictureWithTheirNumber) {
   EXPECT_EQ(picture.version(), version);
 }
 
-// Ten tiles across a phone in landscape, with a small margin.
+// Ten tiles, with the margins of a large screen.
 TEST(MainLayout, ShowsTheRightNumberOfTiles) {
   kit::Stage stage;
-  engine::setScreenSize({1600, 900});
-  auto& camera = engine::makeObject("Eye").add<engine::Camera>();
-  MainLayout layout;
-  layout.SetGameOrthoCamera(&camera);
-  EXPECT_TRUE(camera.parallel);
-  EXPECT_NEAR(camera.height, layout.ScreenHeightInTiles * MainLayout::ViewScaleForBoard, 1e-4f);
-  EXPECT_NEAR(layout.TileSize, 900 / layout.ScreenHeightInTiles, 1e-3f);
+  for (const auto& [screen, tilesHigh] : {std::pair(glm::ivec2(1600, 900), 11.4f), {{900, 1600}, 11.4f * 16 / 9}}) {
+    engine::setScreenSize(screen);
+    auto& camera = engine::makeObject("Eye").add<engine::Camera>();
+    MainLayout layout;
+    layout.SetGameOrthoCamera(&camera);
+    EXPECT_TRUE(camera.parallel);
+    EXPECT_NEAR(camera.height, tilesHigh * MainLayout::ViewScaleForBoard, 1e-4f);
+    EXPECT_NEAR(layout.TileSize, static_cast<float>(screen.y) / tilesHigh, 1e-3f);
+  }
 }
 
 }  // namespace
