@@ -163,10 +163,19 @@ TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   ASSERT_TRUE(handle);
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_EQ(handle->Held().Target(), kFree);
+  const auto onScreen = [](float x, float z) {
+    return glm::vec2(UIContext::Instance().CityCamera->worldToScreen({x, 0, z}));
+  };
+  engine::PointerEvent finger;
+  finger.position = finger.pressPosition = onScreen(-4.5f, -0.5f);
+  handle->OnDragStarted(finger);
   ShowOutOfCurrency(5);
   stage.frames(120);
+  finger.position = onScreen(-3.5f, -0.5f);
+  finger.delta = finger.position - finger.pressPosition;
+  handle->OnDragMoved(finger);
   ASSERT_EQ(handle, MergeHandleViewModel::Active());
-  EXPECT_EQ(handle->Held().Target(), kHome);
+  EXPECT_EQ(handle->Held().Target(), kHome) << "the finger must not carry it on";
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
 }
@@ -315,6 +324,9 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
   }
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
+  const auto* buttons = UIContext::Instance().GuitarPickRoot->below<FrostingToolViewModel>(engine::Search::All);
+  EXPECT_EQ(buttons->ConfirmIcon(), "swap");
+  EXPECT_FALSE(buttons->CanStore()) << "the storage is for parks and landmarks";
   MergeHandleViewModel::Active()->ConfirmButton();
   stage.frames(60);
   EXPECT_EQ(looksOf(kShop), home);
@@ -512,6 +524,8 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
   const auto& screen = *find("Merge")->get<MergeModeViewModel>();
   EXPECT_TRUE(screen.CanMerge() && screen.CanAffordMerge() && !screen.NoMergeTargets() && !screen.ShowCenterText());
+  const auto* offer = UIContext::Instance().GuitarPickRoot->below<MergingToolViewModel>(engine::Search::All);
+  EXPECT_EQ(offer->GetResult() + " " + offer->GetBetter(), "×3 BuildingHomeBasic_1");
   GameboardViewCity& city = root->ShownBoard->city;
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
   std::vector<int64_t> joined;  // half tones
@@ -827,6 +841,13 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   auto& hud = *UIRootViewModel::Instance();
   hud.OnBuildRoadsPressed();
   stage.frames(60);
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  hud.OnBuildPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE) << "the road tool was put away";
+  hud.SelectTool(BuildModeType::ROAD, ZoneType::ROAD);
+  stage.frames(60);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   for (int ask = 0; ask < 2; ++ask) {  // the question comes each time
     hud.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
@@ -985,8 +1006,9 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   root->GameboardInputSystem->OnClick.raise({-5, 2});
   EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", buildingAt({-5, 2}) + "_name"));
   stage.frames(60);
-  const engine::SceneObject& bubbles = *UIContext::Instance().GuitarPickRoot;
-  EXPECT_EQ(bubbles.below<FrostingToolViewModel>(engine::Search::All)->ConfirmIcon(), "bulldozer");
+  const auto* buttons = UIContext::Instance().GuitarPickRoot->below<FrostingToolViewModel>(engine::Search::All);
+  EXPECT_EQ(buttons->ConfirmIcon(), "bulldozer");
+  EXPECT_TRUE(buttons->CanStore());
   root->GameboardInputSystem->OnClick.raise({-3, 1});
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipCutsStreet"));
 }
@@ -1009,6 +1031,7 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
     stage.frames(60);
   }
   EXPECT_EQ(buildingAt(kHome), "BuildingPark_0");
+  EXPECT_FALSE(ToDoList::Busy());
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
@@ -1039,7 +1062,10 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
   for (const auto& [tile, isBare] : {std::pair(TileCoordinates(-5, 2), false), {{-5, 0}, true}}) {
     for (int taps = 0; taps < 2; ++taps) root->GameboardInputSystem->OnClick.raise(tile);
     stage.frame();
-    EXPECT_EQ(Flyoff::IsShowing("NothingToClear"), isBare) << "the first one is being cleared";
+    EXPECT_EQ(
+        std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "NothingToClear", &Flyoff::GetLocKey),
+        isBare)
+        << "the first one is being cleared, and the answer to a second tap replaces the last one";
   }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipErase"));
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
@@ -1251,7 +1277,7 @@ TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
 TEST_F(Merging, ADiscoveredBuildingIsAnnouncedOnce) {
   const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
   ASSERT_TRUE(found.ConstructionData.Celebrate);
-  root->BuildModeModel->Discovered.raise({-5, -1}, found);
+  for (int time = 0; time < 2; ++time) root->BuildModeModel->Discovered.raise({-5, -1}, found);
   int dialogCount = 0;
   for (int frame = 0; frame < 600; ++frame) {
     if (frame % 120 == 119 && ToDoList::Busy()) {

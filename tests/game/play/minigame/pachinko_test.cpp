@@ -9,6 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
+#include "game/data/records/setting.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
@@ -138,6 +139,7 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   int64_t other = 1001;
   while (paysOf(other) == paysOf(1000)) ++other;
   const auto first = play(1000);
+  for (const std::string& prize : paysOf(1000)) EXPECT_TRUE(std::ranges::count(first, prize)) << prize;
   EXPECT_EQ(play(other), first);
   EXPECT_TRUE(WasClosedToday("PachinkoVisit")) << "the game must not open by itself";
   ShowMinigame(1000, "BasketballVisit");
@@ -172,6 +174,17 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
     city.stage.frames(30);
   }
   schedule.ProjectChoices = originalChoices;
+  // A setting decides what points are worth once their book is full.
+  blob.ProjectScheduleProgress.Set(schedule.id, static_cast<int32_t>(originalChoices.size()));
+  auto& factor =
+      kit::editable<ProtoSetting>(*city.root->ProtoDB, "MinigamePegMultiplierFromCompletedProjectChains")->stringValue;
+  const std::string originalFactor = std::exchange(factor, "3");
+  openGame()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
+    EXPECT_TRUE(prize.id != "EPYellow" || prize.multiplier % 3 == 0) << prize.multiplier;
+  });
+  factor = originalFactor;
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
   city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1'200'000);
   int32_t coins = 0;
   openGame()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
