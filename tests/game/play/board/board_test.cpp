@@ -146,6 +146,28 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   }
 }
 
+// A new player cannot move the camera yet.
+TEST_F(Play, AllTilesOfALessonAreBroughtIntoThePicture) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  const TileCoordinates tiles[] = {{-8, -2}, {-5, 2}, {-4, -1}};
+  for (const TileCoordinates first : tiles) {
+    SCOPED_TRACE(first.x);
+    start.skipDialogs();
+    camera.LookAtMe(glm::vec2(first.x, first.y) * 3.0f, 0.1f);
+    stage.frames(30);
+    root->BuildModeModel->EnabledTiles.emplace();
+    for (const TileCoordinates tile : tiles) root->BuildModeModel->EnabledTiles->add(tile.index);
+    BringLessonIntoView(*root);
+    root->BuildModeModel->EnabledTiles.reset();
+    stage.frames(90);
+    for (const TileCoordinates tile : tiles) {
+      const glm::vec2 share = at(tile.x, tile.y) / glm::vec2(engine::screenSize());
+      EXPECT_GT(std::min(share.x, share.y), 0.05f) << tile.x;
+      EXPECT_LT(std::max(share.x, share.y), 0.95f) << tile.x;
+    }
+  }
+}
+
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has been built

@@ -42,6 +42,7 @@
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
+#include "game/view/life/mover.h"
 #include "game/view/shown_board.h"
 #include "game/view/sway.h"
 #include "tests/game/play/play.h"
@@ -326,6 +327,19 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     }
     EXPECT_EQ(changes, test.changes) << "the hero " << test.what;
   }
+
+  const auto hero = Citizen::Make(sim, data, {walk(home, shop), {}, {}}, 0);
+  ASSERT_TRUE(start.until([&] { return sim.Heroes.IsWandering(data->Number); }));
+  const auto& life = *stage.app->world().first<CityLife>();
+  hero->SetActions({"GardenerWaters"});
+  stage.frames(2);
+  hero->SetActions({});
+  stage.frames(2);
+  EXPECT_TRUE(GuitarPick::OwnedBy(*life.ViewOf(*hero)).empty());
+  EXPECT_TRUE(start.until([&] {
+    const engine::SceneObject* view = life.ViewOf(*hero);
+    return view && !view->get<Mover>()->Jumping();
+  })) << "one hop is enough";
 }
 
 // The guests of a park use a neighbour's gate, so that nothing rises from its lawn.

@@ -139,6 +139,7 @@ TEST(Critters, ATapOnItsBubbleTakesAnAnimalToThePark) {
   bubbles[0]->OnPointerClicked(tap);
   city.runFrames(60, 0.1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
+  EXPECT_TRUE(GuitarPick::OwnedBy(engine::World::current().first<Animal>()->object()).empty());
 }
 
 TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {

@@ -328,7 +328,11 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
 }
 
 TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
-  root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
+  auto& earnings = root->GameboardModel->GetTapToCollectObservable(firstHome());
+  earnings.Set("Coin", 3);
+  EXPECT_EQ(shownBubbles("BuildingCollect").size(), 0u) << "they are not worth a tap yet";
+  earnings.Set("Coin", 12);
+  stage.frames(60);
   ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u);
   root->GameboardModel->AddCurrency("Coin", root->Purse->Room() - 5);
   tapBubble("BuildingCollect");
@@ -501,7 +505,9 @@ TEST_F(Markers, ABubbleThatHadToMovePointsAtItsHouse) {
     EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
     EXPECT_TRUE(glm::length(toHouse) < 12 || glm::dot(glm::normalize(toHouse), points) > 0.7f)
         << seenAt.x << " " << seenAt.y << ": " << toHouse.x << " " << toHouse.y;
-    engine::destroyNow(engine::Ref<engine::SceneObject>(&plate.object()));
+    engine::destroyNow(engine::Ref<engine::SceneObject>(&house));
+    stage.frame();
+    EXPECT_TRUE(engine::World::current().all<GuitarPick>().empty()) << "it must not outlive its house";
   }
 }
 
@@ -523,6 +529,8 @@ TEST_F(Markers, SixBubblesAreShownAtMostAndTheOthersWait) {
   engine::destroy(engine::Ref<engine::SceneObject>(&(*first)->object()));
   bubbles.erase(first);
   EXPECT_EQ(visibleCount(), 6);
+  root->GameboardInputSystem->Inspect(TileCoordinates(firstHome()));
+  EXPECT_EQ(visibleCount(), 0) << "the building's panel needs the room";
 }
 
 TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {

@@ -152,13 +152,20 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
     stage.frames(60);
     stage.app->setPaused(true);
     stage.app->setPaused(false);
-    ASSERT_TRUE(MergeHandleViewModel::Active());
-    EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), target);
+    const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+    ASSERT_TRUE(handle);
+    EXPECT_EQ(handle->Held().Target(), target);
+    stage.frames(60);
+    const glm::vec3 position = handle->transform().position();
+    EXPECT_LT(glm::distance(glm::vec2(position.x, position.z), glm::vec2(target.x, target.y) + 0.5f), 0.1f);
   }
 }
 
 TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.IsHeldByTutorial = {};
+  const glm::vec2 focus = camera.FocusPoint.Value();
   MergeHandleViewModel* handle = pickUp(kHome);
   ASSERT_TRUE(handle);
   root->GameboardInputSystem->OnClick.raise(kFree);
@@ -169,8 +176,11 @@ TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   engine::PointerEvent finger;
   finger.position = finger.pressPosition = onScreen(-4.5f, -0.5f);
   handle->OnDragStarted(finger);
+  camera.LookAtMe({4, -10}, 0.1f);
+  stage.frames(30);
   ShowOutOfCurrency(5);
   stage.frames(120);
+  EXPECT_EQ(camera.FocusTarget(), focus);
   finger.position = onScreen(-3.5f, -0.5f);
   finger.delta = finger.position - finger.pressPosition;
   handle->OnDragMoved(finger);
@@ -326,6 +336,8 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
   ASSERT_TRUE(MergeHandleViewModel::Active());
   const auto* buttons = UIContext::Instance().GuitarPickRoot->below<FrostingToolViewModel>(engine::Search::All);
   EXPECT_EQ(buttons->ConfirmIcon(), "swap");
+  EXPECT_EQ(find("Merge")->get<MergeModeViewModel>()->GetState(), PlanningViewModel::State::UNCHANGED)
+      << "the panel must not offer the same once more";
   EXPECT_FALSE(buttons->CanStore()) << "the storage is for parks and landmarks";
   MergeHandleViewModel::Active()->ConfirmButton();
   stage.frames(60);
@@ -684,6 +696,8 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   EXPECT_FALSE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   EXPECT_EQ(tip->GetText(), "Not enough coins to merge the red ones, too");
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);  // a car has been tapped
+  EXPECT_TRUE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
@@ -1059,6 +1073,8 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
 
   plan.ClearPlanning();
   plan.BuildMode.SetValue(BuildModeType::ERASE);
+  stage.frames(30);
+  EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipErase"));
   for (const auto& [tile, isBare] : {std::pair(TileCoordinates(-5, 2), false), {{-5, 0}, true}}) {
     for (int taps = 0; taps < 2; ++taps) root->GameboardInputSystem->OnClick.raise(tile);
     stage.frame();

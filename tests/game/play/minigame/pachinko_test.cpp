@@ -84,6 +84,10 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   const int32_t coins = storedAmount("Coin"), points = storedAmount("EPYellow");
   EXPECT_GT(sum, 0);
   EXPECT_EQ(coins + points, 2 * sum);
+  int32_t explained = 0;  // as "12 × 2"
+  game->object().each<MinigameScore>(
+      [&](const MinigameScore& score) { explained += score.GetWon() * score.GetFactor(); });
+  EXPECT_EQ(explained, 2 * sum);
   EXPECT_EQ(storedAmount("usedBalls"), 1);
 
   std::string song;
