@@ -34,6 +34,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/doober.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
@@ -415,6 +416,34 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
   EXPECT_LT(glm::distance(camera.FocusTarget(), middle), 0.1f);
   start.skipDialogs();
   EXPECT_TRUE(start.until([&] { return glm::distance(camera.FocusTarget(), middle) > 1; }));
+}
+
+// Their texts would cover each other.
+TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
+  const auto scores = [] {
+    std::vector<int32_t> shown;
+    for (const FlyoffTextSimple* text : engine::World::current().all<FlyoffTextSimple>())
+      if (text->GetLocKey() == "CityScoreFlyoff") shown.push_back(text->GetAmount());
+    return shown;
+  };
+  std::vector<ModifyCityAction> sites;
+  for (const int32_t x : {-5, -4, -3}) {
+    const auto site = std::make_shared<TileData>("BuildingPostOffice", 7);
+    site->ConstructionTime = base::offsetNow().plusSeconds(1);
+    sites.push_back({x, 0, site});
+  }
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), sites))
+      .value();
+  stage.frames(90);
+  const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->city.HandlePop({x, 0})) << x; };
+  unwrap(-5);  // the first of its kind is also named
+  ASSERT_TRUE(start.until([&] { return !scores().empty(); }));
+  const int32_t each = scores()[0];
+  ASSERT_TRUE(start.until([&] { return scores().empty(); }));
+  unwrap(-4), unwrap(-3);
+  ASSERT_TRUE(start.until([&] { return !scores().empty(); }));
+  stage.frames(20);
+  EXPECT_EQ(scores(), std::vector{2 * each});
 }
 
 TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {

@@ -639,19 +639,30 @@ TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
 // It cannot be taken back. A player who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
-  constexpr int32_t kCoins = 1910, kPrice = 1500;
-  for (const bool waits : {true, false}) {
-    SCOPED_TRACE(waits);
+  constexpr int32_t kPrice = 1500;
+  const auto dragToTwin = [] {
+    const engine::Camera& camera = *UIContext::Instance().CityCamera;
+    engine::PointerEvent finger;
+    finger.position = finger.pressPosition = glm::vec2(camera.worldToScreen({-4.5f, 0, 2.5f}));
+    MergeHandleViewModel::Active()->OnDragStarted(finger);
+    finger.position = glm::vec2(camera.worldToScreen({-3.5f, 0, 2.5f}));
+    finger.delta = finger.position - finger.pressPosition;
+    MergeHandleViewModel::Active()->OnDragMoved(finger);
+    MergeHandleViewModel::Active()->OnDragStopped(finger);
+  };
+  // A rich player is not asked, which does not count as a yes.
+  for (const auto& [coins, waits] : {std::pair(4000, false), {1910, true}, {1910, false}}) {
+    SCOPED_TRACE(std::to_string(coins) + (waits ? ", waits" : ""));
     std::vector<ModifyCityAction> pair;
     for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
     root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
         .value();
-    blob.Inventory.Set("Coin", kCoins);
+    blob.Inventory.Set("Coin", coins);
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     skipLessons();
     const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
     ASSERT_TRUE(pickUp({-5, 2}));
-    root->GameboardInputSystem->OnClick.raise({-4, 2});
+    coins > 2 * kPrice ? dragToTwin() : root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
     EXPECT_EQ(buildingAt({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
     if (waits) {
@@ -663,7 +674,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
       MergeHandleViewModel::Active()->ConfirmButton();
       EXPECT_TRUE(until([&] { return buildingAt({-4, 2}) == "BuildingHomeBasic_2"; }));
     }
-    EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
+    EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), coins - kPrice);
     stage.frames(240);
     skipDialogs();
   }
