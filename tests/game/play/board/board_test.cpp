@@ -501,6 +501,24 @@ TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE);
 }
 
+// Its roof covers a part of the next plot.
+TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
+  constexpr TileCoordinates kOffered(-5, 0);
+  start.startAt("Quest007");  // there is room for homes
+  tapButton("Build");
+  tapButton("Tools/Home");
+  const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
+  root->ShownBoard->ghosts.Offer(kOffered, home, 0, {}, true);
+  stage.frames(60);
+  const glm::vec3 ahead = camera->transform().forward();
+  const glm::vec3 roof = glm::vec3(-4.5f, 0.4f, 0.5f) + 0.25f * glm::normalize(glm::vec3(ahead.x, 0, ahead.z));
+  const glm::vec2 finger(camera->worldToScreen(roof));
+  const auto ground = camera->object().get<GameboardCameraController>()->GroundAt(finger);
+  ASSERT_FALSE(ground && TileAt(root->ShownBoard->root.transform(), *ground) == kOffered);
+  fingers.tap(finger);
+  EXPECT_TRUE(root->BuildModeModel->AnyChanges(kOffered));
+}
+
 TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   const TileCoordinates home(-5, 2);
   engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);

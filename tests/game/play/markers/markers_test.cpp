@@ -113,6 +113,8 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
 }
 
 TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
+  const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  root->GameboardCameraSystem->Zoom.SetValue(0);
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   const GameboardModel& board = *root->GameboardModel;
   const auto isFarOff = [&](int32_t tile) {
@@ -141,6 +143,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
     });
   };
   EXPECT_TRUE(until(isMarked));
+  EXPECT_GT(camera.Zoom.Value() + camera.ExtraZoom.Value(), 0.3f) << "its plots must be large enough for a finger";
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return !isMarked(); }));
 }

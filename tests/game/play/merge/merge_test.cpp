@@ -110,6 +110,7 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
   takeFromStorage("BuildingFireStation",
                   kHome);  // the previous one is over locked land, and goes back into the storage
   EXPECT_EQ(buildingAt(kLocked), "BuildingEmpty");
+  EXPECT_EQ(engine::World::current().all<MergeHandleViewModel>().size(), 1u) << "only the last one is in the hand";
   takeFromStorage("BuildingWaterTower", {-4, -1});
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).GetHeldPlace();

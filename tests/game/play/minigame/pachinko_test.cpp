@@ -120,6 +120,7 @@ TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
   city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
   EXPECT_GT(engine::frameTime().now - landed, game->resultAnimationSeconds + game->resultPauseSeconds +
                                                   game->resultRollupSeconds + game->resultDurationSeconds);
+  EXPECT_TRUE(city.stage.app->world().all<MinigameFlyoffText>().empty()) << "the numbers of the last ball have faded";
   game->Drop();
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "that tap was meant for the dialog";
   city.stage.frames(40);
