@@ -576,6 +576,19 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
   EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
 }
 
+TEST_F(Markers, ABubbleDoesNotHideAHouseThatIsBeingBuilt) {
+  const TileCoordinates site(-1, -1);
+  engine::SceneObject& post = engine::makeObject("Post");  // at the site's corner
+  GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+  bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(&post);
+  ASSERT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  root->GameboardModel->constructing.add(site.index);
+  stage.frames(60);
+  EXPECT_FALSE(bubble.Content->activeSelf());
+  root->GameboardModel->constructing.remove(site.index);
+  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+}
+
 TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   engine::SceneObject& post = engine::makeObject("Post");
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
