@@ -954,6 +954,9 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
     const glm::vec3 position = arrows->transform().localPosition();
     if (tool == BuildModeType::ZONE) {
       EXPECT_LT(glm::distance(glm::vec2(position.x, position.z), glm::vec2(-4.5f, 0.5f)), 0.1f);
+      stage.frames(2);
+      for (const engine::SceneObject* arrow : arrows->object().children())
+        EXPECT_GT(glm::length(arrow->transform().localPosition()), 0.3f) << "they would lie on the house";
     }
     dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).Undo();
     EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges()) << "one step takes back the whole stroke";
@@ -1017,9 +1020,17 @@ TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
     handle->object().below<engine::MeshRenderer>()->read(values);
     return values.getFloat(engine::propertyId("_Fade"), 1);
   };
+  const auto ground = [] {  // the shape that marks its plot
+    const auto* mark = engine::World::current().find("Footprint")->below<engine::MeshFilter>();
+    return mark ? mark->mesh() : nullptr;
+  };
   EXPECT_EQ(pale(), 1);
+  const auto freeGround = ground();
+  EXPECT_TRUE(freeGround);
   root->GameboardInputSystem->OnClick.raise({-3, 5});  // locked land
+  stage.frame();
   EXPECT_EQ(pale(), 0.5f);
+  EXPECT_TRUE(ground() && ground() != freeGround);
   root->GameboardInputSystem->OnClick.raise({-4, -1});
   EXPECT_EQ(pale(), 1);
 }
