@@ -7,6 +7,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
+#include "engine/ui/picture.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
@@ -181,6 +182,8 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   const auto* refusal = engine::World::current().first<FlyoffTextSimple>();
   ASSERT_TRUE(refusal);
   EXPECT_GE(refusal->GetAmount(), 4) << "the seconds that are left";
+  EXPECT_NEAR(bubble("CitizenAction").object().find("Time/Bar/Filled")->get<engine::Picture>()->amount(), 0.65f, 0.1f)
+      << "5 of 14 seconds are left";
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   tapBubble("CitizenAction");
   tapBubble("CitizenAction");
