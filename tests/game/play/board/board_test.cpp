@@ -19,6 +19,8 @@
 #include "game/play/city/city_life.h"
 #include "game/play/markers/screen_box.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/building_tap.h"
@@ -144,6 +146,28 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   }
 }
 
+// A new player cannot move the camera yet.
+TEST_F(Play, AllTilesOfALessonAreBroughtIntoThePicture) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  const TileCoordinates tiles[] = {{-8, -2}, {-5, 2}, {-4, -1}};
+  for (const TileCoordinates first : tiles) {
+    SCOPED_TRACE(first.x);
+    start.skipDialogs();
+    camera.LookAtMe(glm::vec2(first.x, first.y) * 3.0f, 0.1f);
+    stage.frames(30);
+    root->BuildModeModel->EnabledTiles.emplace();
+    for (const TileCoordinates tile : tiles) root->BuildModeModel->EnabledTiles->add(tile.index);
+    BringLessonIntoView(*root);
+    root->BuildModeModel->EnabledTiles.reset();
+    stage.frames(90);
+    for (const TileCoordinates tile : tiles) {
+      const glm::vec2 share = at(tile.x, tile.y) / glm::vec2(engine::screenSize());
+      EXPECT_GT(std::min(share.x, share.y), 0.05f) << tile.x;
+      EXPECT_LT(std::max(share.x, share.y), 0.95f) << tile.x;
+    }
+  }
+}
+
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has been built
@@ -188,15 +212,46 @@ TEST_F(Play, ANeighboursHouseCannotBeLifted) {
 TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
   start.startAt("Quest007");  // it can be lifted
+  root->CitySim->Earnings.MayAutoCollect = [] { return false; };
+  root->GameboardModel->GetTapToCollectObservable(kHome.index).Set("Coin", 12);
+  stage.frames(30);
+  bool givesCoins = false;
+  const auto subscription =
+      AudioRaised().on([&](const AudioRequest& sound) { givesCoins |= sound.id == "BuildingCoinTap"; });
   fingers.down(at(kHome.x, kHome.y));
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
+  EXPECT_TRUE(givesCoins) << "the coins on its roof must not be lost";
   fingers.move(at(kFree.x, kFree.y));
   stage.frame();
   engine::input().post({.kind = engine::InputEvent::Kind::TouchCancel, .position = at(kFree.x, kFree.y)});
   stage.frames(120);
   EXPECT_EQ(buildingAt(kHome.x, kHome.y), "BuildingHomeBasic_0");
   EXPECT_EQ(buildingAt(kFree.x, kFree.y), "BuildingEmpty");
+}
+
+// Large buildings are mostly touched at their roof, far from the middle of their ground.
+TEST_F(Play, ALandmarkInTheHandIsCarriedOnByATouchOnItsRoof) {
+  constexpr TileCoordinates kFirst(-5, 0), kSecond(-4, 0), kFree(-5, -1);
+  start.startAt("Quest007");  // it can be lifted
+  root->CitySim->Commit(std::make_shared<ModifyCity>(
+      root->GameboardModel->CityId.Value(),
+      std::vector<ModifyCityAction>{
+          {kFirst.x, kFirst.y, std::make_shared<TileData>("BuildingLibrary", 0)},
+          {kSecond.x, kSecond.y, std::make_shared<TileData>("BuildingLibrary", TileReference::X)}}));
+  start.skipDialogs();
+  fingers.down(at(kFirst.x, kFirst.y));
+  stage.frames(60);
+  fingers.up(at(kFirst.x, kFirst.y));
+  stage.frames(60);
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  ASSERT_TRUE(handle);
+  const glm::vec3 ahead = camera->transform().forward();
+  const glm::vec3 corner(std::copysign(0.9f, ahead.x), 0.9f, std::copysign(0.4f, ahead.z));
+  const glm::vec2 roof(camera->worldToScreen(handle->transform().position() + corner));
+  fingers.drag(roof, roof + at(kFree.x, kFree.y) - at(kFirst.x, kFirst.y), 12);
+  stage.frames(120);
+  EXPECT_EQ(buildingAt(kFree.x, kFree.y), "BuildingLibrary");
 }
 
 TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
@@ -415,6 +470,9 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     root->GameboardCameraSystem->LookAtMe({meadow.x, meadow.y}, 0.1f);
     stage.frames(30);
     root->GameboardModel->CityScore.SetValue(needed - missing);  // the tap is faster than the event about the score
+    const glm::vec2 signPosition(sign.x, sign.y);
+    EXPECT_EQ(root->GameboardCameraSystem->ClampFocusPoint(signPosition) == signPosition, missing == 0)
+        << "the player may look for the sign of land that is ready";
     fingers.tap(at(meadow.x, meadow.y));
     EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), missing > 0) << "the panel shows what is missing";
     EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
@@ -441,6 +499,24 @@ TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   stage.frame();
   EXPECT_FALSE(offers.HasOfferAt(kFirst) || offers.HasOfferAt(kLast));
   EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE);
+}
+
+// Its roof covers a part of the next plot.
+TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
+  constexpr TileCoordinates kOffered(-5, 0);
+  start.startAt("Quest007");  // there is room for homes
+  tapButton("Build");
+  tapButton("Tools/Home");
+  const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
+  root->ShownBoard->ghosts.Offer(kOffered, home, 0, {}, true);
+  stage.frames(60);
+  const glm::vec3 ahead = camera->transform().forward();
+  const glm::vec3 roof = glm::vec3(-4.5f, 0.4f, 0.5f) + 0.25f * glm::normalize(glm::vec3(ahead.x, 0, ahead.z));
+  const glm::vec2 finger(camera->worldToScreen(roof));
+  const auto ground = camera->object().get<GameboardCameraController>()->GroundAt(finger);
+  ASSERT_FALSE(ground && TileAt(root->ShownBoard->root.transform(), *ground) == kOffered);
+  fingers.tap(finger);
+  EXPECT_TRUE(root->BuildModeModel->AnyChanges(kOffered));
 }
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {

@@ -34,6 +34,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/doober.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
@@ -42,6 +43,7 @@
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
+#include "game/view/life/mover.h"
 #include "game/view/shown_board.h"
 #include "game/view/sway.h"
 #include "tests/game/play/play.h"
@@ -190,8 +192,10 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     camera->transform().setEuler(test.turned);
     fingers.tap(glm::vec2(engine::screenSize()) / 2.0f);
     engine::SceneObject* answer = stage.app->world().find(test.effect);
-    EXPECT_TRUE(answer) << test.what;
-    if (answer) engine::destroyNow(answer);
+    ASSERT_TRUE(answer) << test.what;
+    const glm::vec2 seenAt(camera->worldToScreen(answer->transform().position()));
+    EXPECT_LT(glm::distance(seenAt, glm::vec2(engine::screenSize()) / 2.0f), 5) << test.what;
+    engine::destroyNow(answer);
   }
   limits.HintTiles = {}, limits.HintUI = {};
 }
@@ -324,6 +328,19 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     }
     EXPECT_EQ(changes, test.changes) << "the hero " << test.what;
   }
+
+  const auto hero = Citizen::Make(sim, data, {walk(home, shop), {}, {}}, 0);
+  ASSERT_TRUE(start.until([&] { return sim.Heroes.IsWandering(data->Number); }));
+  const auto& life = *stage.app->world().first<CityLife>();
+  hero->SetActions({"GardenerWaters"});
+  stage.frames(2);
+  hero->SetActions({});
+  stage.frames(2);
+  EXPECT_TRUE(GuitarPick::OwnedBy(*life.ViewOf(*hero)).empty());
+  EXPECT_TRUE(start.until([&] {
+    const engine::SceneObject* view = life.ViewOf(*hero);
+    return view && !view->get<Mover>()->Jumping();
+  })) << "one hop is enough";
 }
 
 // The guests of a park use a neighbour's gate, so that nothing rises from its lawn.
@@ -399,6 +416,34 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
   EXPECT_LT(glm::distance(camera.FocusTarget(), middle), 0.1f);
   start.skipDialogs();
   EXPECT_TRUE(start.until([&] { return glm::distance(camera.FocusTarget(), middle) > 1; }));
+}
+
+// Their texts would cover each other.
+TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
+  const auto scores = [] {
+    std::vector<int32_t> shown;
+    for (const FlyoffTextSimple* text : engine::World::current().all<FlyoffTextSimple>())
+      if (text->GetLocKey() == "CityScoreFlyoff") shown.push_back(text->GetAmount());
+    return shown;
+  };
+  std::vector<ModifyCityAction> sites;
+  for (const int32_t x : {-5, -4, -3}) {
+    const auto site = std::make_shared<TileData>("BuildingPostOffice", 7);
+    site->ConstructionTime = base::offsetNow().plusSeconds(1);
+    sites.push_back({x, 0, site});
+  }
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), sites))
+      .value();
+  stage.frames(90);
+  const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->city.HandlePop({x, 0})) << x; };
+  unwrap(-5);  // the first of its kind is also named
+  ASSERT_TRUE(start.until([&] { return !scores().empty(); }));
+  const int32_t each = scores()[0];
+  ASSERT_TRUE(start.until([&] { return scores().empty(); }));
+  unwrap(-4), unwrap(-3);
+  ASSERT_TRUE(start.until([&] { return !scores().empty(); }));
+  stage.frames(20);
+  EXPECT_EQ(scores(), std::vector{2 * each});
 }
 
 TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {

@@ -49,7 +49,12 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   duck->OnPointerClicked();
   city.runFrames(3, 0.1);
   EXPECT_EQ(duck->transform().position().y, 0) << "it must not greet the player from the air";
-  city.runFrames(42, 0.1);
+  bool isCelebrated = false;
+  for (int frame = 0; frame < 42; ++frame) {
+    city.runFrames(1, 0.1);
+    isCelebrated |= Flyoff::IsShowing("CritterXpFlyoff");
+  }
+  EXPECT_TRUE(isCelebrated);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
   EXPECT_EQ(board.Get(park)->Xp, 1);
   ASSERT_TRUE(duck);
@@ -103,12 +108,15 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   const auto ducks = engine::World::current().all<Animal>();
   ASSERT_EQ(ducks.size(), 2u);
   ASSERT_TRUE(isMarked(ducks[1]));
+  std::set<float> places;
   for (int i = 0; i < 600; ++i) {
     city.runFrames(1, 0.1);
     const glm::vec3 position = ducks[1]->transform().position();
+    if (i >= 300) places.insert(position.x);
     ASSERT_TRUE(
         animals.IsInland({static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))}));
   }
+  EXPECT_GT(places.size(), 20u) << "it must not stop walking about";
   build("BuildingEmpty");
   city.runFrames(3, 0.1);
   EXPECT_FALSE(isMarked(ducks[1])) << "there is no park to take it to";
@@ -131,6 +139,7 @@ TEST(Critters, ATapOnItsBubbleTakesAnAnimalToThePark) {
   bubbles[0]->OnPointerClicked(tap);
   city.runFrames(60, 0.1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
+  EXPECT_TRUE(GuitarPick::OwnedBy(engine::World::current().first<Animal>()->object()).empty());
 }
 
 TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
@@ -310,15 +319,18 @@ TEST(Critters, AnAnimalTurnsInsteadOfFacingAnotherWayAtOnce) {
   ASSERT_TRUE(duck);
   const engine::Transform& model = duck->object().find("Model")->transform();
   city.runFrames(1, 0.016);
-  float largestTurn = 0;  // degrees from one frame to the next
+  float largestTurn = 0, largestStep = 0;  // degrees and tiles from one frame to the next
   for (int i = 0; i < 1200; ++i) {
     const glm::quat before = model.rotation();
+    const glm::vec3 position = duck->transform().position();
     city.runFrames(1, 0.016);
+    largestStep = std::max(largestStep, glm::distance(position, duck->transform().position()));
     largestTurn = std::max(largestTurn,
                            glm::degrees(2 * std::acos(std::min(std::abs(glm::dot(before, model.rotation())), 1.0f))));
   }
   EXPECT_GT(largestTurn, 1);
   EXPECT_LT(largestTurn, 35);
+  EXPECT_LT(largestStep, 0.04f);
 }
 
 TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {

@@ -129,6 +129,8 @@ TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
       *std::ranges::find_if(plots, [&](int32_t tile) { return root.LandSubdivisionSystem->IsUnlocked(tile); }));
   engine::SceneObject* bakery = board.GetBuilding(shop);
   ASSERT_TRUE(bakery);
+  const UIContext& places = *root.UIContext;
+  EXPECT_TRUE(places.BuildingRoot && places.CritterRoot && places.TrafficRoot && places.CityPlanning);
   EXPECT_EQ(board.GetBuilding(free), nullptr);
   EXPECT_TRUE(board.GetEmptyBuilding(free));
   EXPECT_EQ(board.GetEmptyBuilding(shop), nullptr);

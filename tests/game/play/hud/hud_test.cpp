@@ -543,12 +543,17 @@ TEST_F(Hud, AWidgetInsideAHiddenPanelCanBeHidden) {
 
 // Its close button is tapped while it already slides out, and a callback waits for its end.
 TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
-  ShowSubdivisionPurchase(*city.root->LandSubdivisionSystem->GetActiveSignSubdivisions().front());
+  const ProtoSubdivision& land = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions().front();
+  ShowSubdivisionPurchase(land);
   city.stage.frames(30);
   auto* sheet = dynamic_cast<ModalController*>(ToDoList::Instance().Controller());
   ASSERT_TRUE(sheet);
   int32_t closed = 0;
   const engine::Ref<engine::SceneObject> object = sheet->EnabledUI()->front();
+  std::string words;
+  object->each<engine::Label>([&](const engine::Label& label) { words += label.text() + "\n"; });
+  for (const std::string& fact : {T("Dialogs", land.SubdivisionId + "_desc"), std::to_string(land.UnlockAmount)})
+    EXPECT_NE(words.find(fact), std::string::npos) << fact << " is missing in " << words;
   sheet->Close([&] { ++closed; });
   city.stage.frame();
   DialogBase::Close(*object);

@@ -3,9 +3,11 @@
 
 #include "base/tasks/clock.h"
 #include "engine/device/input.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
+#include "engine/ui/picture.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
@@ -32,6 +34,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/kept_tiles.h"
+#include "game/view/life/bounce.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/screens/played_city.h"
@@ -91,6 +94,11 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
     EXPECT_EQ(shownBubbles("Complaint").size(), 1u);
     system.CloseComplaint.raise(firstHome());
   }
+  const auto neighbour = [&](int32_t step) { return (TileCoordinates(firstHome()) + TileCoordinates(step, 0)).index; };
+  for (const int32_t step : {0, 1, 2}) system.SpawnComplaint.raise(neighbour(step));
+  EXPECT_EQ(shownBubbles("Complaint").size(), 2u) << "more would hide the city";
+  for (const int32_t step : {0, 1, 2}) system.CloseComplaint.raise(neighbour(step));
+  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
 
   const auto complain = [&] {
     system.SpawnComplaint.raise(firstHome());
@@ -106,6 +114,8 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
 }
 
 TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
+  const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  root->GameboardCameraSystem->Zoom.SetValue(0);
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   const GameboardModel& board = *root->GameboardModel;
   const auto isFarOff = [&](int32_t tile) {
@@ -134,6 +144,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
     });
   };
   EXPECT_TRUE(until(isMarked));
+  EXPECT_GT(camera.Zoom.Value() + camera.ExtraZoom.Value(), 0.3f) << "its plots must be large enough for a finger";
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return !isMarked(); }));
 }
@@ -168,6 +179,11 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   EXPECT_EQ(rising(), 0) << "the action has not finished yet";
   stage.frame();
   EXPECT_TRUE(Flyoff::IsShowing("StillBusy"));
+  const auto* refusal = engine::World::current().first<FlyoffTextSimple>();
+  ASSERT_TRUE(refusal);
+  EXPECT_GE(refusal->GetAmount(), 4) << "the seconds that are left";
+  EXPECT_NEAR(bubble("CitizenAction").object().find("Time/Bar/Filled")->get<engine::Picture>()->amount(), 0.65f, 0.1f)
+      << "5 of 14 seconds are left";
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   tapBubble("CitizenAction");
   tapBubble("CitizenAction");
@@ -177,6 +193,15 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
     tapBubble("CitizenAction");
     return rising() == 1;
   })) << "the save does not have this action, so its collection was refused: the player may try again";
+
+  const auto next = std::make_shared<CitizenActionData>(*action);  // another hero has come to the same house
+  next->ActionNumber = 4;
+  root->GameboardModel->CitizenActions.Clear();
+  root->GameboardModel->CitizenActions.Add(next);
+  for (int i = 0; i < 60; ++i) stage.frame(0.1);
+  ASSERT_EQ(rising(), 0);
+  tapBubble("CitizenAction");
+  EXPECT_EQ(rising(), 1);
 }
 
 TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
@@ -229,17 +254,40 @@ TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
             city.GetBuilding(tile)->find("CoinAnchor")->transform().position().y);
 }
 
+TEST_F(Markers, ASignDoesNotHideItsOwnBubbleWhenItHops) {
+  const TileCoordinates tile(4, 1);
+  root->GameboardModel->CityScore.SetValue(root->LandSubdivisionSystem->GetSubdivision(tile.index)->UnlockAmount);
+  ASSERT_EQ(shownBubbles("Unlock").size(), 1u);
+  engine::SceneObject& sign = *root->ShownBoard->land.SignAt(tile);
+  Bounce::Begin(sign);
+  float top = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    stage.frame();
+    sign.each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+      const engine::Bounds& box = part.mesh()->bounds();
+      top =
+          std::max({top, part.transform().toWorld(box.high).y, part.transform().toWorld({0, box.high.y, box.low.z}).y});
+    });
+  }
+  EXPECT_GT(top, 1);
+  EXPECT_GT(bubble("Unlock").Follow->transform().position().y, top);
+}
+
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = firstHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shownBubbles("Visit"), std::vector<std::string>{});
   startAt("Quest004");
-  for (int32_t left = 2; left > 0; --left) {
-    root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
+  auto& visits = root->GameboardModel->City()->VisitData;
+  visits.Set(home, std::make_shared<std::vector<TileVisit>>(2, TileVisit(7, {})));
+  kit::acceptSave(*root->TransactionProcessor);
+  for (size_t shown = 1; shown <= 2; ++shown) {
     stage.frames(30);
     tapBubble("VisitGuitarPick");
     stage.frames(3);
-    EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
+    EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), shown);
+    const auto* left = visits.TryGetValue(home);
+    EXPECT_EQ(left ? (*left)->size() : 0, 2 - shown) << "a visit that was seen must not be shown again";
   }
 }
 
@@ -286,7 +334,11 @@ TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
 }
 
 TEST_F(Markers, OnlyTheCoinsThatFitIntoThePurseFlyToIt) {
-  root->GameboardModel->GetTapToCollectObservable(firstHome()).Set("Coin", 12);
+  auto& earnings = root->GameboardModel->GetTapToCollectObservable(firstHome());
+  earnings.Set("Coin", 3);
+  EXPECT_EQ(shownBubbles("BuildingCollect").size(), 0u) << "they are not worth a tap yet";
+  earnings.Set("Coin", 12);
+  stage.frames(60);
   ASSERT_EQ(shownBubbles("BuildingCollect").size(), 1u);
   root->GameboardModel->AddCurrency("Coin", root->Purse->Room() - 5);
   tapBubble("BuildingCollect");
@@ -459,7 +511,9 @@ TEST_F(Markers, ABubbleThatHadToMovePointsAtItsHouse) {
     EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
     EXPECT_TRUE(glm::length(toHouse) < 12 || glm::dot(glm::normalize(toHouse), points) > 0.7f)
         << seenAt.x << " " << seenAt.y << ": " << toHouse.x << " " << toHouse.y;
-    engine::destroyNow(engine::Ref<engine::SceneObject>(&plate.object()));
+    engine::destroyNow(engine::Ref<engine::SceneObject>(&house));
+    stage.frame();
+    EXPECT_TRUE(engine::World::current().all<GuitarPick>().empty()) << "it must not outlive its house";
   }
 }
 
@@ -481,6 +535,8 @@ TEST_F(Markers, SixBubblesAreShownAtMostAndTheOthersWait) {
   engine::destroy(engine::Ref<engine::SceneObject>(&(*first)->object()));
   bubbles.erase(first);
   EXPECT_EQ(visibleCount(), 6);
+  root->GameboardInputSystem->Inspect(TileCoordinates(firstHome()));
+  EXPECT_EQ(visibleCount(), 0) << "the building's panel needs the room";
 }
 
 TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
@@ -520,6 +576,19 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
     stage.frame();
   }
   EXPECT_FALSE(bubble.Content->activeSelf());
+  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+}
+
+TEST_F(Markers, ABubbleDoesNotHideAHouseThatIsBeingBuilt) {
+  const TileCoordinates site(-1, -1);
+  engine::SceneObject& post = engine::makeObject("Post");  // at the site's corner
+  GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+  bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(&post);
+  ASSERT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  root->GameboardModel->constructing.add(site.index);
+  stage.frames(60);
+  EXPECT_FALSE(bubble.Content->activeSelf());
+  root->GameboardModel->constructing.remove(site.index);
   EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
 }
 

@@ -110,6 +110,7 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
   takeFromStorage("BuildingFireStation",
                   kHome);  // the previous one is over locked land, and goes back into the storage
   EXPECT_EQ(buildingAt(kLocked), "BuildingEmpty");
+  EXPECT_EQ(engine::World::current().all<MergeHandleViewModel>().size(), 1u) << "only the last one is in the hand";
   takeFromStorage("BuildingWaterTower", {-4, -1});
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).GetHeldPlace();
@@ -152,21 +153,40 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
     stage.frames(60);
     stage.app->setPaused(true);
     stage.app->setPaused(false);
-    ASSERT_TRUE(MergeHandleViewModel::Active());
-    EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), target);
+    const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+    ASSERT_TRUE(handle);
+    EXPECT_EQ(handle->Held().Target(), target);
+    stage.frames(60);
+    const glm::vec3 position = handle->transform().position();
+    EXPECT_LT(glm::distance(glm::vec2(position.x, position.z), glm::vec2(target.x, target.y) + 0.5f), 0.1f);
   }
 }
 
 TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.IsHeldByTutorial = {};
+  const glm::vec2 focus = camera.FocusPoint.Value();
   MergeHandleViewModel* handle = pickUp(kHome);
   ASSERT_TRUE(handle);
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_EQ(handle->Held().Target(), kFree);
+  const auto onScreen = [](float x, float z) {
+    return glm::vec2(UIContext::Instance().CityCamera->worldToScreen({x, 0, z}));
+  };
+  engine::PointerEvent finger;
+  finger.position = finger.pressPosition = onScreen(-4.5f, -0.5f);
+  handle->OnDragStarted(finger);
+  camera.LookAtMe({4, -10}, 0.1f);
+  stage.frames(30);
   ShowOutOfCurrency(5);
   stage.frames(120);
+  EXPECT_EQ(camera.FocusTarget(), focus);
+  finger.position = onScreen(-3.5f, -0.5f);
+  finger.delta = finger.position - finger.pressPosition;
+  handle->OnDragMoved(finger);
   ASSERT_EQ(handle, MergeHandleViewModel::Active());
-  EXPECT_EQ(handle->Held().Target(), kHome);
+  EXPECT_EQ(handle->Held().Target(), kHome) << "the finger must not carry it on";
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
 }
@@ -315,6 +335,11 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
   }
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
+  const auto* buttons = UIContext::Instance().GuitarPickRoot->below<FrostingToolViewModel>(engine::Search::All);
+  EXPECT_EQ(buttons->ConfirmIcon(), "swap");
+  EXPECT_EQ(find("Merge")->get<MergeModeViewModel>()->GetState(), PlanningViewModel::State::UNCHANGED)
+      << "the panel must not offer the same once more";
+  EXPECT_FALSE(buttons->CanStore()) << "the storage is for parks and landmarks";
   MergeHandleViewModel::Active()->ConfirmButton();
   stage.frames(60);
   EXPECT_EQ(looksOf(kShop), home);
@@ -512,6 +537,8 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
   const auto& screen = *find("Merge")->get<MergeModeViewModel>();
   EXPECT_TRUE(screen.CanMerge() && screen.CanAffordMerge() && !screen.NoMergeTargets() && !screen.ShowCenterText());
+  const auto* offer = UIContext::Instance().GuitarPickRoot->below<MergingToolViewModel>(engine::Search::All);
+  EXPECT_EQ(offer->GetResult() + " " + offer->GetBetter(), "×3 BuildingHomeBasic_1");
   GameboardViewCity& city = root->ShownBoard->city;
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
   std::vector<int64_t> joined;  // half tones
@@ -613,19 +640,30 @@ TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
 // It cannot be taken back. A player who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
-  constexpr int32_t kCoins = 1910, kPrice = 1500;
-  for (const bool waits : {true, false}) {
-    SCOPED_TRACE(waits);
+  constexpr int32_t kPrice = 1500;
+  const auto dragToTwin = [] {
+    const engine::Camera& camera = *UIContext::Instance().CityCamera;
+    engine::PointerEvent finger;
+    finger.position = finger.pressPosition = glm::vec2(camera.worldToScreen({-4.5f, 0, 2.5f}));
+    MergeHandleViewModel::Active()->OnDragStarted(finger);
+    finger.position = glm::vec2(camera.worldToScreen({-3.5f, 0, 2.5f}));
+    finger.delta = finger.position - finger.pressPosition;
+    MergeHandleViewModel::Active()->OnDragMoved(finger);
+    MergeHandleViewModel::Active()->OnDragStopped(finger);
+  };
+  // A rich player is not asked, which does not count as a yes.
+  for (const auto& [coins, waits] : {std::pair(4000, false), {1910, true}, {1910, false}}) {
+    SCOPED_TRACE(std::to_string(coins) + (waits ? ", waits" : ""));
     std::vector<ModifyCityAction> pair;
     for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
     root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
         .value();
-    blob.Inventory.Set("Coin", kCoins);
+    blob.Inventory.Set("Coin", coins);
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     skipLessons();
     const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
     ASSERT_TRUE(pickUp({-5, 2}));
-    root->GameboardInputSystem->OnClick.raise({-4, 2});
+    coins > 2 * kPrice ? dragToTwin() : root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
     EXPECT_EQ(buildingAt({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
     if (waits) {
@@ -637,7 +675,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
       MergeHandleViewModel::Active()->ConfirmButton();
       EXPECT_TRUE(until([&] { return buildingAt({-4, 2}) == "BuildingHomeBasic_2"; }));
     }
-    EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
+    EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), coins - kPrice);
     stage.frames(240);
     skipDialogs();
   }
@@ -670,6 +708,8 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   EXPECT_FALSE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   EXPECT_EQ(tip->GetText(), "Not enough coins to merge the red ones, too");
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);  // a car has been tapped
+  EXPECT_TRUE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
@@ -827,6 +867,13 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   auto& hud = *UIRootViewModel::Instance();
   hud.OnBuildRoadsPressed();
   stage.frames(60);
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  hud.OnBuildPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE) << "the road tool was put away";
+  hud.SelectTool(BuildModeType::ROAD, ZoneType::ROAD);
+  stage.frames(60);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   for (int ask = 0; ask < 2; ++ask) {  // the question comes each time
     hud.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
@@ -907,6 +954,9 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
     const glm::vec3 position = arrows->transform().localPosition();
     if (tool == BuildModeType::ZONE) {
       EXPECT_LT(glm::distance(glm::vec2(position.x, position.z), glm::vec2(-4.5f, 0.5f)), 0.1f);
+      stage.frames(2);
+      for (const engine::SceneObject* arrow : arrows->object().children())
+        EXPECT_GT(glm::length(arrow->transform().localPosition()), 0.3f) << "they would lie on the house";
     }
     dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).Undo();
     EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges()) << "one step takes back the whole stroke";
@@ -970,9 +1020,17 @@ TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
     handle->object().below<engine::MeshRenderer>()->read(values);
     return values.getFloat(engine::propertyId("_Fade"), 1);
   };
+  const auto ground = [] {  // the shape that marks its plot
+    const auto* mark = engine::World::current().find("Footprint")->below<engine::MeshFilter>();
+    return mark ? mark->mesh() : nullptr;
+  };
   EXPECT_EQ(pale(), 1);
+  const auto freeGround = ground();
+  EXPECT_TRUE(freeGround);
   root->GameboardInputSystem->OnClick.raise({-3, 5});  // locked land
+  stage.frame();
   EXPECT_EQ(pale(), 0.5f);
+  EXPECT_TRUE(ground() && ground() != freeGround);
   root->GameboardInputSystem->OnClick.raise({-4, -1});
   EXPECT_EQ(pale(), 1);
 }
@@ -985,8 +1043,9 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   root->GameboardInputSystem->OnClick.raise({-5, 2});
   EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", buildingAt({-5, 2}) + "_name"));
   stage.frames(60);
-  const engine::SceneObject& bubbles = *UIContext::Instance().GuitarPickRoot;
-  EXPECT_EQ(bubbles.below<FrostingToolViewModel>(engine::Search::All)->ConfirmIcon(), "bulldozer");
+  const auto* buttons = UIContext::Instance().GuitarPickRoot->below<FrostingToolViewModel>(engine::Search::All);
+  EXPECT_EQ(buttons->ConfirmIcon(), "bulldozer");
+  EXPECT_TRUE(buttons->CanStore());
   root->GameboardInputSystem->OnClick.raise({-3, 1});
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipCutsStreet"));
 }
@@ -1009,6 +1068,7 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
     stage.frames(60);
   }
   EXPECT_EQ(buildingAt(kHome), "BuildingPark_0");
+  EXPECT_FALSE(ToDoList::Busy());
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
@@ -1036,10 +1096,15 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
 
   plan.ClearPlanning();
   plan.BuildMode.SetValue(BuildModeType::ERASE);
+  stage.frames(30);
+  EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipErase"));
   for (const auto& [tile, isBare] : {std::pair(TileCoordinates(-5, 2), false), {{-5, 0}, true}}) {
     for (int taps = 0; taps < 2; ++taps) root->GameboardInputSystem->OnClick.raise(tile);
     stage.frame();
-    EXPECT_EQ(Flyoff::IsShowing("NothingToClear"), isBare) << "the first one is being cleared";
+    EXPECT_EQ(
+        std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "NothingToClear", &Flyoff::GetLocKey),
+        isBare)
+        << "the first one is being cleared, and the answer to a second tap replaces the last one";
   }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipErase"));
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
@@ -1251,7 +1316,7 @@ TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
 TEST_F(Merging, ADiscoveredBuildingIsAnnouncedOnce) {
   const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
   ASSERT_TRUE(found.ConstructionData.Celebrate);
-  root->BuildModeModel->Discovered.raise({-5, -1}, found);
+  for (int time = 0; time < 2; ++time) root->BuildModeModel->Discovered.raise({-5, -1}, found);
   int dialogCount = 0;
   for (int frame = 0; frame < 600; ++frame) {
     if (frame % 120 == 119 && ToDoList::Busy()) {

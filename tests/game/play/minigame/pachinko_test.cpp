@@ -9,6 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
+#include "game/data/records/setting.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
@@ -83,6 +84,10 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   const int32_t coins = storedAmount("Coin"), points = storedAmount("EPYellow");
   EXPECT_GT(sum, 0);
   EXPECT_EQ(coins + points, 2 * sum);
+  int32_t explained = 0;  // as "12 × 2"
+  game->object().each<MinigameScore>(
+      [&](const MinigameScore& score) { explained += score.GetWon() * score.GetFactor(); });
+  EXPECT_EQ(explained, 2 * sum);
   EXPECT_EQ(storedAmount("usedBalls"), 1);
 
   std::string song;
@@ -115,6 +120,7 @@ TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
   city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
   EXPECT_GT(engine::frameTime().now - landed, game->resultAnimationSeconds + game->resultPauseSeconds +
                                                   game->resultRollupSeconds + game->resultDurationSeconds);
+  EXPECT_TRUE(city.stage.app->world().all<MinigameFlyoffText>().empty()) << "the numbers of the last ball have faded";
   game->Drop();
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "that tap was meant for the dialog";
   city.stage.frames(40);
@@ -138,6 +144,7 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   int64_t other = 1001;
   while (paysOf(other) == paysOf(1000)) ++other;
   const auto first = play(1000);
+  for (const std::string& prize : paysOf(1000)) EXPECT_TRUE(std::ranges::count(first, prize)) << prize;
   EXPECT_EQ(play(other), first);
   EXPECT_TRUE(WasClosedToday("PachinkoVisit")) << "the game must not open by itself";
   ShowMinigame(1000, "BasketballVisit");
@@ -172,6 +179,17 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
     city.stage.frames(30);
   }
   schedule.ProjectChoices = originalChoices;
+  // A setting decides what points are worth once their book is full.
+  blob.ProjectScheduleProgress.Set(schedule.id, static_cast<int32_t>(originalChoices.size()));
+  auto& factor =
+      kit::editable<ProtoSetting>(*city.root->ProtoDB, "MinigamePegMultiplierFromCompletedProjectChains")->stringValue;
+  const std::string originalFactor = std::exchange(factor, "3");
+  openGame()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
+    EXPECT_TRUE(prize.id != "EPYellow" || prize.multiplier % 3 == 0) << prize.multiplier;
+  });
+  factor = originalFactor;
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
   city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1'200'000);
   int32_t coins = 0;
   openGame()->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {

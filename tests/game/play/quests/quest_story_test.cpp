@@ -563,6 +563,10 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
     score.SetValue(0);
     changeOwner();
   }
+  score.SetValue(open);
+  city.stage.frames(2);
+  changeOwner();  // the game was closed before it could tell, and has started again
+  EXPECT_TRUE(appears("GenericForcedDialog"));
   beginDay({"task_score"});
   EXPECT_TRUE(showsTaskNoteWithin(1));
   EXPECT_FALSE(showsTaskNoteWithin(6));
