@@ -176,6 +176,13 @@ TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   closeUp.then();
   EXPECT_EQ(camera.ExtraZoomTarget(), 0) << "the player could not see where to build";
   tools->Exit();
+
+  const QuestPause undisturbed = playStep(ZOOM_CAMERA, QuestPart::Outro, "1.3");
+  ASSERT_TRUE(until(undisturbed.until));
+  undisturbed.then();
+  EXPECT_FLOAT_EQ(camera.ExtraZoomTarget(), 1) << "it stays until a later step";
+  playStep(RESET_CAMERA, QuestPart::Outro);
+  EXPECT_EQ(camera.ExtraZoomTarget(), 0);
 }
 
 TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
