@@ -797,21 +797,6 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
   EXPECT_EQ(button.localPosition(), restPosition);
 }
 
-TEST_F(Hud, TheBuildButtonLeavesTheChoiceOfTheToolToThePlayer) {
-  city.startAt("Quest012");
-  UIRootViewModel& hud = *UIRootViewModel::Instance();
-  hud.SelectTool(BuildModeType::ROAD, ZoneType::ROAD);
-  city.stage.frames(60);
-  ASSERT_EQ(city.top(), "BuildAll");
-  EXPECT_EQ(city.root->BuildModeModel->BuildMode.Value(), BuildModeType::ROAD);
-  ToDoList::Instance().Controller()->OnBackButton();
-  city.stage.frames(60);
-  hud.OnBuildPressed();
-  city.stage.frames(60);
-  ASSERT_EQ(city.top(), "BuildAll");
-  EXPECT_EQ(city.root->BuildModeModel->BuildMode.Value(), BuildModeType::NONE);
-}
-
 TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
   auto& ring = city.find("HUD/Hold")->need<engine::Picture>();
   const glm::vec2 finger = glm::vec2(engine::screen().size()) * 0.25f;

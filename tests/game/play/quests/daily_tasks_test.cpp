@@ -363,6 +363,11 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
 TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
                                    [](const auto& agent) { return agent->Kind() == AgentKind::Car; }));
+  constexpr glm::vec2 kAway(4, -10);
+  save.Flags.Set("camera", 1);
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  camera.LookAtMe(kAway, 0.1f);
+  city.stage.frames(30);
   beginDay({"task_cars", "task_merge", "task_paint"});
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -371,8 +376,9 @@ TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   city.stage.frames(5);
   EXPECT_TRUE(top().empty());
   EXPECT_TRUE(Flyoff::IsShowing("NextCarSoon"));
+  EXPECT_GT(glm::distance(camera.FocusTarget(), kAway), 5) << "it must show the streets";
   city.root->GameboardModel->TriggerOutings();
-  EXPECT_TRUE(until([&] { return bool{city.root->GameboardCameraSystem->followTransform}; }));
+  EXPECT_TRUE(until([&] { return bool{camera.followTransform}; }));
 }
 
 TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
@@ -606,6 +612,17 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   returnWithEarnings();
   save.DailyTasks[1]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("CollectDialog"));
+}
+
+// The contest names how many quests are left until then.
+TEST_F(DailyTasks, DeliveriesBeginAfterACertainQuest) {
+  const auto questsLeft = [&] { return Deliveries::QuestsUntilUnlocked(*city.root->City); };
+  const int32_t first = questsLeft();
+  EXPECT_GT(first, 1);
+  reachGoal();
+  EXPECT_EQ(questsLeft(), first - 1);
+  city.root->GameboardModel->SocialEnabled = true;
+  EXPECT_EQ(questsLeft(), 0);
 }
 
 TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {

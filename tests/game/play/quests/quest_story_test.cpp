@@ -34,6 +34,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/settings.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/empty_screen.h"
@@ -297,6 +298,27 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
   EXPECT_TRUE(words().ends_with("\nYou beat me to it: Merge two shops.")) << words();
+}
+
+TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
+  constexpr TileCoordinates kSite(-4, 2);
+  save.Flags.Set("camera", 1);
+  engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
+  tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
+  city.root->GameboardModel->City()->TileDict.Set(kSite.index, std::make_shared<TileData>("BuildingLighthouse", 7));
+  city.skipDialogs();
+  city.stage.frames(300);
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  camera.LookAtMe({4, -10}, 0.1f);
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue("Quest065");
+  acceptSave();
+  EXPECT_TRUE(until([&] {
+    if (top() == "AdvisorScene") ToDoList::Instance().Controller()->OnBackButton();  // the quest is introduced
+    return glm::distance(camera.FocusTarget(), glm::vec2(kSite.x, kSite.y) + 0.5f) < 0.1f;
+  }));
+  city.stage.frames(60);
+  EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the building";
 }
 
 // They were asked for it before the game was closed.
