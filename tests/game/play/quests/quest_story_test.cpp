@@ -15,6 +15,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
 #include "game/input/input_system.h"
+#include "game/play/hud/hud_panels.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/daily_tasks.h"
@@ -319,6 +320,23 @@ TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
   }));
   city.stage.frames(60);
   EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the building";
+}
+
+// The player has put the building down without merging it.
+TEST_F(Quests, TheLessonAboutMergingReturnsOnceNoScreenIsOpen) {
+  city.startAt("Quest003");
+  const auto speaks = [] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; };
+  ASSERT_TRUE(until(speaks));
+  const auto merging = std::make_shared<kit::EmptyScreen>("Merge");
+  ToDoList::Instance().Add(merging);
+  ASSERT_TRUE(until([&] { return !speaks(); }));
+  merging->Exit();
+  city.stage.frames(30);
+  ShowSettings();
+  city.stage.frames(120);
+  EXPECT_FALSE(speaks());
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until(speaks));
 }
 
 // They were asked for it before the game was closed.
