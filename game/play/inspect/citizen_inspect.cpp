@@ -7,7 +7,6 @@
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
@@ -104,7 +103,6 @@ class CitizenInspectController final : public InspectScreen {
     cityPause_.release();
     flight_.stop();
     if (card_) sinkAway(card_);
-    if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
   Light LitArea() override { return {hero_->Sample().position, {0, kLightWidth}}; }

@@ -31,6 +31,7 @@ class QuestViewModel final : public ViewModelBase {
 
   // ---- for other screens ----
   State GetState() const { return state_; }
+  State GetStateBelowScreens() const { return state_ == State::HIDDEN ? stateBeforeHidden_ : state_; }
   void SetState(State state);
   void ForceOffscreen();
   void ForceOnscreen();  // restores its state; one call is enough for several ForceOffscreen

@@ -176,7 +176,9 @@ void QuestHints::chooseHints() {
 
   const auto limited = [&] { return enabledUI_ && !enabledUI_->empty(); };
   const QuestViewModel* card = QuestViewModel::Instance();
-  const auto state = card ? card->GetState() : QuestViewModel::State::OPEN;
+  const auto state = !card                   ? QuestViewModel::State::OPEN
+                     : ProjectBooksAreOpen() ? card->GetStateBelowScreens()  // the books cover the card
+                                             : card->GetState();
   const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
   const QuestStory* story = QuestStory::Instance();
   if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {

@@ -514,15 +514,21 @@ TEST_F(Hud, ATownWhoseTitleNeedsMorePeopleInANewReleaseKeepsIt) {
 }
 
 TEST_F(Hud, TheScoreSaysWhatItOpens) {
-  const int32_t needed = city.root->LandSubdivisionSystem->NextArea()->UnlockAmount;
-  for (const auto& [score, words] : {std::pair(needed - 1, "new land opens"), {needed, "It has opened new land"}}) {
+  const LandSubdivisionSystem& lands = *city.root->LandSubdivisionSystem;
+  const int32_t needed = lands.NextArea()->UnlockAmount;
+  const auto shows = [&](int32_t score, const char* words) {
     city.root->GameboardModel->CityScore.SetValue(score);
     Tooltip::Show(*city.find("HUD/Safe/TopBar"), {}, "ScoreTooltip", "", "CityScoreTip");
     city.stage.frames(2);
     const std::string text = Tooltip::Shown()->find("Body")->get<engine::Label>()->text();
     EXPECT_NE(text.find(words), std::string::npos) << text;
     Tooltip::Hide();
-  }
+  };
+  shows(needed - 1, "new land opens");
+  shows(needed, "It has opened new land");
+  while (const ProtoSubdivision* land = lands.NextArea())
+    city.root->GameboardModel->City()->UnlockedSubdivisions.Add(land->SubdivisionId);
+  shows(needed, "All the land is yours");
 }
 
 TEST_F(Hud, AWidgetInsideAHiddenPanelCanBeHidden) {
@@ -611,10 +617,12 @@ TEST_F(Hud, TheFrameRateIsSeenWhereASettingAllowsIt) {
 }
 
 TEST_F(Hud, APrizeOfBillionsShowsToTheLastCoin) {
-  const Observable<float> left{1};
+  Observable<float> left{1};
   auto& score = engine::makeObject("Prize").add<CollectScore>();
   score.Show("Coin", 2'147'483'647, nullptr, &left);
   EXPECT_EQ(score.GetAmount(), 2'147'483'647);
+  left.SetValue(0.25f);
+  EXPECT_EQ(score.GetAmount(), 536'870'911) << "the other coins have flown to the purse";
 }
 
 TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {

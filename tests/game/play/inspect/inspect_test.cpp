@@ -228,9 +228,16 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
 
 TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
   root.GameboardCameraSystem->Zoom.SetValue(0.55f);
+  root.GameboardCameraSystem->LookAtMe({4, -10}, 0.1f);
+  stage.frames(30);
   ShowHappinessInspect();
   stage.frames(120);
   EXPECT_EQ(std::pair(panel().GetHappy(), panel().GetGloomy()), std::pair(0, 4)) << "there is no park";
+  for (const int32_t home : root.GameboardModel->happinessTargets) {
+    const TileCoordinates tile(home);
+    const glm::vec2 seen(UIContext::Instance().CityCamera->worldToViewport({tile.x + 0.5f, 0, tile.y + 0.5f}));
+    EXPECT_TRUE(seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1) << seen.x << " " << seen.y;
+  }
   closeScreen();
   EXPECT_EQ(root.GameboardCameraSystem->ExtraZoom.Value(), 0);
   glm::vec2 middle(0);

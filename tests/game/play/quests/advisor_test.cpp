@@ -6,6 +6,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/show.h"
+#include "game/shell/words.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/scrim.h"
@@ -41,7 +42,7 @@ TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
   ASSERT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; }));
   const auto* speech = HUDPanels::Instance()->Find("AdvisorPopPanel")->object().below<AdvisorPopViewModel>();
   ASSERT_TRUE(speech);
-  EXPECT_EQ(speech->Text(), "Quest002_intro");
+  EXPECT_EQ(speech->object().find("Words/Bubble/Words")->get<engine::Label>()->text(), T("Dialogs", "Quest002_intro"));
   EXPECT_EQ(speech->AdvisorName(), "AdvisorFern_name");
   ASSERT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
   EXPECT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; }));
@@ -89,6 +90,19 @@ TEST_F(Advisors, ASingleQuestIsNotPraisedAsSeveral) {
   EXPECT_EQ(header->get<engine::Label>()->text(), "Quest done!");
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return top().empty(); }));
+}
+
+TEST_F(Advisors, AnAnnouncementNamesWhatIsNew) {
+  city.root->GameboardModel->CityScore.SetValue(1234);
+  for (const auto& [type, subject, name] : {std::tuple(AnnouncementType::CityScore, "", "1,234"),
+                                            {AnnouncementType::EPDiscovered, "EPPink", "Rose point"}}) {
+    ShowAnnouncement(type, subject);
+    ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+    city.stage.frames(2);
+    EXPECT_EQ(city.find("Dialogs")->children().back()->find("Name")->get<engine::Label>()->text(), name);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
 }
 
 // Otherwise its button would invite taps beside the other one's.

@@ -93,8 +93,16 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_EQ(rows[0]->GetCurrentProgress(), 7);
   EXPECT_EQ(rows[0]->GetTargetProgress(), 8);
   EXPECT_EQ(rows[0]->GetState(), DailyTaskCellViewModel::State::NORMAL);
+  EXPECT_EQ(rows[0]->object().find("Pays")->get<engine::Label>()->text(), "<sprite name=\"coin\"> +250");
   rows[0]->Collect();
   EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
+
+  dialog.ShowTaskTooltip(*rows[0]);
+  dialog.ShowRewardTooltip();  // the player taps the chest
+  city.stage.frames(2);
+  EXPECT_TRUE(dialog.object().find("Tip/Bubble/Prize")->active());
+  dialog.TooltipConfirm();
+  EXPECT_FALSE(dialog.ShouldShowTooltip()) << "the chest leads to no task";
 
   save.DailyTasks[0]->Progress.SetValue(3);
   acceptSave();
@@ -125,6 +133,7 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
   dialog.DailyTaskCollectCrate();
   dialog.DailyTaskCollectCrate();
+  EXPECT_TRUE(dialog.object().find("Content/All/Opened")->active());
   ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
   EXPECT_GT(save.Inventory["Coin"], before + 750);
   EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
@@ -152,6 +161,9 @@ TEST_F(DailyTasks, ADayOfTwoTasksGoesOnOnceItHasBegun) {
     const double soon = engine::frameTime().now + 2;
     until([&] { return save.DailyTasks.size() == 3 || engine::frameTime().now > soon; });
     EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
+    const engine::SceneObject& third =
+        *city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().find("Third");
+    EXPECT_EQ(third.active(), !done);
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
@@ -186,6 +198,22 @@ TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   EXPECT_TRUE(until(isPaidBetter));
   EXPECT_EQ(save.DailyTasks[0]->GoalId, "task_score");
   EXPECT_EQ(save.DailyTasks[0]->Progress.Value(), 2);
+}
+
+TEST_F(DailyTasks, AnOpenListChangesToTheNewDay) {
+  beginDay({"task_score", "task_merge", "task_cars"});
+  for (const auto& task : save.DailyTasks) task->Progress.SetValue(2);
+  acceptSave();
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  const auto* row =
+      city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>();
+  EXPECT_EQ(row->GetDone(), 2);
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  acceptSave();
+  ASSERT_TRUE(until([&] { return story.Day.SecondsLeft() > 0; }));
+  EXPECT_EQ(row->GetDone(), 0);
 }
 
 // A day has easy tasks and a hard one, and they are drawn separately.
@@ -335,6 +363,11 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
 TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
                                    [](const auto& agent) { return agent->Kind() == AgentKind::Car; }));
+  constexpr glm::vec2 kAway(4, -10);
+  save.Flags.Set("camera", 1);
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  camera.LookAtMe(kAway, 0.1f);
+  city.stage.frames(30);
   beginDay({"task_cars", "task_merge", "task_paint"});
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -343,8 +376,9 @@ TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   city.stage.frames(5);
   EXPECT_TRUE(top().empty());
   EXPECT_TRUE(Flyoff::IsShowing("NextCarSoon"));
+  EXPECT_GT(glm::distance(camera.FocusTarget(), kAway), 5) << "it must show the streets";
   city.root->GameboardModel->TriggerOutings();
-  EXPECT_TRUE(until([&] { return bool{city.root->GameboardCameraSystem->followTransform}; }));
+  EXPECT_TRUE(until([&] { return bool{camera.followTransform}; }));
 }
 
 TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
@@ -358,6 +392,8 @@ TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
     const Flyoff* second = dialog.ShowFlyOff(row, "DailyTaskFlyoff_EPYellow", points);
     const Flyoff* first = dialog.ShowFlyOff(row, "DailyTaskFlyoff_Coin", coins, second);
     ASSERT_TRUE(first && second);
+    EXPECT_EQ(first->object().below<engine::Label>(engine::Search::All)->object().layer(), dialog.object().layer())
+        << "the camera of the interface must draw them";
     city.stage.frames(20);
     const auto half = [](const Flyoff& words) {
       return words.object().below<engine::Label>(engine::Search::All)->sizeWish(0).liked / 2 *
@@ -578,6 +614,17 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }
 
+// The contest names how many quests are left until then.
+TEST_F(DailyTasks, DeliveriesBeginAfterACertainQuest) {
+  const auto questsLeft = [&] { return Deliveries::QuestsUntilUnlocked(*city.root->City); };
+  const int32_t first = questsLeft();
+  EXPECT_GT(first, 1);
+  reachGoal();
+  EXPECT_EQ(questsLeft(), first - 1);
+  city.root->GameboardModel->SocialEnabled = true;
+  EXPECT_EQ(questsLeft(), 0);
+}
+
 TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   save.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
@@ -610,6 +657,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   for (const auto* goal : {&wish.goal1, &wish.goal2}) {
     if (*goal) save.DynamicQuestInventory.Set((*goal)->item, (*goal)->amount + 1);
   }
+  EXPECT_TRUE(button->parent()->find("Done")->activeSelf());
   acceptSave();
   ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
   EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "the gauge must fill up";
@@ -627,6 +675,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
+  EXPECT_TRUE(HUDTween::Showing("DynamicQuestDialogHint")) << "the neighbour's game is still open";
   city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->OnGoToTeamPlay();
   EXPECT_TRUE(until([&] { return top() != "DynamicQuestDialog"; })) << "the neighbours' games are behind it";
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});

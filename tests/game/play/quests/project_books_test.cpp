@@ -5,8 +5,11 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/label.h"
+#include "engine/ui/picture.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/records/agents.h"
@@ -149,6 +152,15 @@ TEST_F(ProjectBooks, AProjectThatGivesNewPointsOpensTheBookForThem) {
   EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleGreen");
 }
 
+TEST_F(ProjectBooks, TheFirstWindTurbineBringsABalloon) {
+  const ICritterView& animals = *city.root->City->CritterSystem->View();
+  city.stage.frames(60);
+  ASSERT_FALSE(animals.ActiveBalloon());
+  ShowProjectResult(*city.root, *db.GetDataByTypeAndId<ProtoProject>("ProjectWindTurbine"), true);
+  city.stage.frames(60);
+  EXPECT_TRUE(animals.ActiveBalloon());
+}
+
 TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
   city.startAt("Quest009");
   reachGoal();
@@ -187,6 +199,12 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
   ASSERT_TRUE(offer);
   const engine::Ref<engine::SceneObject> page(offer->object());
+  const auto canBuy = [&] {
+    city.stage.frames(2);
+    return offer->object().find("Begin/Buy")->activeSelf();
+  };
+  const std::string icon = page->find("Lines/First/Icon")->get<engine::Picture>()->sprite;
+  EXPECT_EQ(icon, "stickers/icn-zone-commercial-01");
   for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
     EXPECT_EQ(engine::callByName(page, call), 1) << "older templates call this function";
   EXPECT_FALSE(offer->MeetsAllRequirements());
@@ -215,15 +233,20 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   offer = city.find("Panels")->below<EnhancementContentViewModel>();
   city.root->GameboardModel->ChangeShownAmount("Coin", 20);  // the save has less than the counter
   ASSERT_TRUE(offer->MeetsAllRequirements());
+  EXPECT_TRUE(canBuy());
   offer->TryCompleteProject();
   city.stage.frames(60);
   EXPECT_EQ(top(), "EnhancementDialog") << "what was refused must not be celebrated";
   city.root->GameboardModel->ChangeShownAmount("Coin", -20);
+  EXPECT_FALSE(canBuy());
   city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", price + 20);  // not yet saved
   ASSERT_TRUE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   offer->TryCompleteProject();
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  city.stage.frames(2);
+  const engine::SceneObject& news = *city.find("Dialogs")->children().back();
+  EXPECT_EQ(news.find("Header")->get<engine::Label>()->text(), "Project complete");
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
   EXPECT_EQ(save.Inventory["Coin"], price);
   EXPECT_EQ(save.Inventory["EPYellow"], 3) << "the next page must not begin at 0";

@@ -13,6 +13,7 @@
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/game_server/link.h"
 
@@ -40,6 +41,25 @@ TEST_F(QuestCards, TheCardTeachesABasicOnce) {
   ASSERT_TRUE(Tooltip::Shown());
   EXPECT_EQ(Tooltip::Shown()->need<TooltipViewModel>().GetBodyLocKey(), "Quest056_explanation");
   Tooltip::Hide();
+}
+
+TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
+  engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
+  tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
+  const auto explain = [&](const char* quest, const char* building, TileCoordinates tile) {
+    const std::vector<ModifyCityAction> actions{{tile.x, tile.y, std::make_shared<TileData>(building, 7)}};
+    city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
+    city.startAt(quest);
+    city.stage.frames(300);
+    card.Explain();
+    EXPECT_EQ(city.root->GameboardCameraSystem->FocusTarget(), glm::vec2(tile.x, tile.y) + 0.5f) << building;
+    city.stage.frames(60);
+    Tooltip::Hide();
+  };
+  explain("Quest023", "BuildingStadiumSoccer", {-5, -2});
+  EXPECT_EQ(tower.transform().localScale().y, 1);
+  explain("Quest028", "BuildingFireStation", {-4, 2});
+  EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the place";
 }
 
 TEST_F(QuestCards, TheCardOfAFinishedQuestGivesTheRewardAtOnce) {

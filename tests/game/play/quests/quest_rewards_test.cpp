@@ -245,6 +245,8 @@ TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
   city.stage.frames(60);
   engine::SceneObject* sheet = city.stage.app->world().find("Done/Sheet");
   ASSERT_TRUE(sheet);
+  EXPECT_EQ(sheet->below<QuestRewardCellBuilding>()->object().find("Amount")->get<engine::Label>()->text(),
+            "Small park");
   std::set<std::string> kinds;
   sheet->each<QuestRewardCellZone>([&](auto& cell) { EXPECT_TRUE(kinds.insert(cell.GetIcon()).second); },
                                    engine::Search::Active);

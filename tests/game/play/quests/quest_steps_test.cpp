@@ -11,6 +11,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/reward_cells.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -176,6 +177,13 @@ TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   closeUp.then();
   EXPECT_EQ(camera.ExtraZoomTarget(), 0) << "the player could not see where to build";
   tools->Exit();
+
+  const QuestPause undisturbed = playStep(ZOOM_CAMERA, QuestPart::Outro, "1.3");
+  ASSERT_TRUE(until(undisturbed.until));
+  undisturbed.then();
+  EXPECT_FLOAT_EQ(camera.ExtraZoomTarget(), 1) << "it stays until a later step";
+  playStep(RESET_CAMERA, QuestPart::Outro);
+  EXPECT_EQ(camera.ExtraZoomTarget(), 0);
 }
 
 TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
@@ -247,6 +255,9 @@ TEST_F(QuestSteps, AnnouncementsHaveTheirOwnScreen) {
     const QuestPause pause = playStep(ANNOUNCE, part, "buff_shops_1");
     ASSERT_TRUE(until([] { return ToDoList::Busy(); }));
     EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "ProjectCompleteDialog");
+    city.stage.frames(2);
+    EXPECT_EQ(city.find("Dialogs")->below<QuestRewardCellZone>() != nullptr, part == QuestPart::Outro)
+        << "only then there is room for more shops";
     EXPECT_FALSE(pause.until());
     ToDoList::Instance().Controller()->OnBackButton();
     EXPECT_TRUE(until(pause.until));

@@ -15,6 +15,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
 #include "game/input/input_system.h"
+#include "game/play/hud/hud_panels.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/daily_tasks.h"
@@ -34,6 +35,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/settings.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/empty_screen.h"
@@ -297,6 +299,44 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
   EXPECT_TRUE(words().ends_with("\nYou beat me to it: Merge two shops.")) << words();
+}
+
+TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
+  constexpr TileCoordinates kSite(-4, 2);
+  save.Flags.Set("camera", 1);
+  engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
+  tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
+  city.root->GameboardModel->City()->TileDict.Set(kSite.index, std::make_shared<TileData>("BuildingLighthouse", 7));
+  city.skipDialogs();
+  city.stage.frames(300);
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  camera.LookAtMe({4, -10}, 0.1f);
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue("Quest065");
+  acceptSave();
+  EXPECT_TRUE(until([&] {
+    if (top() == "AdvisorScene") ToDoList::Instance().Controller()->OnBackButton();  // the quest is introduced
+    return glm::distance(camera.FocusTarget(), glm::vec2(kSite.x, kSite.y) + 0.5f) < 0.1f;
+  }));
+  city.stage.frames(60);
+  EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the building";
+}
+
+// The player has put the building down without merging it.
+TEST_F(Quests, TheLessonAboutMergingReturnsOnceNoScreenIsOpen) {
+  city.startAt("Quest003");
+  const auto speaks = [] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; };
+  ASSERT_TRUE(until(speaks));
+  const auto merging = std::make_shared<kit::EmptyScreen>("Merge");
+  ToDoList::Instance().Add(merging);
+  ASSERT_TRUE(until([&] { return !speaks(); }));
+  merging->Exit();
+  city.stage.frames(30);
+  ShowSettings();
+  city.stage.frames(120);
+  EXPECT_FALSE(speaks());
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until(speaks));
 }
 
 // They were asked for it before the game was closed.

@@ -319,6 +319,19 @@ TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
   }
 }
 
+TEST_F(Tutorial, IsNotNeededForAButtonThatThePlayerHasFound) {
+  for (const char* flag : {"dailytasks", "offlinecollect"}) save.Flags.Set(flag, 1);
+  kit::acceptSave(*city.root->TransactionProcessor);
+  city.stage.frames(120);
+  ASSERT_FALSE(isLessonRunning());
+  const engine::SceneObject& tasks = *city.find("HUD/Safe/Daily/Button/Contents/Tasks");
+  const glm::vec3 middle = tasks.transform().toWorld({tasks.get<engine::Rect>()->box().centre(), 0});
+  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  ASSERT_TRUE(until([&] { return city.top() == "DynamicQuestDialog"; }));
+  EXPECT_TRUE(save.CompletedFTUEs.Contains("ftue_daily_tip"));
+  EXPECT_FALSE(save.CompletedFTUEs.Contains("ftue_rate_tip"));
+}
+
 TEST_F(Tutorial, IsNotShownWhenItIsSwitchedOff) {
   FTUESystem::SetFTUEDisabled(true);
   addStep(lesson, "ShowTooltip");
