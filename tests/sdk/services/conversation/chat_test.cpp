@@ -115,6 +115,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
       [&](const conversation::OutgoingInvitation& invitation) { declining = invitation.Receiver; });
   EXPECT_TRUE(succeeds(ben, ofBen.DeclineInvite("club")));
   ada.until([&] { return declining == ben.pid; });
+  EXPECT_TRUE(ben.wait(ofBen.GetIncomingPendingInvites()).SuccessValue().empty());
   EXPECT_TRUE(succeeds(ada, ofAda.Invite("club", {ben.pid})));
   EXPECT_TRUE(succeeds(ben, ofBen.AcceptInvite("club")));
   EXPECT_TRUE(succeeds(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
