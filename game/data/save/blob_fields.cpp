@@ -151,7 +151,6 @@ void read(PlayerBlob&, const Value& json, const char* key, TimestampCheckingMode
   const std::string text = SaveValues::ExtractString(json, key).value_or("");
   int32_t bits = 0;
   if (base::parse(text, bits) != base::Parse::Ok) {
-    bits = 0;
     for (const std::string& name : base::split(text, ",")) {
       const auto mode = base::parseName<TimestampCheckingMode>(base::trim(name));
       if (!mode) return;

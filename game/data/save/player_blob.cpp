@@ -74,14 +74,12 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
     const PlayerBlob& blob;
     PlayerBlobType type;
     void Serialize(sdk::JsonObject& out) const {
-      bool versioned = false;
       for (const BlobField& field : BlobFields()) {
         if (type != PlayerBlobType::Full && !field.inSummary) continue;
-        if (!versioned && std::string_view(field.key) == "UsedValiditySignatures") {
+        if (std::string_view(field.key) == "UsedValiditySignatures") {
           if (type == PlayerBlobType::Summary)
             out.member("SessionTimestamp", DateText(blob.SessionInfo.SessionTimestamp.Value()));
           out.member("Ver", kVersion);
-          versioned = true;
         }
         field.write(blob, out, field.key);
       }

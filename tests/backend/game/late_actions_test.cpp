@@ -285,6 +285,11 @@ const Case kCases[] = {
      },
      [](Town& t) { t.build(t.phone, 0, kLandmark); }, [](Town& t) { t.build(t.tablet, 4, kLandmark); },
      [](Town& t) { EXPECT_EQ(t.buildingIds(0, 1) + t.buildingIds(4, 5), kNothing + kLandmark + " "); }},
+    {"UncountedLandmark",
+     {},
+     [](Town& t) { t.build(t.phone, 0, kLandmark); },
+     [](Town& t) { t.addMarker(t.tablet); },
+     [](Town& t) { EXPECT_EQ(t.buildingIds(0, 1), kLandmark + std::string(" ")) << "the phone had accepted it"; }},
     {"AnimalsOfAMovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
      [](Town& t) { t.move(t.tablet, 0, 4); },
      [](Town& t) {
@@ -664,8 +669,9 @@ TEST(ChangedClock, PaysThePrizesOfADayOnce) {
   for (const int64_t days : {0, 3}) {
     town.clock->advance(static_cast<double>(days * kDay));
     phone.run<RefreshDailyTasks>(town.now());
-    const auto collected =
-        std::ranges::count_if(phone.blob().DailyTasks, [](const auto& task) { return task->Collected.Value(); });
+    const auto collected = std::ranges::count_if(phone.blob().DailyTasks, [](const auto& task) {
+      return task->Collected.Value() && task->Progress.Value() == task->Requirement;
+    });
     EXPECT_EQ(collected, days == 0 ? 0 : paid) << days << " days later";
   }
 }

@@ -32,24 +32,24 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   EXPECT_EQ(world.players.readSave(world.players.all()[0]).Cas, cas) << "existing neighbours are not created again";
 
   const sdk::Pid tariq(30000000004);
-  const auto squares = [&] {
+  const auto squares = [&](const sdk::Pid player) {
     game::PlayerBlob blob;
-    blob.Deserialize(world.players.readSave(tariq).User, true);
+    blob.Deserialize(world.players.readSave(player).User, true);
     return blob.Cities["0"]->Placed.Items().valueOr("BuildingTownSquare", 0);
   };
   world.server.edit(tariq, [](game::PlayerBlob& blob) {
     blob.Flags.Clear();
     blob.Cities["0"]->Placed.Clear();
   });
-  ASSERT_EQ(squares(), 0);
+  ASSERT_EQ(squares(tariq), 0);
   updateNeighbours(world.players, world.server);
-  EXPECT_EQ(squares(), 1) << "a town from before the plans changed is built again";
+  EXPECT_EQ(squares(tariq), 1) << "a town from before the plans changed is built again";
 
   const std::string damaged = world.folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");
   base::writeFile(damaged, "\xFF\xFF");
   updateNeighbours(world.players, world.server);
-  EXPECT_TRUE(world.players.readSave(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
+  EXPECT_EQ(squares(sdk::Pid(30000000002)), 1) << "a neighbour with a damaged save gets a new city";
 
   world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();

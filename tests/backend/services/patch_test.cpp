@@ -30,6 +30,7 @@ TEST(Patch, ChangesADocumentOrRefuses) {
        R"({"m~n":1,"c":1})"},
       {R"({"a":1})", R"([{"op":"test","path":"/a","value":1},{"op":"replace","path":"","value":{"b":[]}}])",
        R"({"b":[]})"},
+      {R"({"a":[1,2,3]})", R"([{"op":"remove","path":"/a/1"}])", R"({"a":[1,3]})"},
       {R"({"a":1})", R"([{"op":"remove","path":"/a"},{"op":"test","path":"","value":[]}])", nullptr},
       {R"([1,2])", R"([{"op":"remove","path":"/01"}])", nullptr},
       {R"([1,2])", R"([{"op":"add","path":"/3","value":3}])", nullptr},

@@ -191,6 +191,9 @@ TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
   EXPECT_EQ(errorCategoryOf(callIdentity("PUT", "account/info", mail("mina@example.org"))),
             "qis.account.accountNotFound");
   Value attach = mail("mina@example.org", codeFor("mina@example.org"));
+  attach.asMap().set("install_credentials", stranger["data"]["install_credentials"]);
+  EXPECT_EQ(errorCategoryOf(callIdentity("PUT", "account/attach", attach, token(mina))),
+            "qis.auth.invalidAccountCredentials");
   attach.asMap().set("install_credentials", mina["data"]["install_credentials"]);
   EXPECT_EQ(player(callIdentity("PUT", "account/attach", attach, token(mina))), player(mina));
   for (int attempt = 0; attempt < 2; ++attempt) {
@@ -263,6 +266,8 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
       last = backend->find<Chat>()->lastSender("fake_guild_test");
     });
   };
+  within(false);
+  EXPECT_TRUE(isNeighbour(last)) << "the neighbours must welcome a new player";
   within(true);
   EXPECT_EQ(last, ben);
   {
@@ -281,6 +286,7 @@ TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
   Value talk = Value::map({{"id", "talk"}, {"accessType", "private"}, {"text", "Hello!"}, {"messageID", 1}});
   talk.asMap().set("subscribers", Value::list({player(ben)}));
   send("POST", "conversation/create", talk, token(ada));
+  send("POST", "conversation/create", talk, token(carl));  // must not replace hers
   for (const Value& speaker : {ada, ben, ada}) send("POST", "conversation/message", talk, token(speaker));
   send("POST", "conversation/markRead", talk, token(ben));
   restart();
@@ -436,7 +442,8 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->readSave(host);
     save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + adaId +
-                R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + adaId + R"(":"638000000000000000:0"}})";
+                R"(,"d":"like"},{"v":7,"d":"like"}],"33154":[{"v":)" + adaId +
+                R"(,"d":"like"}]}}},"LastVisitTimes":{")" + adaId + R"(":"638000000000000000:0"}})";
     backend->find<Players>()->writeSave(host, save);
   });
   network("Adaville", "me", {});
@@ -554,6 +561,17 @@ TEST_F(PlayersServices, RefuseSmallCallsThatMeanEndlessWork) {
     send(method, path, body, token(account));
     EXPECT_EQ(status, 400) << path;
   }
+}
+
+TEST_F(PlayersServices, AdmitFiftyPlayersToATeam) {
+  const Value founder = callIdentity("POST", "account/create", Value::map());
+  const Value founded = send("POST", "guilds/v3/app/1/guild", Value::map({{"name", "Swans"}}), token(founder));
+  const std::string team = "guilds/v3/app/1/guild/" + std::string(founded["data"]["guildId"].asText());
+  for (int i = 0; i < 50; ++i) {
+    const Value joining = callIdentity("POST", "account/create", Value::map());
+    send("PUT", team + "/request/player/" + player(joining), Value::map(), token(joining));
+  }
+  EXPECT_EQ(send("GET", team + "/members", {}, token(founder))["data"]["members"].size(), 50u);
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
@@ -705,6 +723,9 @@ TEST_F(PlayersServices, ReadEachLetterToSupportOnce) {
 TEST_F(PlayersServices, AcceptThreeAnswersToACaptcha) {
   std::string page;
   backend->loop().call([&] { page = backend->find<Captchas>()->ask()["label"].asText(); });
+  base::HttpCall opening;
+  opening.url = page;
+  EXPECT_NE(kit::fetch(std::move(opening)).text.find("What is "), std::string::npos);
   for (const int expected : {403, 403, 403, 404}) {
     base::HttpCall call;
     call.method = "POST";

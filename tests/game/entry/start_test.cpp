@@ -5,10 +5,12 @@
 
 #include "backend/services/table.h"
 #include "base/data/json.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/building.h"
 #include "game/entry/game_component.h"
 #include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -38,6 +40,15 @@ TEST(Start, ReachesTheCityOfflineAndReportsItsSteps) {
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);
+}
+
+TEST(Start, KeepsWhatTheCityEarnedBeforeTheWindowWasClosed) {
+  kit::Start start;
+  const ModelRoot& root = start.play();
+  const int32_t coins = root.LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
+  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 700);
+  start.stage.app->quit();
+  EXPECT_GE(start.play().LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins + 700);
 }
 
 // Closing the window early is not an error.

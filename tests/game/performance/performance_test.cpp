@@ -127,6 +127,18 @@ TEST_F(Performance, TheNextStartBeginsNearerToWhereTheLastOneEnded) {
   EXPECT_EQ(system->CurrentTier()->tierIndex, 5) << "returning to the game starts a new visit";
 }
 
+TEST_F(Performance, TheNextStartIsSharperIfTheLastLevelsWereSmooth) {
+  startSystem().LateTick();
+  const int width = engine::screen().size().x;
+  for (int level = 0; level < 4; ++level) {
+    system->OnRackPreInitialize();
+    reportFrameRate(60);
+  }
+  system->OnApplicationPause(true);
+  startSystem().LateTick();
+  EXPECT_GT(engine::screen().size().x, width);
+}
+
 TEST_F(Performance, ADisplayThatShowsFewerFramesIsNoSlowDevice) {
   struct Row {
     int display;

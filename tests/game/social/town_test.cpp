@@ -468,6 +468,14 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   game.run([&] { return topScreen() != "ContestResultsDialog"; });
   game.stage.frames(60);
   EXPECT_NE(topScreen(), "Merge");
+
+  // It does not come again after the back key either.
+  root->LocalPlayerInfo->Blob.ContestAck = players.CurrentContestNum.Value() - 2;
+  kit::acceptSave(*root->TransactionProcessor);
+  ShowContestResults();
+  game.run([&] { return topScreen() == "ContestResultsDialog"; });
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return root->LocalPlayerInfo->Blob.ContestAck == players.CurrentContestNum.Value() - 1; });
   game.end();
 }
 

@@ -50,6 +50,8 @@ TEST(Expression, EveryOperatorUsesTheWiderTypeOfItsOperands) {
       {{0.1f, 0.0, Add}, "Double 0.100000001490116"},
       {{-7.5, 2.0, Mod}, "Double -1.5"},
       {{1.0, 0.0, Div}, "Double Infinity"},
+      {{1, 2, LT}, "Bool true"},
+      {{2, 2, LT}, "Bool false"},
       {{1, 0, Div}, "DivideByZero: Attempted to divide by zero."},
       {{static_cast<double>(NAN), 1.0, GE}, "Bool false"},
       {{static_cast<double>(NAN), 1.0, NE}, "Bool true"},

@@ -50,7 +50,8 @@ class ChestTest : public testing::Test {
     loadMade(db, [](ContentMaker& content) {
       for (const char* item : {"gold", "wood", "gem"}) content.add<ProtoInventoryItem>(item);
       auto& chest = content.add<ProtoChestLootTable>("chest");
-      chest.FixedDrops = {makeDrop("gold", 10, 0)};
+      chest.FixedDrops = {makeDrop("gold", 10, 0), makeDrop("wood", 10, 0)};
+      chest.FixedDrops[1].FilterExpression = constant(false);
       chest.RandomDrops.resize(2);
       for (auto& list : chest.RandomDrops) {
         list.protoRandomLootInfos = {makeDrop("gold", 5, 0.5f), makeDrop("wood", 7, 0.3f), makeDrop("gem", 1, 0.2f)};

@@ -140,6 +140,7 @@ TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
   blob.CitizenActions.Add(std::make_shared<CitizenActionData>(errand));
   blob.SessionInfo.SessionCount.SetValue(12);
   blob.SessionInfo.SessionTimestamp.SetValue(time);
+  blob.AppRatingHistory.Set("Android", AppRatingData("1.0", time));
   loaded.Deserialize(blob.Serialize(), true);
 
   const DailyTaskData& sameTask = *loaded.DailyTasks.at(0);
@@ -163,6 +164,7 @@ TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
   EXPECT_EQ(sameErrand.EndTime, time);
   EXPECT_EQ(loaded.SessionInfo.SessionCount.Value(), 12);
   EXPECT_EQ(loaded.SessionInfo.SessionTimestamp.Value(), time);
+  EXPECT_EQ(loaded.AppRatingHistory["Android"].LastRating, time) << "the player would be asked again";
 }
 
 TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
@@ -289,6 +291,8 @@ TEST(PlayerBlob, ADamagedStoredCopyNeverEmptiesIt) {
   blob.HandleFetchResult(sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist));
   EXPECT_EQ(blob.LoadState.Value(), BlobLoadState::CreatedNew);
   EXPECT_EQ(blob.PlayerName.Value(), "Anna");
+  blob.HandleFetchResult(sdk::BlobDataResult::Success({blob.Serialize(), sdk::Cas{4}}));
+  EXPECT_EQ(blob.Cas(), sdk::Cas{4}) << "without it, the server would refuse the changed save";
 }
 
 // A device that was last used long ago may still report about all of them.

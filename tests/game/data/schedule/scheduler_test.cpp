@@ -47,6 +47,9 @@ TEST_F(SchedulerTest, RunsWhatIsDueInOrderOfSchedulingAndSkipsMissedRepeats) {
   EXPECT_EQ(scheduler.Schedule({seconds(1), seconds(10), logAppender("late ")}), ScheduleResult::ExecutedAndScheduled);
   scheduler.advanceTo(29);
   EXPECT_EQ(log, "now repeat once repeat late ");
+  scheduler.Schedule({seconds(29.5), logAppender("sooner ")});
+  scheduler.advanceTo(29.5);
+  EXPECT_EQ(log, "now repeat once repeat late sooner ");
 }
 
 TEST_F(SchedulerTest, CancelsByValueUntilTheFirstRepeat) {

@@ -3,8 +3,10 @@
 
 #include "game/account/synchronisation.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "tests/kit/screens/played_city.h"
@@ -33,6 +35,21 @@ TEST_F(KeptSave, IsUpToDateWheneverTheGamePauses) {
     city.stage.app->setPaused(false);
     city.stage.frame();
   }
+}
+
+TEST_F(KeptSave, GetsWhatTheCityEarnsInTheBackground) {
+  city.startAt("Quest005");  // from here on, coins are collected without a tap
+  processor
+      .CommitAsync(
+          std::make_shared<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 600}}, base::offsetNow()))
+      .value();
+  city.stage.app->setPaused(true);
+  const int32_t before = processor.PrimaryPlayerBlob.GetInventoryAmount("Coin");
+  city.stage.clock->advance(3600);
+  city.stage.app->setPaused(false);
+  city.stage.frames(2);
+  EXPECT_TRUE(city.root->GameboardModel->AreOfflineEarningsWaiting() ||
+              processor.PrimaryPlayerBlob.GetInventoryAmount("Coin") >= before + 600);
 }
 
 TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {

@@ -157,6 +157,11 @@ std::string cutFiles(std::string bundle) {
   return repacked(std::move(bundle), [](const std::string&, std::string bytes) { return bytes.substr(0, 5000); });
 }
 
+std::string withoutAModel(std::string bundle) {
+  return repacked(std::move(bundle),
+                  [](const std::string& name, std::string bytes) { return name == "looks/house_1.mesh" ? "" : bytes; });
+}
+
 std::string withoutText(const char* text, const std::string& texts) {
   sdk::localization::LocPackage package = sdk::localization::ReadPackage(texts).SuccessValue();
   package.Bundles.find("Dialogs")->Strings.remove(text);
@@ -167,16 +172,11 @@ std::string withoutText(const char* text, const std::string& texts) {
 TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
   const auto noise = [](std::string) { return std::string(5000, 'x'); };
   const auto noTexts = [](std::string) { return sdk::localization::WritePackage({}); };
-  const auto lacksAModel = [](std::string bundle) {
-    return repacked(std::move(bundle), [](const std::string& name, std::string bytes) {
-      return name == "looks/house_1.mesh" ? "" : bytes;
-    });
-  };
   const auto lacksAName = [](std::string texts) { return withoutText("BuildingHomeBasic_0_name", texts); };
   const auto lacksATask = [](std::string texts) { return withoutText("Quest002_directive", texts); };
   const std::pair<const char*, std::string (*)(std::string)> cases[] = {
       {"data/game.protodb", noise},     {"text/en_US/game.bytes", lacksAName},
-      {"homes.bundle", lacksAModel},    {"text/en_US/game.bytes", lacksATask},
+      {"homes.bundle", withoutAModel},  {"text/en_US/game.bytes", lacksATask},
       {"text/en_US/game.bytes", noise}, {"text/en_US/game.bytes", noTexts},
       {"homes.bundle", noise},          {"homes.bundle", cutFiles}};
   for (const auto& [path, change] : cases) {
@@ -209,11 +209,13 @@ static void playUntilRefused(kit::Start& start, const base::TempFolder& releaseF
 }
 
 // Otherwise the houses would be gone until the next start.
-TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
-  const base::TempFolder releaseFolder;
-  kit::Start start;
-  const std::string next = publishNext(start.places.packaged, releaseFolder, {"homes.bundle"}, cutFiles);
-  playUntilRefused(start, releaseFolder, next);
+TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamagedOrMissing) {
+  for (const auto change : {cutFiles, withoutAModel}) {
+    const base::TempFolder releaseFolder;
+    kit::Start start;
+    const std::string next = publishNext(start.places.packaged, releaseFolder, {"homes.bundle"}, change);
+    playUntilRefused(start, releaseFolder, next);
+  }
 }
 
 // Otherwise, the texts or the definitions would be gone, and the next starts would fail.

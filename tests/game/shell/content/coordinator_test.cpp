@@ -630,9 +630,11 @@ TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeFetchedDuringPlay) {
     session->content->DebugForceManifestCheck();
     return checkCount > checks + 1;
   });
+  DLCUICoordinator dialog(*session->content);
   const auto checkpoint = session->content->DoDlcCheckpoint();
   run([&] { return checkpoint.ended(); });
   EXPECT_FALSE(checkpoint.succeeded());
+  EXPECT_FALSE(dialog.Downloading.Value());
   EXPECT_EQ(session->content->GetManifestHash(), before);
   expectRelease(*session, 1);
 }

@@ -109,6 +109,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   EXPECT_EQ(town.code(ChestClaim("empty", kNoon)), BadLootTableRoll);
   EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<base::OptText>{"empty"});
 
+  EXPECT_EQ(town.code(BuyInventoryItem("none", 1)), UnknownProtoDataID);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 0)), InvalidQuantity);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 6)), NotEnoughCurrency);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 2147483647)), NotEnoughCurrency);

@@ -434,6 +434,7 @@ TEST_F(Processor, TellsHowAPushEnded) {
   const std::pair<BatchResult, PushResultType> cases[] = {
       {{Timeout, "slow"}, PushResultType::Exception},
       {{BatchResultType::Exception, "broken"}, PushResultType::Exception},
+      {{BatchResultType::Success}, PushResultType::PushedAllChanges},
       {{UnknownVariantBlob}, PushResultType::FailedToPushSomeChanges},
       {{RemoteBlobRequiresClientUpgrade}, PushResultType::RemoteBlobRequiresClientUpgrade},
       {{ChecksumMismatch}, PushResultType::ChecksumMismatch},

@@ -58,7 +58,10 @@ TEST(Chat, DeliversEachMessageOnceAndInOrder) {
 TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Player ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);
+  int joinCount = 0;
+  const base::Subscription joining = ada.notifier->PlayerSubscribed.on([&](const auto&) { ++joinCount; });
   for (Player* player : {&ada, &ben, &cleo}) player->wait(player->chat->Join({.ConversationId = "room"}));
+  ada.until([&] { return joinCount == 3; });
   EXPECT_TRUE(ada.sendText("well, shit!"));
   const auto room = [](Player& player) {
     const auto attributes = FilterAttribute::Messages | FilterAttribute::Unread;
@@ -125,6 +128,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
       [&](const conversation::OutgoingInvitation& invitation) { declining = invitation.Receiver; });
   EXPECT_TRUE(succeeds(ben, ofBen.DeclineInvite("club")));
   ada.until([&] { return declining == ben.pid; });
+  EXPECT_TRUE(ben.wait(ofBen.GetIncomingPendingInvites()).SuccessValue().empty());
   EXPECT_TRUE(succeeds(ada, ofAda.Invite("club", {ben.pid})));
   EXPECT_TRUE(succeeds(ben, ofBen.AcceptInvite("club")));
   ada.until([&] { return hasAccepted; });

@@ -48,6 +48,8 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_TRUE(ada.wait(ada.teams.GuildRequestRespond(team, ben.pid, true)).IsSuccessful());
   EXPECT_EQ(acts, "create_guild! request_to_join accept_request! ");
   EXPECT_TRUE(ada.wait(ada.teams.GuildRequestsReceived(team)).SuccessValue().empty());
+  EXPECT_EQ(cleo.wait(cleo.teams.GuildGet(team)).SuccessValue().GuildId, team);
+  EXPECT_EQ(ben.wait(ben.teams.PlayerGet(ben.pid)).SuccessValue().Guilds.size(), 1u);
   EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, cleo.pid)).IsSuccessful());
   EXPECT_EQ(cleo.wait(cleo.teams.PlayerRequestGuild(cleo.pid, team)).SuccessValue(), RequestJoinInviteAcceptSucceeded);
 

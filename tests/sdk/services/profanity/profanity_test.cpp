@@ -26,6 +26,8 @@ TEST(ProfanityFilter, KnowsWhichWordsOffend) {
     EXPECT_EQ(ada.wait(filter.ContainsProfanity(name, "en")).SuccessValue(), profane) << name;
   EXPECT_EQ(ada.wait(filter.FilterOut("oh shit, rain", "en")).SuccessValue(), "oh ****, rain");
   EXPECT_EQ(ada.wait(filter.BreakToWords("oh, rain", "en")).SuccessValue(), (std::vector<std::string>{"oh", "rain"}));
+  const std::vector<std::string> languages = ada.wait(filter.ListSupportedLanguages()).SuccessValue();
+  EXPECT_NE(std::ranges::find(languages, "en"), languages.end());
   EXPECT_EQ(ada.wait(filter.ContainsProfanity(std::nullopt, "en")).ErrorValue(),
             ProfanityFilterError::PreconditionFailure);
 }
