@@ -112,6 +112,12 @@ TEST(CameraSystem, ThePlayerCanAlwaysLeaveWhatTheGameShows) {
   camera.ShowCloseUp(engine::makeObject("Car"));
   camera.Press();
   EXPECT_FALSE(camera.followTransform);
+  camera.ShowCloseUp(engine::makeObject("Car"));
+  camera.Follow({9, 0});
+  camera.LookAtMe({3, 0}, 0.2f);  // the game shows something else
+  camera.runSeconds(0.4f);
+  EXPECT_FALSE(camera.followTransform);
+  EXPECT_NEAR(camera.FocusPoint.Value().x, 3, 1e-4f);
   camera.SetExtraZoom(0.3f, 0.2f, true);
   camera.runSeconds(0.4f);
   camera.TakeOverExtraZoom(0.2f);
