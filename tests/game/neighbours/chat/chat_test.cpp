@@ -83,6 +83,10 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   }
   say(ada, "good morning");
   everybodyKnows("a night");
+  ada.chat.Deleted(ada.chat.Messages[40]->Id);  // as if this message had been lost on its way
+  ada.chats.CatchUp();
+  ada.until([&] { return ada.chat.Messages.Count() == ChatModel::kMaxMessages; });
+  everybodyKnows("a lost message");
 
   ada.chat.MarkAllMessagesRead();
   ada.until([&] { return Device(*backend, 20000000001).chat.UnreadMessages.Value() == 0; });  // also after a restart
