@@ -432,10 +432,10 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   panel.SelectContest();
   game.stage.frames(2);
-  const auto isListed = [] {
-    return std::ranges::any_of(engine::World::current().all<ChatMessageViewModel>(), &ChatMessageViewModel::IsSelf);
+  const auto ownRows = [] {
+    return std::ranges::count_if(engine::World::current().all<ChatMessageViewModel>(), &ChatMessageViewModel::IsSelf);
   };
-  EXPECT_TRUE(isListed()) << "players without points are in the list, too";
+  EXPECT_EQ(ownRows(), 1) << "players without points are in the list, too";
   PlayerNameCache& players = *root->PlayerNameCache;
   Contest& last = players.GetContest(players.CurrentContestNum.Value() - 1);
   for (const int32_t rank : {1, 2, 3, 4}) last.UpdatePlayer(playerId() + rank, 1000 - 100 * rank);
@@ -450,7 +450,10 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.run([&] {  // or the button would announce this rank again
     return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(playerId());
   });
-  EXPECT_TRUE(isListed());
+  EXPECT_EQ(ownRows(), 1);
+  contest.UpdatePlayer(playerId(), 500);
+  game.stage.frames(2);
+  EXPECT_EQ(ownRows(), 1);
   panel.SelectChat();
   panel.SelectContest();
   EXPECT_EQ(page.GetPreviousWinners(), winners);

@@ -147,6 +147,16 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
   backend.fault("conversation", "503", 0);
   ada.chats.CatchUp();  // the connection is back before the next try
   ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+
+  bool isFetched = false;
+  const auto fetches = ada.chat.ChatDataFetched.on([&] { isFetched = true; });
+  ada.chat.Fetch();
+  sdk::conversation::Message early{.MessageId = 1, .Text = "Hello"};
+  early.Pid = sdk::Pid(20000000002);
+  early.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  ada.chat.Received(early);  // before the answer
+  ada.until([&] { return isFetched; });
+  EXPECT_EQ(ada.chat.Messages.Count(), 1);
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
