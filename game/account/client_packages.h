@@ -57,6 +57,7 @@ class ClientPackages final : public IServiceLocator {
   // Call before something that needs the services. If the player has put off a question of the login, it is asked
   // again. False without a connection or a login; the player then knows why.
   base::Task<bool> EnsureLoggedIn();
+  base::LifeRef Life() const { return life_; }  // for tasks that must end with the session
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
   // Maps players between the publisher's accounts and the social network.

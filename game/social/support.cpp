@@ -40,13 +40,13 @@ base::Task<> openPage() {
   const base::Hold cleanup([] { isOpening = false; });
   ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
   const auto loggingIn = packages.EnsureLoggedIn();
-  if (!co_await loggingIn) co_return;
+  if (!co_await base::within(packages.Life(), loggingIn)) co_return;
   const auto client = packages.Client();
   std::string page;
   try {
     const auto request = client->RequestJson(std::string("support/v1/apps/") + ClientPackages::AppId + "/conversations",
                                              sdk::WebMethod::Post, SupportConfiguration(packages.Pid.Value().Value()));
-    const sdk::JsonResult answer = co_await request;
+    const sdk::JsonResult answer = co_await base::within(packages.Life(), request);
     if (answer.IsSuccessful() && answer.Response && answer.Response->Text)
       page = sdk::CollectionsUtil::GetString(sdk::Json::Deserialize(*answer.Response->Text)["data"], "page");
   } catch (const base::Error& error) {

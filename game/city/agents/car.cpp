@@ -150,7 +150,6 @@ void Car::scheduleEvents() {
     if (passage.isWaypoint) arrive(tour, passage);
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
-    state_ = State::EMPTY_OUT;
     setAt(tour.last, tour.returnLoot.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
     if (building_ && building_->RoutingData)
       setAt(tour.last, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});

@@ -94,7 +94,7 @@ ChatMessagePtr ChatModel::toChatMessage(const Message& message) const {
 
 void ChatModel::show(const sdk::Conversation* conversation) {
   std::vector<ChatMessagePtr> messages;
-  int64_t last = LastChatMessageId;
+  int64_t last = 0;
   int32_t unread = 0;
   if (conversation) {
     for (const auto& [player, since] : conversation->Subscribers) Players.Add(player);

@@ -5,6 +5,7 @@
 
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
+#include "engine/scene/world.h"
 #include "engine/ui/pointer/pick.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "engine/ui/widgets/text_field.h"
@@ -57,7 +58,8 @@ struct Ground : engine::Component,
   void OnBeginTiltPeek(PointerEvent&) override { noteEvent("pair"); }
   void OnTiltPeek(PointerEvent&) override {}
   void OnEndTiltPeek(PointerEvent&) override { noteEvent("unpair"); }
-  void OnScroll(glm::vec2, float amount) override { noteEvent(amount > 0 ? "closer" : "farther"); }
+  void OnScroll(glm::vec2, float amount) override { noteEvent(amount > 0 ? "closer" : "farther"), ++scrolls; }
+  int scrolls = 0;
 };
 
 struct Slider : engine::Component, engine::IDragStartHandler, engine::IDragMoveHandler {
@@ -218,6 +220,18 @@ TEST_F(Touches, KeysZoomUnlessThePlayerTypes) {
   engine::EventSystem::current().select(&engine::makeObject("Chat").add<engine::TextField>().object());
   press(engine::Key::Plus), press(engine::Key::Minus);
   EXPECT_EQ(takeEvents(), "") << "the city must stay where it is";
+}
+
+TEST_F(Touches, TheWheelScrollsWhatIsUnderTheMouse) {
+  addInMiddle<Ground>();
+  const Ground& list = *engine::World::current().find("Building")->get<Ground>();
+  for (const glm::vec2 position : {kTouchPoint, kFarPoint}) {
+    engine::input().post({.kind = engine::InputEvent::Kind::MouseMove, .position = position});
+    engine::input().post({.kind = engine::InputEvent::Kind::Wheel, .wheel = 1});
+    stage.frame();
+    EXPECT_EQ(list.scrolls, 1);
+    EXPECT_EQ(ground->scrolls, position == kFarPoint);
+  }
 }
 
 TEST_F(Touches, AndTheMouseTakeTurns) {

@@ -6,6 +6,7 @@
 #include "base/data/json.h"
 #include "base/io/http.h"
 #include "engine/device/push_service.h"
+#include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "game/account/incentive_chest.h"
 #include "game/shell/engine_notices.h"
@@ -19,8 +20,10 @@
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/core/device_info.h"
 #include "sdk/net/service_client.h"
+#include "tests/kit/browser.h"
 #include "tests/kit/start/served.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -70,6 +73,15 @@ TEST_F(Asking, ForStarsAlsoAsksWhatCouldBeBetter) {
   EXPECT_EQ(rating->ReleaseVersion, JXPlugin::GetBundleVersion()) << "this version must not ask again";
   tapButton("Choices/Send");
   EXPECT_EQ(feedback, "0-4");
+  game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
+}
+
+TEST_F(Asking, ForStarsLeadsContentPlayersToTheStore) {
+  const kit::Browser browser;
+  ASSERT_TRUE(AppRatingHelper::TryPromptUserForAppRating(root, true));
+  for (const char* button : {"Stars/Star5", "Choices/Send"}) tapButton(button);
+  EXPECT_NE(browser.waitForAddresses().find("/store/"), std::string::npos);
+  game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
 }
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
@@ -180,6 +192,28 @@ TEST_F(Asking, ForHelpOpensThePlayersOwnPage) {
   game.run([&] { return letter.isDone(); });
   ASSERT_EQ(backend.received("support").size(), 1u);
   EXPECT_EQ(backend.received("support")[0]["metadata"]["qid"].asText(), std::to_string(player));
+}
+
+TEST_F(Asking, ForHelpIsAnsweredEvenIfThePageDoesNotOpen) {
+  const auto isTold = [] {
+    const auto dialogs = UIContext::Instance().DialogRoot->children();
+    const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
+    return body && body->get<engine::Label>()->text().starts_with("We couldn't open the help page.");
+  };
+  backend.fault("support", "503", -1);
+  ShowSupport();
+  game.run(isTold);
+  backend.fault("support", "503", 0);
+  backend.fault("support", "delay", 1, 1);
+  root.InnerToDoList->Controller()->OnBackButton();
+  ShowSupport();
+  game.stage.frames(20);
+  game.end();  // before the answer
+  logIn();
+  const kit::Browser browser;
+  ShowSupport();
+  game.run([frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_NE(browser.waitForAddresses(), "");
 }
 
 }  // namespace

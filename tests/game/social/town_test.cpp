@@ -316,6 +316,9 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   enter("Merde");
   game.run([&] { return engine::World::current().find("Refused") || topScreen() != "NameSetDialog"; });
   ASSERT_EQ(topScreen(), "NameSetDialog") << "neighbours must not read this name";
+  engine::World::current().first<engine::TextField>()->edited.raise();
+  game.stage.frames(2);
+  EXPECT_FALSE(engine::World::current().find("Refused")) << "the player is writing another one";
   enter("Ada");
   game.run([&] { return topScreen() != "NameSetDialog"; });
   EXPECT_FALSE(IsNameMissing(*root->LocalPlayerInfo));
@@ -408,18 +411,37 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   game.end();
 }
 
+TEST_F(Town, TheListOfGamesLeadsToTheNeighbour) {
+  constexpr int64_t kSelma = 30000000003;
+  playAs(ada);
+  root->PlayerNameCache->GetPlayerMinigame(kSelma, "0");
+  ShowSocialPanel();
+  skipDialogs("SocialPanel");
+  UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectGames();
+  auto& page = *engine::World::current().first<GamePanelViewModel>();
+  game.run([&] { return !page.IsEmpty(); });
+  page.ChatContent->children().back()->get<ChatMessageViewModel>()->PlayTeamGame();
+  game.run([&] { return root->GameboardModel->IsVisiting(); });
+  game.end();
+}
+
 TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   playAs(ada);
   ShowSocialPanel();
   skipDialogs("SocialPanel");
-  UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectContest();
+  auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
+  panel.SelectContest();
   game.stage.frames(2);
+  const auto ownRows = [] {
+    return std::ranges::count_if(engine::World::current().all<ChatMessageViewModel>(), &ChatMessageViewModel::IsSelf);
+  };
+  EXPECT_EQ(ownRows(), 1) << "players without points are in the list, too";
   PlayerNameCache& players = *root->PlayerNameCache;
   Contest& last = players.GetContest(players.CurrentContestNum.Value() - 1);
   for (const int32_t rank : {1, 2, 3, 4}) last.UpdatePlayer(playerId() + rank, 1000 - 100 * rank);
   game.stage.frames(2);
-  const std::vector<std::string> winners =
-      engine::World::current().first<ContestPanelViewModel>()->GetPreviousWinners();
+  const auto& page = *engine::World::current().first<ContestPanelViewModel>();
+  const std::vector<std::string> winners = page.GetPreviousWinners();
   ASSERT_EQ(winners.size(), 3u);
   EXPECT_EQ(winners.front(), players.GetPlayerName(playerId() + 1).Value());
 
@@ -428,8 +450,13 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.run([&] {  // or the button would announce this rank again
     return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(playerId());
   });
-  EXPECT_TRUE(std::ranges::any_of(engine::World::current().all<ChatMessageViewModel>(), &ChatMessageViewModel::IsSelf))
-      << "players without points are in the list, too";
+  EXPECT_EQ(ownRows(), 1);
+  contest.UpdatePlayer(playerId(), 500);
+  game.stage.frames(2);
+  EXPECT_EQ(ownRows(), 1);
+  panel.SelectChat();
+  panel.SelectContest();
+  EXPECT_EQ(page.GetPreviousWinners(), winners);
   game.end();
 }
 

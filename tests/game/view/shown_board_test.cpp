@@ -198,8 +198,10 @@ TEST_F(ShownCity, FollowsEveryTile) {
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(describeTile(7, 2).starts_with("- lawn")) << describeTile(7, 2);
+  const engine::Ref<engine::SceneObject> shownSquare(board->city.GetBuilding({4, 3}));
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", std::make_shared<CityData>());
   city->stage.frame();
+  EXPECT_FALSE(shownSquare);
   EXPECT_EQ(describeTile(4, 3), "-") << "it stands in the player's city, not in the neighbour's";
 }
 

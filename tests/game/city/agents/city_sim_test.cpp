@@ -11,8 +11,10 @@
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
+#include "tests/kit/editable.h"
 
 namespace game {
 namespace {
@@ -209,6 +211,51 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
         EXPECT_TRUE(!isWalker(agent) || agent->IsInside() || !agent->IsHidden()) << "walks through another one";
     }
     EXPECT_EQ(walkers > 0, hasHome);
+  }
+}
+
+TEST(CitySim, AFinishedHomeSendsItsFirstCarAtOnce) {
+  Town town({".###S"});
+  kit::editable<ProtoBuilding>(town.db, "BuildingHome")->CarsPerHour = 10;
+  const auto site = std::make_shared<TileData>("BuildingHome", 1);
+  site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
+  town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 0, site}});
+  town.runSeconds(10);
+  EXPECT_EQ(town.mostAgents, 0u);
+  town.build(0, 0, 'H');
+  town.runSeconds(10);
+  EXPECT_EQ(town.mostAgents, 1u) << "the player wants to see who moved in";
+}
+
+TEST(CitySim, ADeliveryPaysAtTheCustomersDoorAndAtHome) {
+  constexpr int32_t kAtTheDoor = 3, kAtHome = 5;
+  for (const bool isTapped : {false, true}) {
+    Town town({"F###S", "..."});
+    auto& factory = *kit::editable<ProtoBuilding>(town.db, "BuildingFactory");
+    factory.NumCars = 1, factory.CarsPerHour = 10;
+    ProtoBuildingRouting& tour = factory.RoutingData.emplace();
+    tour.TargetTag = static_cast<int32_t>(RoutingTag::SHOP), tour.MinTargets = tour.MaxTargets = 1;
+    tour.LootArrive.push_back({{}, "Coin", kAtTheDoor});
+    tour.LootReturn.push_back({{}, "Coin", kAtHome});
+    kit::editable<ProtoBuilding>(town.db, "BuildingShop")->MyTags = tour.TargetTag;
+    town.reloadBoard();
+    town.rates.Recalculate();
+    town.runSeconds(10);
+    town.build(1, 1, '#');
+    town.runSeconds(1);
+    town.sim.Start({0, 0}, true);
+    town.runSeconds(2);
+    ASSERT_EQ(town.sim.Agents().size(), 1u) << "its new way must be known by now";
+    const auto lorry = std::static_pointer_cast<Car>(town.sim.Agents().front());
+    for (int i = 0; i < 60 && !town.sim.Agents().empty(); ++i) {
+      town.runSeconds(1);
+      if (!isTapped || lorry->VisualState() != Car::State::MONEY) continue;
+      EXPECT_EQ(lorry->TakeCoins(), kAtHome);
+    }
+    town.runSeconds(6);
+    const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(0, 0));
+    ASSERT_TRUE(waiting);
+    EXPECT_EQ((*waiting)->Items().valueOr("Coin", 0), isTapped ? kAtTheDoor : kAtTheDoor + kAtHome);
   }
 }
 

@@ -46,13 +46,14 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
     if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
-  size_t mostAgents = 0, waiting = 0, seen = 0, hidden = 0;
+  size_t mostAgents = 0, waiting = 0, seen = 0, hidden = 0, offers = 0;
   for (int step = 0; step < 1200; ++step) {
     town.live(3);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
     }
+    for (const auto& [number, hero] : town.sim.Heroes.Wandering()) offers += hero->IsPicked();
     mostAgents = std::max(mostAgents, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
@@ -63,6 +64,7 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
   EXPECT_GT(came[AgentKind::Car], 500);
   EXPECT_GT(came[AgentKind::MovingTruck], 10);
   EXPECT_EQ(heroes.size(), 4u) << "each hero must appear";
+  EXPECT_GT(offers, 0u) << "some heroes must offer to run an errand";
 }
 
 // The way out would hide them in front of the door, as if they were behind it.
@@ -163,6 +165,19 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   EXPECT_EQ(arrived, after - before);
 }
 
+TEST(LivingCity, AHeroFindsAPlaceForEachErrand) {
+  LivingTown town(80, 1, LivingTown::Won::Everything);
+  for (int i = 0; i < 600 && town.sim.Heroes.Wandering().empty(); ++i) town.live(1);
+  ASSERT_FALSE(town.sim.Heroes.Wandering().empty());
+  const Citizen& hero = *town.sim.Heroes.Wandering().begin()->second;
+  for (const ProtoCitizenAction& errand : town.db.GetDataByType<ProtoCitizenAction>()) {
+    const auto place = town.sim.Heroes.GetCitizenActionTarget(hero, errand);
+    ASSERT_TRUE(place) << errand.id;
+    if (errand.TargetBuilding.empty()) continue;
+    EXPECT_EQ(town.board.Get(*place)->Id, errand.TargetBuilding) << errand.id;
+  }
+}
+
 TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
   LivingTown town(80, 1, LivingTown::Won::Everything);
   std::shared_ptr<Citizen> hero;
@@ -176,6 +191,7 @@ TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
   const auto away = [&] { return glm::distance(hero->Sample().position, start); };
   hero->Reroute({hero->Route().data, {}, {}});  // starts again at home
   hero->Update(1);
+  EXPECT_TRUE(hero->IsRunning());
   EXPECT_NEAR(away(), 0, 1e-4f);
   town.live(1);
   EXPECT_GT(away(), 0.1f);

@@ -197,7 +197,7 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
 }
 
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
-  District city({"H#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
+  District city({"H#P"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
   auto& coins = city.board.GetInventoryObservable("Coin");
   city.device.blob().Inventory.Set("EPGreen", 3);
   city.device.blob().Cities["0"]->AverageCurrencyPerHour.Set("Coin", 9);
@@ -205,6 +205,8 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
              &earned = city.board.GetAverageCurrencyPerHourObservable("Coin");
   EXPECT_EQ(green.Value(), 3);
   EXPECT_EQ(earned.Value(), 9);
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 1);
+  city.device.blob().Citizens.Add(std::make_shared<CitizenData>());
   city.board.GetTapToCollectObservable(District::at(0, 0)).Set("Coin", 4);
   const auto host = std::make_shared<PlayerBlob>(0, &city.db);
   host->Inventory.Set("Coin", 7);
@@ -219,13 +221,15 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   EXPECT_EQ(city.board.TapToCollectData.Count(), 0) << "the player's coins would wait on the host's houses";
   EXPECT_EQ(earned.Value(), 0) << "the host's city earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 0);
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 0);
+  EXPECT_FALSE(city.board.IsRoad({1, 0})) << "cars would leave the host's city";
   city.device.blob().Inventory.Set("Coin", 500);
   city.device.blob().Citizens.Add(std::make_shared<CitizenData>());
   EXPECT_EQ(coins.Value(), 7);
   EXPECT_EQ(city.board.Citizens.Count(), 0);
   city.board.EndVisit();
   EXPECT_EQ(coins.Value(), 500);
-  EXPECT_EQ(city.board.Citizens.Count(), 1);
+  EXPECT_EQ(city.board.Citizens.Count(), 2);
   EXPECT_EQ(city.board.CityScore.Value(), 5);
 }
 

@@ -41,6 +41,9 @@ TEST(Critters, FindTheParkThatNeedsThem) {
     content.add<ProtoCritter>("duck").SpawnWeight = 1;
     auto& balloon = content.add<ProtoCritter>("balloon");
     balloon.CritterType = CritterType::Balloon, balloon.SpawnWeight = 1;
+    content.addSetting("critterReturningMinTime", "600");
+    content.addSetting("critterReturningMinSpawnAmount", "2");
+    content.addSetting("critterReturningMaxSpawnAmount", "3");
   });
   CritterSystem& critters = *city.city.CritterSystem;
   EXPECT_TRUE(critters.HasEmptyPark());
@@ -52,6 +55,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
 
   RecordingView view;
   critters.SetView(&view);
+  EXPECT_EQ(view.wildCritters.size(), 2u) << "animals have come while the player was away";
   for (int i = 0; i < 5; ++i) critters.TrySpawnWildernessCritter();
   EXPECT_EQ(view.wildCritters, std::vector<std::string>(3, "duck"));
   critters.SpawnHotAirBalloon(false);
@@ -61,6 +65,11 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   kit::acceptSave(city.device.processor());
   city.build(2, 0, 'H');
   EXPECT_EQ(view.filledTileCount, 1);
+  for (const int seconds : {500, 700}) {
+    city.board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-seconds));
+    city.reloadBoard();
+    EXPECT_EQ(view.wildCritters.size(), seconds < 600 ? 0u : 2u) << seconds;
+  }
   critters.SetView(nullptr);
   ASSERT_TRUE(critters.HasEmptyPark());
   city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());

@@ -38,6 +38,9 @@ TEST(ToolBox, TheStorageHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   ToolBox& tools = *city.city.ToolBox;
   city.device.blob().Storage.Set("BuildingPark", 3);
   EXPECT_EQ(tools.NumBuildingsStored(), 3);
+  city.board.City()->Placed.Set("BuildingPark", 1);
+  EXPECT_EQ(tools.NumBuildingsStored(), 2);
+  city.board.City()->Placed.Set("BuildingPark", 0);
   city.plan.Set({2, 0}, std::make_shared<TileData>("BuildingPark", 1));
   EXPECT_EQ(tools.NumBuildingsStored(), 2);
   tools.HeldNewBuildingId = [] { return "BuildingPark"; };

@@ -61,6 +61,7 @@ struct QuietTown : District {
       EXPECT_LE(rates.Progress.Value(), 1);
     }
     EXPECT_FALSE(rates.Simulating());
+    EXPECT_EQ(rates.Progress.Value(), 0) << "the bar must disappear";
   }
 };
 
@@ -73,6 +74,7 @@ TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   ASSERT_TRUE(home);
   EXPECT_GT(home->carsSent, 9);
   EXPECT_LT(home->carsSent, 10);
+  EXPECT_EQ(home->baseCarsSent, home->carsSent) << "no park is near";
   const auto& shop = town.rates.GetTileAcc(District::at(3, 0));
   EXPECT_FLOAT_EQ(shop.valueOr("CarArrive", 0.0f), home->carsSent);
   EXPECT_FLOAT_EQ(shop.valueOr("CoinPerCar", 0.0f), 2);

@@ -239,8 +239,34 @@ TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   EXPECT_EQ(town.board.Get(District::at(3, 0))->Rotation, 3);
 }
 
+// One is two tiles wide, the other two tiles deep.
+TEST(HeldBuilding, LongBuildingsThatChangePlacesCoverTheSameTiles) {
+  District city({"#..", "#.."}, [](ContentMaker& content) {
+    for (const char* id : {"BuildingRow", "BuildingBar"}) {
+      auto& building = content.add<ProtoBuilding>(id);
+      const bool isRow = id == std::string("BuildingRow");
+      building.ZoneData.emplace().Type = ZoneType::SHOP;
+      building.ConstructionData.X = isRow ? 1 : 2, building.ConstructionData.Z = isRow ? 2 : 1;
+    }
+  });
+  for (const auto& [id, rotation] : std::map<std::string, int32_t>{{"BuildingRow", 0}, {"BuildingBar", 1}}) {
+    const auto tile = std::make_shared<TileData>(id, 7);
+    tile->Rotation = rotation;
+    city.plan.Set({1, rotation}, tile);
+  }
+  city.plan.ApplyPlanning({}, {.preBuilt = true});
+  HeldBuilding held(city.db, city.board, city.plan, city.land, {1, 0});
+  held.MoveTo({1, 1});
+  ASSERT_EQ(held.DropOutcome(), Drop::Swap);
+  EXPECT_TRUE(held.PutDown(nullptr));
+  for (const int32_t x : {1, 2}) {
+    EXPECT_EQ(city.board.Get({x, 0})->Id, "BuildingBar") << x;
+    EXPECT_EQ(city.board.Get({x, 1})->Id, "BuildingRow") << x;
+  }
+}
+
 TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
-  District city({"#....", ".....", "....."});
+  District city({"#....", ".....", "....H"});
   BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.SelectTool(BuildModeType::ROAD);
   EXPECT_FALSE(tool.BeginStroke({3, 2}));  // moves the camera instead
@@ -252,6 +278,12 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
     tool.EndStroke();
     EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6);
   }
+  ASSERT_TRUE(tool.BeginStroke({3, 2}));
+  tool.Stroke({3, 1});
+  tool.EndStroke();
+  tool.Tap({4, 2});  // a house: this changes nothing
+  tool.Undo();
+  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6) << "only the second stroke is undone";
   tool.Tap({3, 2});  // removes it again
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
   int32_t refreshed = 0;
@@ -314,6 +346,8 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
       tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
   tool.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
+  tool.Tap({0, 1});
+  EXPECT_EQ(city.plan.Get({0, 1})->Rotation, 3) << "its door must face the road";
   city.device.blob().Flags.Set("MaxCaps", 0);
   tool.Tap({1, 1});
   EXPECT_EQ(std::exchange(refusals, {}), std::vector{BuildTool::Refusal::AtZoneLimit});

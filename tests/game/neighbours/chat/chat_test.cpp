@@ -83,6 +83,10 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   }
   say(ada, "good morning");
   everybodyKnows("a night");
+  ada.chat.Deleted(ada.chat.Messages[40]->Id);  // as if this message had been lost on its way
+  ada.chats.CatchUp();
+  ada.until([&] { return ada.chat.Messages.Count() == ChatModel::kMaxMessages; });
+  everybodyKnows("a lost message");
 
   ada.chat.MarkAllMessagesRead();
   ada.until([&] { return Device(*backend, 20000000001).chat.UnreadMessages.Value() == 0; });  // also after a restart
@@ -143,6 +147,16 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
   backend.fault("conversation", "503", 0);
   ada.chats.CatchUp();  // the connection is back before the next try
   ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+
+  bool isFetched = false;
+  const auto fetches = ada.chat.ChatDataFetched.on([&] { isFetched = true; });
+  ada.chat.Fetch();
+  sdk::conversation::Message early{.MessageId = 1, .Text = "Hello"};
+  early.Pid = sdk::Pid(20000000002);
+  early.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  ada.chat.Received(early);  // before the answer
+  ada.until([&] { return isFetched; });
+  EXPECT_EQ(ada.chat.Messages.Count(), 1);
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {

@@ -218,6 +218,12 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_EQ(gold(), before + thanks);
 }
 
+TEST_F(SigningIn, TheProfileLeadsToTheSocialNetwork) {
+  ShowProfileCenter();
+  engine::callAll(awaitWidget("Network").get<engine::Button>()->tapped);
+  awaitWidget("Name/View");
+}
+
 // If the player has no city yet, the game restarts after the login, before it can be rewarded.
 TEST_F(SigningIn, ALoginIsRewardedOnceItsPlayerHasTheirCity) {
   root.ClientPackages->Prompts().AskNetworkUser = [] { return base::finished(base::OptText("ben/long password")); };
@@ -297,6 +303,8 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   engine::callAll(yes.get<engine::Button>()->tapped);
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::Unknown);
+  Accounts::Current()->OnScreenOpened();
+  EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::None) << "the page would open with an old error";
 }
 
 TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {

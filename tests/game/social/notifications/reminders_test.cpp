@@ -72,11 +72,12 @@ TEST_F(RemindersWhileAway, AreTenADayAtMostIncludingThoseAlreadyShown) {
   pauseGame({60, 120, 180, 86400});
   EXPECT_EQ(planned(), (std::vector<int64_t>{60, 120, 86400}));
   returnAfter(86400);
-  pauseGame({60, 120, 180});
-  EXPECT_EQ(planned().size(), 3u);
+  many.resize(10);
+  pauseGame(many);
+  EXPECT_EQ(planned().size(), 10u) << "yesterday's must not count today";
   returnAfter(30);
   many.assign({60});
-  for (int i = 0; i < 10; ++i) many.push_back(86400 + i * 60);
+  for (int i = 0; i < 11; ++i) many.push_back(86400 + i * 60);
   pauseGame(many);
   EXPECT_EQ(planned().size(), 11u) << "what is planned for today must not count tomorrow";
 }

@@ -112,10 +112,32 @@ TEST(CameraSystem, ThePlayerCanAlwaysLeaveWhatTheGameShows) {
   camera.ShowCloseUp(engine::makeObject("Car"));
   camera.Press();
   EXPECT_FALSE(camera.followTransform);
+  camera.ShowCloseUp(engine::makeObject("Car"));
+  camera.Follow({9, 0});
+  camera.LookAtMe({3, 0}, 0.2f);  // the game shows something else
+  camera.runSeconds(0.4f);
+  EXPECT_FALSE(camera.followTransform);
+  EXPECT_NEAR(camera.FocusPoint.Value().x, 3, 1e-4f);
   camera.SetExtraZoom(0.3f, 0.2f, true);
   camera.runSeconds(0.4f);
   camera.TakeOverExtraZoom(0.2f);
   EXPECT_FALSE(camera.zoomFrozen);
+}
+
+TEST(CameraSystem, CatchesUpWithWhatMovesUntilThePlayerTakesOver) {
+  BoundedCamera camera;
+  int ended = 0;
+  for (int ride = 1; ride <= 2; ++ride) {
+    const float start = camera.FocusPoint.Value().x;
+    for (int frame = 1; frame <= 40; ++frame) {
+      camera.Follow({0.1f * static_cast<float>(frame), 0}, [&] { ++ended; });
+      camera.LateTick(kFrameSeconds);
+      EXPECT_TRUE(frame > 1 || std::abs(camera.FocusPoint.Value().x - start) < 0.5f) << "it must glide, not jump";
+    }
+    EXPECT_NEAR(camera.FocusPoint.Value().x, 4, 1e-4f);
+    camera.Press();
+    EXPECT_EQ(ended, ride);
+  }
 }
 
 TEST(CameraSystem, TurnsToTheNearestOfEightDirections) {
@@ -146,6 +168,7 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   engine::SceneObject& eye = engine::makeObject("Eye");
   auto& settings = eye.add<GameboardCameraSettings>();
   settings.minPitch = 30, settings.maxPitch = 60, settings.pitchSpeed = 1;
+  settings.minZoomDistance = 70, settings.maxZoomDistance = 10, settings.distanceCurve = engine::Curve::linear();
   auto& controller = eye.add<GameboardCameraController>();
   stage.frame();
   GameboardCameraSystem& camera = controller.CameraSystem();
@@ -155,6 +178,9 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   pair.pressPosition = {0, 200}, pair.position = {0.5f, 200};
   controller.OnTwistPinch(pair);
   EXPECT_NEAR(camera.Yaw.Value(), yaw - 28.648f, 0.01f);
+  pair.pressPosition.x = 1, pair.position.x = 1.5f;  // again
+  controller.OnTwistPinch(pair);
+  EXPECT_NEAR(camera.Yaw.Value(), yaw - 2 * 28.648f, 0.01f);
   for (const bool isFrozen : {true, false}) {
     camera.zoomFrozen = isFrozen;
     const float zoom = camera.Zoom.Value();
@@ -169,6 +195,21 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   controller.OnBeginTiltPeek();
   for (int frame = 0; frame < 2; ++frame) controller.OnTiltPeek(middle);
   EXPECT_NEAR(camera.GetPitchPercent(), 0.5f, 0.01f);
+
+  const auto expectView = [&](float pitch) {
+    const engine::Transform& view = eye.transform();
+    EXPECT_NEAR(view.localEuler().x, pitch, 0.01f);
+    const glm::vec3 middle = view.position() - view.forward() * (view.position().y / view.forward().y);
+    EXPECT_NEAR(glm::distance(glm::vec2(middle.x, middle.z), camera.FocusPoint.Value()), 0, 0.01f);
+  };
+  camera.Zoom.SetValue(0.5f);
+  camera.SetCameraFocus({0.2f, 0.3f});
+  expectView(camera.Pitch.Value());
+  camera.LeastPitch.SetValue(70);
+  expectView(settings.maxPitch);
+  const float height = eye.transform().position().y;
+  camera.ExtraZoom.SetValue(0.2f);
+  EXPECT_LT(eye.transform().position().y, height);
 }
 
 // At half the distance a thing looks twice as large; the camera can't get nearer than the minimum.
