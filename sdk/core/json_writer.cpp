@@ -96,7 +96,7 @@ void JsonWriter::writeQuoted(std::string_view value) {
 }
 
 void JsonWriter::ObjectKey(std::string_view key) {
-  keyWritten_ = true;  // the key itself needs none before it
+  keyWritten_ = true;  // `beforeValue` must not ask for a key before this key
   beforeValue();
   writeQuoted(key);
   *out_ += ':';

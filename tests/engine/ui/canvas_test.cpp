@@ -195,7 +195,7 @@ TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
   EXPECT_EQ(wash.color(), Color(0, 0, 1, 1));
   wash.object().setActive(false);
   wash.fade({1, 0, 0, 1}, 0.2f);
-  EXPECT_EQ(wash.color(), Color(1, 0, 0, 1)) << "nobody would see it change";
+  EXPECT_EQ(wash.color(), Color(1, 0, 0, 1)) << "a hidden graphic must change at once";
 }
 
 }  // namespace

@@ -12,7 +12,7 @@
 namespace sdk {
 namespace {
 
-// The advertising network that learns what its players do.
+// Records what the advertising network is told.
 struct Network final : attribution::AttributionSdk {
   std::vector<std::string>& heard;
   Config config;

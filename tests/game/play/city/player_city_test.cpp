@@ -192,7 +192,8 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     camera->transform().setEuler(test.turned);
     fingers.tap(glm::vec2(engine::screenSize()) / 2.0f);
     engine::SceneObject* answer = stage.app->world().find(test.effect);
-    ASSERT_TRUE(answer) << test.what;
+    EXPECT_TRUE(answer) << test.what;
+    if (!answer) continue;
     const glm::vec2 seenAt(camera->worldToScreen(answer->transform().position()));
     EXPECT_LT(glm::distance(seenAt, glm::vec2(engine::screenSize()) / 2.0f), 5) << test.what;
     engine::destroyNow(answer);

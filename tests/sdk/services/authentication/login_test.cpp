@@ -147,7 +147,7 @@ TEST_F(Accounts, ThePlayerContinuesOnAnotherDeviceByEmail) {
   EXPECT_TRUE(other->login().IsSuccessful());
   EXPECT_EQ(anna->player(), other->player());
 
-  // After she has left the other device, its guest still has their city.
+  // After a logout, the other device returns to the city of its guest.
   ASSERT_TRUE(other->line->wait(other->flow().Logout()).IsSuccessful());
   ASSERT_TRUE(other->login().IsSuccessful());
   EXPECT_EQ(other->player(), guest);
