@@ -264,7 +264,8 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
     return reply;
   });
   auto config = std::make_shared<DlcFrameworkConfig>(*deviceConfig());
-  config->CdnFileSystem = std::make_shared<HttpFileSystem>(nullptr, slow.url(), 2000, 1000);
+  constexpr int32_t kNeverMilliseconds = 600'000;  // only the urgent batch may interrupt it, not a busy machine
+  config->CdnFileSystem = std::make_shared<HttpFileSystem>(nullptr, slow.url(), kNeverMilliseconds, kNeverMilliseconds);
   const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
   BatchPrioritizationSystem downloads(nullptr, {thread});
   downloads.Start();
