@@ -4,6 +4,7 @@
 
 #include "base/text/text.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
 #include "game/play/hud/make_room.h"
@@ -62,7 +63,7 @@ class MinigameController final : public DialogController {
     if (ShownBoard* city = root_.ShownBoard) city->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
-    game->Initialize(root_, host_, cityId_, Name());
+    game->Initialize(root_.City->Session, host_, cityId_, Name());
     game_ = engine::Ref<Minigame>(game);
     if (game->Host() > 0) setClosed(Name(), false);
   }
@@ -96,10 +97,10 @@ bool WasClosedToday(const std::string& minigame) {
   return std::ranges::find(closed, minigame) != closed.end();
 }
 
-const PlayerBlob& Minigame::blob() const { return root_->LocalPlayerInfo->Blob; }
+const PlayerBlob& Minigame::blob() const { return session_->LocalBlob; }
 
-void Minigame::Initialize(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId) {
-  root_ = &root;
+void Minigame::Initialize(const CitySession& session, int64_t host, std::string cityId, std::string minigameId) {
+  session_ = &session;
   host_ = host;
   cityId_ = std::move(cityId);
   id_ = std::move(minigameId);
@@ -168,8 +169,7 @@ void Minigame::Save(const Amounts& added, std::function<void()> saved) {
 void Minigame::store(const Amounts& totals, std::function<void()> saved) {
   std::vector<MinigameResult> results;
   for (const auto& [key, amount] : totals) results.push_back({key, amount});
-  CommitDetached(root_->TransactionProcessor,
-                 std::make_shared<SetMinigameResult>(host_, cityId_, id_, std::move(results)),
+  CommitDetached(session_->Processor, std::make_shared<SetMinigameResult>(host_, cityId_, id_, std::move(results)),
                  [self = engine::Ref<Minigame>(this), saved = std::move(saved)] {
                    if (self && saved) saved();
                  });

@@ -11,7 +11,7 @@ namespace game {
 
 class GuitarPick;
 class PlayerBlob;
-struct ModelRoot;
+struct CitySession;
 
 class Minigame : public ScreenModel {
  public:
@@ -19,7 +19,7 @@ class Minigame : public ScreenModel {
   using ViewModelBase::Initialize;
 
   // `host`: the owner of the city with the game, 0 for the player. A game that was left continues with its first host.
-  void Initialize(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId);
+  void Initialize(const CitySession& session, int64_t host, std::string cityId, std::string minigameId);
 
   float DurationSeconds = 10;  // of the lively part of a turn
   float MinigameTime = 0;      // seconds since the turn began
@@ -41,7 +41,7 @@ class Minigame : public ScreenModel {
   // Adds to the stored amounts; unknown keys are ignored.
   void Save(const Amounts& added, std::function<void()> saved = {});
   void ShowCollect();  // ends the game and collects
-  const ModelRoot* root_ = nullptr;
+  const CitySession* session_ = nullptr;
   MinigameWinnings winnings_;
 
  private:

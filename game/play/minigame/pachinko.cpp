@@ -5,14 +5,14 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/board/city_session.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/project.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/day.h"
-#include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
@@ -57,19 +57,18 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
 void MinigamePachinko::chooseBumpers() {
   prizeDay_ = Saved() ? GetSalt() : MinigameDay::Today();
   const auto currencies = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(prizeDay_, Host()));
-  const ModelRoot& root = *root_;
   base::OrderedMap<std::string, int32_t> wantedPoints;  // points for the next page of each unfinished book
-  const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
-  for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+  const auto& progress = session_->LocalBlob.ProjectScheduleProgress;
+  for (const ProtoProjectSchedule& schedule : session_->ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
     const int32_t* finishedPages = progress.TryGetValue(schedule.id);
     const auto next = static_cast<size_t>(finishedPages ? std::max(*finishedPages, 0) : 0);
     if (next < schedule.ProjectChoices.size()) wantedPoints.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
   }
   // During a visit the board shows the neighbour's income.
-  const auto* home = root.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
+  const auto* home = session_->LocalBlob.Cities.TryGetValue("0");
   const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(kCoin, 0) : 0;
   const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kSecondsOfEarningsPerHit)));
-  const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
+  const int32_t ofOthers = session_->ProtoDB.SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* placeholder : object().all<MinigamePachinkoBumper>()) {
     const bool second = placeholder->type == MinigamePachinkoBumper::Type::B;
     const Object& chosen = Host() > 0 ? bumperFor(currencies[second]) : second ? DefaultBumperB : DefaultBumperA;
@@ -305,7 +304,7 @@ int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }
 
 void MinigamePachinko::track(const char* action, base::OptText family, int64_t value) const {
-  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
+  const int32_t score = DailyTaskHelper::CalculateCityScore(session_->ProtoDB, session_->LocalBlob);
   TrackCount({.counter = "game_action",
               .kingdom = "recreation",
               .phylum = "stadium",
