@@ -5,12 +5,12 @@
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/footprint.h"
+#include "game/city/city_systems.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/play/city/city_life.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/life/blips.h"
@@ -24,12 +24,12 @@ using engine::SceneObject;
 
 namespace {
 
-void addMood(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
-  const GameboardView::Data* entry = city.Find(tile);  // uses the view's data, as the save is updated later
+void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordinates tile, SceneObject& building) {
+  const GameboardView::Data* entry = view.Find(tile);  // uses the view's data, as the save is updated later
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
-      !ProtoBuilding::Find(*root.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
+      !ProtoBuilding::Find(city.Session.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
     return;
-  Mood::Furnish(building, root.HappinessSystem->GetHappiness(tile.index));
+  Mood::Furnish(building, city.HappinessSystem->GetHappiness(tile.index));
 }
 
 // Only one at a time per building.
@@ -51,49 +51,49 @@ void showEffect(const ShownBoard& board, const char* effect, const glm::vec3& po
   instance.transform().setLocalScale(size);
 }
 
-void showNewResidents(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {
+void showNewResidents(const CitySystems& city, const ShownBoard& board, TileCoordinates home, int32_t people) {
   RaiseAudio("PopulationFill");
   SceneObject* building = board.city.GetBuilding(home);
-  if (!building || !building->active() || root.BuildModeModel->IsBuildPanel.Value()) return;
+  if (!building || !building->active() || city.BuildModeModel->IsBuildPanel.Value()) return;
   Bounce::Welcome(*building);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("PopulationFlyoff", people);
 }
 
 }  // namespace
 
-base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
+base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& board, const CityLife& life) {
   base::Subscriptions following;
   following += board.city.Spawned.on(engine::safely(
-      [&root, &board](TileCoordinates tile, SceneObject& building) { addMood(root, board.city, tile, building); }));
+      [&city, &board](TileCoordinates tile, SceneObject& building) { addMood(city, board.city, tile, building); }));
   following +=
-      root.HappinessSystem->OnHappinessChanged.on(engine::safely([&root, &board](int32_t tile, int32_t happiness) {
+      city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &board](int32_t tile, int32_t happiness) {
         SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
         auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
-        const float delaySeconds = root.ProtoDB->SettingAsFloat("happinessAccentDelaySeconds");
+        const float delaySeconds = city.Session.ProtoDB.SettingAsFloat("happinessAccentDelaySeconds");
         if (mood) mood->SetHappiness(happiness, delaySeconds, true);
       }));
-  following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
+  following += city.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
     if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) showHeart(*building, more);
   }));
-  following += root.CitySim->Earnings.Earned.on(
-      engine::safely([&root, &board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+  following += city.CitySim->Earnings.Earned.on(
+      engine::safely([&city, &board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
         const auto buildingOn = [&](int32_t tile) {
-          return board.city.GetBuilding(root.GameboardModel->GetOriginTile(TileCoordinates(tile)));
+          return board.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tile)));
         };
         SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
                              : earner.shownAt ? buildingOn(*earner.shownAt)
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
-  following += root.CitySim->Walkers.Burst.on(engine::safely([&board](float x, float z) {
+  following += city.CitySim->Walkers.Burst.on(engine::safely([&board](float x, float z) {
     showEffect(board, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
-  following += root.CitySim->Walkers.MovedIn.on(engine::safely(
-      [&root, &board](TileCoordinates home, int32_t people) { showNewResidents(root, board, home, people); }));
-  following += root.BuildModeModel->Upgraded.on(engine::safely([&root, &board](TileCoordinates park) {
-    const TilePtr tileData = root.GameboardModel->Get(park);
+  following += city.CitySim->Walkers.MovedIn.on(engine::safely(
+      [&city, &board](TileCoordinates home, int32_t people) { showNewResidents(city, board, home, people); }));
+  following += city.BuildModeModel->Upgraded.on(engine::safely([&city, &board](TileCoordinates park) {
+    const TilePtr tileData = city.GameboardModel->Get(park);
     if (!tileData) return;
-    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tileData->Id.value_or(""));
+    const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or(""));
     const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
     showEffect(board, "effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));

@@ -6,12 +6,12 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 struct ShownBoard;
 
 class CityLife;
 
 // The arguments must outlive the subscriptions.
-base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife& life);
+base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& board, const CityLife& life);
 
 }  // namespace game

@@ -247,7 +247,7 @@ void PlayerCity::Show(ModelRoot& root) {
   root.UIContext->Add(LocatorType::CITY_PLANNING, board_->plan.object());
   mergeSubscriptions_ = ConnectMergeScreens(root);
   newsSubscriptions_ = AnnounceCityNews(root, *board_, life);
-  moodSubscriptions_ = ShowMoods(root, *board_, life);
+  moodSubscriptions_ = ShowMoods(*root.City, *board_, life);
   inspectSubscriptions_ = ConnectInspectScreens(*root.GameboardInputSystem, *root.ScreenRequests);
   connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs

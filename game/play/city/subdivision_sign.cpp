@@ -27,20 +27,21 @@ void SubdivisionSign::onStarted() {
   const TileCoordinates tile = TileAt(root->ShownBoard->root.transform(), transform().position());
   land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
   if (!land_) return;
-  listen(root->GameboardModel->CityScore.Changed, [this, root] { updateState(*root, Cause::Score); });
+  listen(root->GameboardModel->CityScore.Changed, [this, root] { updateState(*root->GameboardModel, Cause::Score); });
   listen(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   if (root->InnerToDoList)
     listen(root->InnerToDoList->OnControllerChanged, [this] { updateShine(); });  // the tools may close
-  updateState(*root, Cause::Appearance);
+  updateState(*root->GameboardModel, Cause::Appearance);
   NotifyPropertyChanged("SignText");
 }
 
 // A sign that appears again does not present its land as newly opened.
 void SubdivisionSign::onEnabled() {
   ViewModelBase::onEnabled();
-  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) updateState(*root, Cause::Appearance);
+  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr)
+    updateState(*root->GameboardModel, Cause::Appearance);
 }
 
 void SubdivisionSign::onLateUpdate() {
@@ -78,10 +79,9 @@ std::string SubdivisionSign::GetSignText() const {
   return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", PlayersCulture()))}});
 }
 
-void SubdivisionSign::updateState(const ModelRoot& root, Cause cause) {
+void SubdivisionSign::updateState(const GameboardModel& board, Cause cause) {
   const bool isAppearing = cause == Cause::Appearance;
-  const bool ready = root.GameboardModel->CityScore.Value() >= land_->UnlockAmount,
-             locked = state_ == SignState::Locked;
+  const bool ready = board.CityScore.Value() >= land_->UnlockAmount, locked = state_ == SignState::Locked;
   if (!ready) return Show(SignState::Locked);
   if (isAppearing || locked) Show(isAppearing ? SignState::Unlocked : SignState::Newly_Unlocked);
 }

@@ -8,7 +8,7 @@
 
 namespace game {
 
-struct ModelRoot;
+class GameboardModel;
 struct ProtoSubdivision;
 
 class SubdivisionSign final : public ViewModelBase {
@@ -27,7 +27,7 @@ class SubdivisionSign final : public ViewModelBase {
 
  private:
   enum class Cause : uint8_t { Appearance, Score };
-  void updateState(const ModelRoot& root, Cause cause);
+  void updateState(const GameboardModel& board, Cause cause);
   void updateShine();
 
   const ProtoSubdivision* land_ = nullptr;
