@@ -107,7 +107,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   selectTool(requestedTool                 ? requestedTool
              : mode == BuildModeType::NONE ? std::nullopt
                                            : std::optional(Target{mode, plan.BuildZone.Value()}));
-  view_->Show(*this, root_);
+  view_->Show(*this, *root_.City);
   if (root_.ShownBoard) {
     arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
     arrows_->Hide();
@@ -116,7 +116,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     bubble.SetLayer(*this);
     bubble.isVisible = [&plan] { return plan.AnyPlanning.Value(); };  // without a plan it would hide land signs
     zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
-    if (zoningTool_) zoningTool_->Initialize(root_);
+    if (zoningTool_) zoningTool_->Initialize(*root_.City);
     costBubble_ = bubble.object().below<CakeToolViewModel>(engine::Search::All);
     if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
   }
@@ -253,7 +253,7 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   // Cars and people cannot cross a gap in a street, which is easily overlooked. The second attempt builds it.
-  const auto separateRoad = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(root_);
+  const auto separateRoad = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(*root_.City);
   if (separateRoad) {
     warnedOfGap_ = true;
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why

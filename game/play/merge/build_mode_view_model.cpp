@@ -2,6 +2,7 @@
 
 #include "base/text/format.h"
 #include "engine/scene/object.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -36,11 +37,11 @@ BuildAllController* BuildModeViewModel::screen() const {
                                                                : nullptr;
 }
 
-void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
+void BuildModeViewModel::Show(BuildAllController& screen, const CitySystems& city) {
   screen_ = screen.weak_from_this();
-  listen(root.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
+  listen(city.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
   if (QuestHints* hints = QuestHints::Instance()) listen(hints->LimitChanged, [this] { changed(); });
-  attach(root);
+  attach(city);
 }
 
 void BuildModeViewModel::ShowPaidPlan(bool on) { stateWhenPaid_ = on ? std::optional(GetState()) : std::nullopt; }
@@ -64,11 +65,11 @@ PlanningViewModel::State BuildModeViewModel::GetState() const {
                                                                                        : PlanningViewModel::GetState();
 }
 
-int32_t BuildModeViewModel::GetZoneCost() const { return root_ ? root_->ToolBox->CakeCost(GetSelectedZone()) : 0; }
+int32_t BuildModeViewModel::GetZoneCost() const { return city_ ? city_->ToolBox->CakeCost(GetSelectedZone()) : 0; }
 
 int32_t BuildModeViewModel::GetMissing() const {
-  if (!root_) return 0;
-  return std::max(0, GetCost() - root_->GameboardModel->GetInventoryObservable(kCoin).Value());
+  if (!city_) return 0;
+  return std::max(0, GetCost() - city_->GameboardModel->GetInventoryObservable(kCoin).Value());
 }
 
 std::string BuildModeViewModel::GetSelectedModeColor() const {
@@ -104,15 +105,15 @@ std::string BuildModeViewModel::GetToolIcon() const {
 }
 
 int32_t BuildModeViewModel::GetZoneCount() const {
-  return root_ ? root_->BuildModeModel->GetZoneCount(GetSelectedZone()) : 0;
+  return city_ ? city_->BuildModeModel->GetZoneCount(GetSelectedZone()) : 0;
 }
 int32_t BuildModeViewModel::GetZoneLimit() const {
-  return root_ ? root_->GameboardModel->GetZoneLimit(GetSelectedZone()) : 0;
+  return city_ ? city_->GameboardModel->GetZoneLimit(GetSelectedZone()) : 0;
 }
 
 std::string BuildModeViewModel::GetPlanned() const {
   std::string text;
-  if (!root_) return text;
+  if (!city_) return text;
   const auto add = [&](int32_t count, const std::string& kind) {
     if (count == 0) return;
     if (!text.empty()) text += ", ";
@@ -121,11 +122,11 @@ std::string BuildModeViewModel::GetPlanned() const {
   };
   int32_t cleared = 0;
   std::unordered_map<ZoneType, int32_t> counts;
-  for (const auto& [tile, tileData] : root_->BuildModeModel->Planned()) {
+  for (const auto& [tile, tileData] : city_->BuildModeModel->Planned()) {
     if (tileData->Offset != TileReference::O ||
-        BuildModeModel::AreTilesEqual(*tileData, root_->GameboardModel->Get(tile).get()))
+        BuildModeModel::AreTilesEqual(*tileData, city_->GameboardModel->Get(tile).get()))
       continue;
-    const ZoneType zone = tileData->ZoneType(*root_->ProtoDB);
+    const ZoneType zone = tileData->ZoneType(city_->Session.ProtoDB);
     zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
   }
   for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneTextName(base::nameOf(zone)));

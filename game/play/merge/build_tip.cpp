@@ -8,6 +8,7 @@
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/road_access.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -25,20 +26,22 @@
 
 namespace game {
 
-MergeOutlook::MergeOutlook(const ModelRoot& root) {
-  const std::string& id = root.BuildModeModel->LastTargetBuildingId;
+static Purse purseOf(const CitySystems& city) { return {city.Session.LocalBlob, *city.GameboardModel}; }
+
+MergeOutlook::MergeOutlook(const CitySystems& city) {
+  const std::string& id = city.BuildModeModel->LastTargetBuildingId;
   if (id.empty()) return;
-  const IProtoDatabase& db = *root.ProtoDB;
+  const IProtoDatabase& db = city.Session.ProtoDB;
   building = &ProtoBuilding::Find(db, id);
   const ZoneType zone = building->ZoneData ? building->ZoneData->Type : ZoneType::EMPTY;
   canMerge = IsHomeOrWorkplace(zone);
   isMaxLevel = !building->GetUpgradeTo(db);
-  noTargets = root.BuildModeModel->GetExactZoneCount(id) < 1;
-  if (!isMaxLevel) cost = building->GetUpgradeCost(db, *root.GameboardModel->Blob());
-  const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
+  noTargets = city.BuildModeModel->GetExactZoneCount(id) < 1;
+  if (!isMaxLevel) cost = building->GetUpgradeCost(db, *city.GameboardModel->Blob());
+  const int32_t coins = city.GameboardModel->GetInventoryObservable(kCoin).Value();
   missing = std::max(0, cost - coins);
   canAfford = missing == 0;
-  isBeyondPurse = cost - coins > root.Purse->Room();
+  isBeyondPurse = cost - coins > purseOf(city).Room();
 }
 
 std::string MergeOutlook::Text() const {
@@ -49,35 +52,36 @@ std::string MergeOutlook::Text() const {
   return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(PlayersCulture(), "{0:N0}", cost))}});
 }
 
-static bool isFull(const ModelRoot& root) {
-  const ZoneType zone = root.BuildModeModel->BuildZone.Value();
-  return root.BuildModeModel->GetZoneCount(zone) >= root.GameboardModel->GetZoneLimit(zone);
+static bool isFull(const CitySystems& city) {
+  const ZoneType zone = city.BuildModeModel->BuildZone.Value();
+  return city.BuildModeModel->GetZoneCount(zone) >= city.GameboardModel->GetZoneLimit(zone);
 }
 
 // The player has just used the last free place for this kind, so this is not an error.
-static bool hasUsedLastPlace(const ModelRoot& root) {
-  const BuildModeModel& plan = *root.BuildModeModel;
+static bool hasUsedLastPlace(const CitySystems& city) {
+  const BuildModeModel& plan = *city.BuildModeModel;
   return std::ranges::any_of(plan.Planned(), [&](const auto& entry) {
-    return entry.second && entry.second->ZoneType(*root.ProtoDB) == plan.BuildZone.Value();
+    return entry.second && entry.second->ZoneType(city.Session.ProtoDB) == plan.BuildZone.Value();
   });
 }
 
 void BuildTipViewModel::onStarted() {
-  root_ = ModelRoot::Current();
+  const ModelRoot* root = ModelRoot::Current();
+  city_ = root ? root->City : nullptr;
   Initialize();
-  if (!root_ || !root_->BuildModeModel) return;
+  if (!city_) return;
   const auto refresh = [this] {  // keeps its text while it disappears
-    const BuildModeModel& plan = *root_->BuildModeModel;
-    isHopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).IsHopeless();
+    const BuildModeModel& plan = *city_->BuildModeModel;
+    isHopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*city_).IsHopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) nextText_ = GetText();
   };
-  listen(root_->BuildModeModel->BuildMode.Changed, refresh);
-  listen(root_->BuildModeModel->BuildZone.Changed, [this, refresh] {
-    if (root_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
+  listen(city_->BuildModeModel->BuildMode.Changed, refresh);
+  listen(city_->BuildModeModel->BuildZone.Changed, [this, refresh] {
+    if (city_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
   });
-  listen(root_->BuildModeModel->TilesChanged, [this, refresh] {
-    const BuildModeModel& plan = *root_->BuildModeModel;
-    if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*root_))
+  listen(city_->BuildModeModel->TilesChanged, [this, refresh] {
+    const BuildModeModel& plan = *city_->BuildModeModel;
+    if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*city_))
       refresh();  // a building that was just placed is not an error to report
   });
   nextText_ = GetText();
@@ -122,14 +126,14 @@ void BuildTipViewModel::onUpdate() {
 }
 
 // Whether the held building would take the place of a road that joins others, which would then lose each other.
-static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
+static bool cutsStreet(const CitySystems& city, const HeldBuilding& held) {
   struct Rest final : ITileGetter {
     using ITileGetter::Get;
     TilePtr Get(int32_t index) const override { return taken.contains(index) ? nullptr : board->Get(index); }
     const GameboardModel* board = nullptr;
     TileSet taken;
   } rest;
-  rest.board = root.GameboardModel;
+  rest.board = city.GameboardModel.get();
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
     rest.taken.add((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index);
   std::optional<TileSet> joined;
@@ -137,7 +141,7 @@ static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates neighbour = TileCoordinates(tile) + step;
       if (!rest.board->IsRoad(tile) || !rest.board->IsRoad(neighbour) || rest.taken.contains(neighbour.index)) continue;
-      if (!joined) joined = FindConnectedRoads(rest, *root.ProtoDB, neighbour);
+      if (!joined) joined = FindConnectedRoads(rest, city.Session.ProtoDB, neighbour);
       if (!joined->contains(neighbour.index)) return true;
     }
   }
@@ -161,43 +165,44 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) 
 }
 
 // A new or stored building is held over others: lists what it would replace.
-static std::string textForReplaced(const ModelRoot& root) {
-  const IProtoDatabase& db = *root.ProtoDB;
+static std::string textForReplaced(const CitySystems& city) {
+  const IProtoDatabase& db = city.Session.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().DropOutcome() == HeldBuilding::Drop::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
   const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
     return tileData->ZoneType(db) == ZoneType::ROAD;
   });
-  if (onlyRoad && cutsStreet(root, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
+  if (onlyRoad && cutsStreet(city, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
   const std::string names = NamesOfReplaced(db, handle->Held());
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 
 // Whether the player is planning a factory beside homes.
-static bool bothersHomes(const ModelRoot& root) {
-  for (const auto& [tile, tileData] : root.BuildModeModel->Planned()) {
-    const int32_t range = tileData ? -ProtoBuilding::Find(*root.ProtoDB, tileData->Id.value_or("")).HappinessRange : 0;
+static bool bothersHomes(const CitySystems& city) {
+  for (const auto& [tile, tileData] : city.BuildModeModel->Planned()) {
+    const int32_t range =
+        tileData ? -ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")).HappinessRange : 0;
     for (int32_t x = -range; x <= range; ++x) {
       for (int32_t y = -range; y <= range; ++y) {
         const TileCoordinates near = TileCoordinates(tile) + TileCoordinates(x, y);
-        if (root.GameboardModel->happinessTargets.contains(near.index)) return true;
+        if (city.GameboardModel->happinessTargets.contains(near.index)) return true;
       }
     }
   }
   return false;
 }
 
-std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
-  const BuildModeModel& plan = *root.BuildModeModel;
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city) {
+  const BuildModeModel& plan = *city.BuildModeModel;
   if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
   TileSet joined;
   for (const auto& [tile, tileData] : plan.Planned()) {
-    const bool isRoad = tileData && tileData->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
+    const bool isRoad = tileData && tileData->ZoneType(city.Session.ProtoDB) == ZoneType::ROAD;
     if (!isRoad || joined.contains(tile)) continue;
-    const TileSet streets = FindConnectedRoads(plan, *root.ProtoDB, TileCoordinates(tile));
+    const TileSet streets = FindConnectedRoads(plan, city.Session.ProtoDB, TileCoordinates(tile));
     for (const int32_t road : streets) joined.add(road);
-    if (!LeadToTown(*root.GameboardModel, streets)) return TileCoordinates(tile);
+    if (!LeadToTown(*city.GameboardModel, streets)) return TileCoordinates(tile);
   }
   return std::nullopt;
 }
@@ -206,7 +211,7 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
 bool BuildTipViewModel::coversHeldBuilding() const {
   constexpr float kHalfHouseWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!root_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*root_).empty()) return false;
+  if (!city_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*city_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
   return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
@@ -214,24 +219,24 @@ bool BuildTipViewModel::coversHeldBuilding() const {
 }
 
 // Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
-static int32_t gainOfShops(const ModelRoot& root) {
+static int32_t gainOfShops(const CitySystems& city) {
   GameboardModelWrapper::Changes changes;
-  for (const auto& [tile, building] : root.BuildModeModel->Planned()) {
+  for (const auto& [tile, building] : city.BuildModeModel->Planned()) {
     if (building->IsEmptyPlot()) continue;
-    const ZoneType zone = building->ZoneType(*root.ProtoDB);
+    const ZoneType zone = building->ZoneType(city.Session.ProtoDB);
     if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
     changes.set(tile, building->Id.value_or(""));
   }
-  return changes.empty() ? 0 : root.CitySimFast->Gain(changes);
+  return changes.empty() ? 0 : city.CitySimFast->Gain(changes);
 }
 
 std::string BuildTipViewModel::GetText() const {
-  if (!root_ || !root_->BuildModeModel) return " ";
-  if (std::string text = textForReplaced(*root_); !text.empty()) return text;
-  const BuildModeModel& plan = *root_->BuildModeModel;
+  if (!city_) return " ";
+  if (std::string text = textForReplaced(*city_); !text.empty()) return text;
+  const BuildModeModel& plan = *city_->BuildModeModel;
   std::string key = ToolTextKey(plan, "BuildModeTip");
   if (plan.BuildMode.Value() == BuildModeType::MERGE) {
-    const MergeOutlook outlook(*root_);
+    const MergeOutlook outlook(*city_);
     if (std::string text = outlook.Text(); !text.empty()) return text;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
     const bool asksFirst = handle && handle->NeedsConfirmation();
@@ -241,19 +246,19 @@ std::string BuildTipViewModel::GetText() const {
           : leavesTwins                   ? "BuildModeTipTooDear"
           : outlook.canMerge              ? "BuildModeTipMerge"
                                           : "BuildModeTipMove";
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*city_)) {
     key = "BuildModeTipSmoke";
-  } else if (const int32_t gain = plan.BuildMode.Value() == BuildModeType::ZONE ? gainOfShops(*root_) : 0) {
+  } else if (const int32_t gain = plan.BuildMode.Value() == BuildModeType::ZONE ? gainOfShops(*city_) : 0) {
     const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
     const std::string promise =
         T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
-    return isFull(*root_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
-    key = hasUsedLastPlace(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
-  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && FindSeparatePlannedRoad(*root_)) {
+    return isFull(*city_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*city_)) {
+    key = hasUsedLastPlace(*city_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
+  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && FindSeparatePlannedRoad(*city_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::ERASE &&
-             -plan.GetPlanningCost() > std::max(0, root_->Purse->RoomForGift())) {
+             -plan.GetPlanningCost() > std::max(0, purseOf(*city_).RoomForGift())) {
     key = "BuildModeTipPurseFull";  // the rest of what the panel promises would be lost
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet

@@ -9,15 +9,15 @@
 
 namespace game {
 
+class CitySystems;
 class HeldBuilding;
 class IProtoDatabase;
-struct ModelRoot;
 struct ProtoBuilding;
 
 // What the last picked-up building can do, before it is held over another one.
 struct MergeOutlook {
   MergeOutlook() = default;
-  explicit MergeOutlook(const ModelRoot& root);
+  explicit MergeOutlook(const CitySystems& city);
   const ProtoBuilding* building = nullptr;
   bool canMerge = false;  // its kind can merge at all
   bool isMaxLevel = true;
@@ -30,7 +30,7 @@ struct MergeOutlook {
 };
 
 // A road of a planned street that nobody can reach; null if there is none.
-std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root);
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city);
 
 // The buildings that a new one would replace, separated by commas.
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held);
@@ -49,7 +49,7 @@ class BuildTipViewModel final : public ViewModelBase {
   void onUpdate() override;
 
  private:
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   std::string shownText_, nextText_;
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it

@@ -6,7 +6,6 @@
 #include "engine/draw/models_below.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/model_root.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_model.h"
 #include "game/view/global_shader_manager.h"
@@ -15,13 +14,14 @@
 
 namespace game {
 
-HeldModel::HeldModel(const ModelRoot& root, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place)
-    : hand_(hand), object_(MakeBuilding(BoardModelsOf(root), held.Data(), {}, hand)), place_(place) {
+HeldModel::HeldModel(const BoardModels& models, const HappinessSystem& happiness, const HeldBuilding& held,
+                     engine::SceneObject& hand, glm::vec2 place)
+    : hand_(hand), object_(MakeBuilding(models, held.Data(), {}, hand)), place_(place) {
   hand_.transform().setLocalPosition({place.x, 0, place.y});
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});
-  if (!held.IsNew() && ProtoBuilding::Find(*root.ProtoDB, held.Data().Id.value_or("")).AffectedByHappiness())
-    Mood::Furnish(*object_, root.HappinessSystem->GetHappiness(held.Origin().index));
+  if (!held.IsNew() && ProtoBuilding::Find(models.ProtoDB, held.Data().Id.value_or("")).AffectedByHappiness())
+    Mood::Furnish(*object_, happiness.GetHappiness(held.Origin().index));
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
   roof_ = HeightOfRoof(*object_);
 }

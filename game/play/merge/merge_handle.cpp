@@ -28,6 +28,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/grow.h"
@@ -56,7 +57,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   root_->GameboardCameraSystem->Press();  // stops following anything
   focusBefore_ = root_->GameboardCameraSystem->FocusPoint.Value();
   const glm::vec2 middle = MiddleAt(*held_, held_->Target());
-  model_ = std::make_unique<HeldModel>(*root_, *held_, object(), place.value_or(middle));
+  model_ = std::make_unique<HeldModel>(BoardModelsOf(*root_), *root_->HappinessSystem, *held_, object(),
+                                       place.value_or(middle));
   heldGround_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   drag_ = std::make_unique<HeldDrag>(*root_);
   object().add<engine::PickBox>();
@@ -111,7 +113,8 @@ void MergeHandleViewModel::showBubbles() {
   const float roofHeight = roof ? roof->transform().localPosition().y : 0.5f;
   GuitarPick* merging = spawn("MergingGuitarPick", "MergeTarget", roofHeight,
                               [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
-  if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*root_, *this);
+  if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All))
+    view->Initialize(*root_->City, *this);
   panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
 
@@ -126,7 +129,7 @@ void MergeHandleViewModel::refresh() {
   numMergeTargets.SetValue(heldGround_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
-  if (panel_ && held_->CanMerge()) panel_->Initialize(*root_, *this, held_->Target());
+  if (panel_ && held_->CanMerge()) panel_->Initialize(*root_->City, *this, held_->Target());
   BuildTipViewModel::Refresh();
   model_->Refresh(*held_);
   hasArrived_ = false;
@@ -302,7 +305,7 @@ void MergeHandleViewModel::ConfirmButton() {
   switch (held_->DropOutcome()) {
     case HeldBuilding::Drop::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
-      if (held_->FindObstacle() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).IsHopeless())
+      if (held_->FindObstacle() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_->City).IsHopeless())
         return RaiseAudio("No");
       return ShowRefusal(root_->ShownBoard, held_->Target(), refusalKey(held_->FindObstacle()));
     }

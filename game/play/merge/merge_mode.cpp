@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/world.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -9,7 +10,6 @@
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/refusal.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 
 namespace game {
@@ -19,11 +19,11 @@ base::OptText HeldNewBuildingId() {
   return handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText();
 }
 
-std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
+std::vector<StorageModel> StoredBuildings(const CitySystems& city) {
   std::vector<StorageModel> buildings;
-  for (const auto& [id, owned] : root.LocalPlayerInfo->Blob.Storage.Items()) {
-    const int32_t placed = root.ToolBox->Placed(id);
-    const bool isKnown = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
+  for (const auto& [id, owned] : city.Session.LocalBlob.Storage.Items()) {
+    const int32_t placed = city.ToolBox->Placed(id);
+    const bool isKnown = city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
     if (placed >= owned || !isKnown) continue;
     const auto data = std::make_shared<TileData>(id, base::random().between(0, TileData::kSeedLimit));
     data->Rotation = 1;
@@ -32,9 +32,9 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
   return buildings;
 }
 
-void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
+void MergeModeViewModel::Show(MergeController& screen, const CitySystems& city) {
   screen_ = screen.weak_from_this();
-  attach(root);
+  attach(city);
   RefreshStorage();
 }
 
@@ -50,23 +50,24 @@ void MergeModeViewModel::StopFrosting() {
 MergeController* MergeModeViewModel::Screen() const { return static_cast<MergeController*>(screen_.lock().get()); }
 
 bool MergeModeViewModel::ShowsStorage() const {
-  return root_ && HasStorage() && root_->BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
+  return city_ && HasStorage() && city_->BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
 }
 
 void MergeModeViewModel::RefreshStorage() {
-  if (!root_) return;
-  inventory_ = StoredBuildings(*root_);
+  if (!city_) return;
+  inventory_ = StoredBuildings(*city_);
   NotifyAllPropertiesChanged();
 }
 
 enum class Sites : uint8_t { Restart, KeepProgress };
 
-static void applyAndClose(MergeController* screen, const ModelRoot& root, Sites sites) {
+static void applyAndClose(MergeController* screen, const CitySystems& city, Sites sites) {
   if (!screen || screen->IsClosing()) return;
-  const BuildModeModel& plan = *root.BuildModeModel;
-  const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
+  const BuildModeModel& plan = *city.BuildModeModel;
+  const int32_t coins = city.GameboardModel->GetInventoryObservable(kCoin).Value();
   if (plan.GetPlanningCost() > std::max(0, coins))
-    return ShowRefusal(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
+    return ShowRefusal(ModelRoot::Instance().ShownBoard, TileCoordinates(plan.Planned().begin()->first),
+                       "NotEnoughCoinFlyoff");
   screen->Apply(sites == Sites::KeepProgress);
   // Otherwise, its buttons could still place it while the screen closes.
   if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())
@@ -75,10 +76,10 @@ static void applyAndClose(MergeController* screen, const ModelRoot& root, Sites 
 }
 
 void MergeModeViewModel::OnApplyButton() {
-  if (root_) applyAndClose(Screen(), *root_, Sites::Restart);
+  if (city_) applyAndClose(Screen(), *city_, Sites::Restart);
 }
 void MergeModeViewModel::OnApplySwap() {
-  if (root_) applyAndClose(Screen(), *root_, Sites::KeepProgress);
+  if (city_) applyAndClose(Screen(), *city_, Sites::KeepProgress);
 }
 void MergeModeViewModel::OnCloseButton() {
   if (auto* screen = Screen()) screen->TryClose();

@@ -9,7 +9,6 @@ namespace game {
 
 class GameController;
 class MergeController;
-struct ModelRoot;
 
 // One kind of building in the storage.
 struct StorageModel {
@@ -21,11 +20,11 @@ struct StorageModel {
 };
 base::OptText HeldNewBuildingId();  // a held building that is in no city yet
 // What the player owns but has not placed.
-std::vector<StorageModel> StoredBuildings(const ModelRoot& root);
+std::vector<StorageModel> StoredBuildings(const CitySystems& city);
 
 class MergeModeViewModel final : public PlanningViewModel {
  public:
-  void Show(MergeController& screen, ModelRoot& root);
+  void Show(MergeController& screen, const CitySystems& city);
   MergeController* Screen() const;
   void StartFrosting() override;  // removes the held building from the tray
   void StopFrosting() override;
@@ -48,7 +47,7 @@ class MergeModeViewModel final : public PlanningViewModel {
   void OnCloseButton();
 
  private:
-  MergeOutlook outlook() const { return root_ ? MergeOutlook(*root_) : MergeOutlook(); }
+  MergeOutlook outlook() const { return city_ ? MergeOutlook(*city_) : MergeOutlook(); }
   std::weak_ptr<GameController> screen_;
   std::vector<StorageModel> inventory_;
 };

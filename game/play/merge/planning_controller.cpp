@@ -6,6 +6,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
+#include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/input/input_system.h"
 #include "game/play/hud/make_room.h"
@@ -16,14 +17,14 @@
 namespace game {
 
 // The distance from there to the nearest open land, in tiles.
-static float distanceToLand(const ModelRoot& root, const glm::vec2& position) {
+static float distanceToLand(const CitySystems& city, const glm::vec2& position) {
   float nearest = INFINITY;
-  const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
+  const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
   if (!tiles) return 0;
   for (const auto& [index, tile] : *tiles) {
     const TileCoordinates coordinates(index);
     const float away = glm::distance(glm::vec2(coordinates.x, coordinates.y) + 0.5f, position);
-    if (away < nearest && root.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;
+    if (away < nearest && city.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;
   }
   return nearest;
 }
@@ -39,8 +40,8 @@ void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kFarthestTiles = 2.5f;
   const glm::vec2 before = camera.FocusPoint.Value();
   camera.EdgeDrag(finger);
-  const float now = distanceToLand(root, camera.FocusPoint.Value());
-  if (now > kFarthestTiles && now > distanceToLand(root, before)) camera.Drag(before);
+  const float now = distanceToLand(*root.City, camera.FocusPoint.Value());
+  if (now > kFarthestTiles && now > distanceToLand(*root.City, before)) camera.Drag(before);
 }
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoHidden)

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "engine/scene/frame_time.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
-#include "game/shell/model_root.h"
 
 namespace game {
 
@@ -35,9 +35,9 @@ float GlowAt(double seconds, float frequency) {
   return 4 * share * (1 - share);
 }
 
-void PlanningViewModel::attach(ModelRoot& root) {
-  root_ = &root;
-  BuildModeModel& plan = *root.BuildModeModel;
+void PlanningViewModel::attach(const CitySystems& city) {
+  city_ = &city;
+  BuildModeModel& plan = *city.BuildModeModel;
   listen(plan.TilesChanged, [this] { changed(); });
   listen(plan.AnyPlanning.Changed, [this] { changed(); });
   listen(plan.BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
@@ -51,19 +51,19 @@ void PlanningViewModel::attach(ModelRoot& root) {
 }
 
 void PlanningViewModel::changed() {
-  PlanningCost.SetValue(root_->BuildModeModel->GetPlanningCost());
+  PlanningCost.SetValue(city_->BuildModeModel->GetPlanningCost());
   for (const char* name : {"GetState", "GetCost"}) NotifyPropertyChanged(name);
 }
 
 PlanningViewModel::State PlanningViewModel::GetState() const {
-  return root_ && !IsFrosting() && root_->BuildModeModel->AnyPlanningChanges() ? State::CHANGES : State::UNCHANGED;
+  return city_ && !IsFrosting() && city_->BuildModeModel->AnyPlanningChanges() ? State::CHANGES : State::UNCHANGED;
 }
 
 BuildModeType PlanningViewModel::GetSelectedTool() const {
-  return root_ ? root_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
+  return city_ ? city_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
 }
 ZoneType PlanningViewModel::GetSelectedZone() const {
-  return root_ ? root_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
+  return city_ ? city_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
 }
 
 std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
@@ -72,19 +72,19 @@ std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
          ZoneTextName(isZoneTool ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
 }
 std::string PlanningViewModel::GetToolNameKey() const {
-  return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTool") : "";
+  return city_ ? ToolTextKey(*city_->BuildModeModel, "BuildModeTool") : "";
 }
 
 std::string PlanningViewModel::GetToolTipKey() const {
   if (GetSelectedTool() != BuildModeType::MERGE)
-    return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTip") : "";
+    return city_ ? ToolTextKey(*city_->BuildModeModel, "BuildModeTip") : "";
   const ProtoBuilding* target = LastTargetProtoData();
   return target && target->ZoneData ? "BuildModeTipMerge" : "BuildModeTipStorage";
 }
 
 const ProtoBuilding* PlanningViewModel::LastTargetProtoData() const {
-  const std::string id = root_ ? root_->BuildModeModel->LastTargetBuildingId : "";
-  return id.empty() ? nullptr : &ProtoBuilding::Find(*root_->ProtoDB, id);
+  const std::string id = city_ ? city_->BuildModeModel->LastTargetBuildingId : "";
+  return id.empty() ? nullptr : &ProtoBuilding::Find(city_->Session.ProtoDB, id);
 }
 
 float PlanningViewModel::GetGlow() const { return GlowAt(engine::frameTime().now, GlowFrequency); }

@@ -8,7 +8,7 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 struct ProtoBuilding;
 
 std::string ZoneTextName(std::string_view zone);  // as in text keys: "Home" for HOME
@@ -39,9 +39,9 @@ class PlanningViewModel : public ViewModelBase {
   virtual void StopFrosting() { Frosting.SetValue(false); }
 
  protected:
-  void attach(ModelRoot& root);
+  void attach(const CitySystems& city);
   virtual void changed();  // the plan has changed
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
 };
 
 }  // namespace game

@@ -1,4 +1,5 @@
 // New land: describes it, and opens it once the city's score is high enough.
+#include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/merge/show.h"
@@ -10,7 +11,7 @@ namespace game {
 
 class SubdivisionPurchaseViewModel final : public ScreenModel {
  public:
-  const ModelRoot* root = nullptr;
+  const CitySystems* city = nullptr;
   const ProtoSubdivision* land = nullptr;
 
   std::string TitleKey() const { return land ? land->SubdivisionId + "_name" : ""; }
@@ -18,12 +19,12 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   int32_t GetTiles() const { return land ? static_cast<int32_t>(land->Tiles.size()) : 0; }
   int32_t GetRequired() const { return land ? land->UnlockAmount : 0; }
   bool HasPrice() const { return GetRequired() > 0; }
-  int32_t GetScore() const { return root ? root->GameboardModel->CityScore.Value() : 0; }
+  int32_t GetScore() const { return city ? city->GameboardModel->CityScore.Value() : 0; }
   bool CanUnlock() const { return GetScore() >= GetRequired(); }
 
   void Confirm() {
     if (land && land->SignCoordinate)
-      root->LandSubdivisionSystem->TryUnlockSubdivision({land->SignCoordinate->X, land->SignCoordinate->Z});
+      city->LandSubdivisionSystem->TryUnlockSubdivision({land->SignCoordinate->X, land->SignCoordinate->Z});
     Close();
   }
 };
@@ -54,7 +55,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
        .closed = [&root, &land] { stopLookingAtLand(root, land); },
        .room = [] { return MakeRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
       [&root, &land](auto& model) {
-        model.root = &root;
+        model.city = root.City;
         model.land = &land;
         lookAtLand(root, land);
       });

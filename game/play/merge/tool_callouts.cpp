@@ -4,14 +4,13 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/tools/merge_gain.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/merge_handle.h"
-#include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/merge_tiles.h"
@@ -21,8 +20,8 @@ namespace game {
 
 // ---- remaining number
 
-void ZoningToolViewModel::Initialize(const ModelRoot& root) {
-  root_ = &root;
+void ZoningToolViewModel::Initialize(const CitySystems& city) {
+  city_ = &city;
   ViewModelBase::Initialize();
 }
 
@@ -33,14 +32,14 @@ void ZoningToolViewModel::SetState(bool shown) {
 }
 
 bool ZoningToolViewModel::ShowZoneLimits() const {
-  return root_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
+  return city_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
 }
 int32_t ZoningToolViewModel::GetZoneCount() const {
-  const BuildModeModel& plan = *root_->BuildModeModel;
+  const BuildModeModel& plan = *city_->BuildModeModel;
   return plan.GetZoneCount(plan.BuildZone.Value());
 }
 int32_t ZoningToolViewModel::GetZoneLimit() const {
-  return root_->GameboardModel->GetZoneLimit(root_->BuildModeModel->BuildZone.Value());
+  return city_->GameboardModel->GetZoneLimit(city_->BuildModeModel->BuildZone.Value());
 }
 
 // ---- cost of the plan
@@ -130,8 +129,8 @@ void FrostingToolViewModel::ConfirmButton() {
 
 // ---- result of a merge
 
-void MergingToolViewModel::Initialize(const ModelRoot& root, MergeHandleViewModel& handle) {
-  root_ = &root;
+void MergingToolViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle) {
+  city_ = &city;
   handle_ = handle;
   const auto refresh = [this] { NotifyAllPropertiesChanged(); };
   listen(handle.numMergeTargets.Changed, refresh);
@@ -149,13 +148,13 @@ MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() c
 
 const ProtoBuilding* MergingToolViewModel::heldBuilding() const {
   if (!handle_ || handle_->IsMerging()) return nullptr;
-  return &ProtoBuilding::Find(*root_->ProtoDB, handle_->Held().Data().Id.value_or(""));
+  return &ProtoBuilding::Find(city_->Session.ProtoDB, handle_->Held().Data().Id.value_or(""));
 }
 
 int32_t MergingToolViewModel::GetUpgradeCost() const {
   const ProtoBuilding* building = heldBuilding();
   if (!building) return 0;
-  return GetNumTargets() < 1 ? building->GetUpgradeCost(*root_->ProtoDB, root_->LocalPlayerInfo->Blob)
+  return GetNumTargets() < 1 ? building->GetUpgradeCost(city_->Session.ProtoDB, city_->Session.LocalBlob)
                              : handle_->Held().MergeCost();
 }
 
@@ -171,25 +170,25 @@ std::string MergingToolViewModel::GetBetter() const {
 
 std::string MergingToolViewModel::GetPalette() const {
   if (!heldBuilding() || handle_->Held().IsNew()) return "";
-  return ShownPalette(*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel, handle_->Held().Origin());
+  return ShownPalette(city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel, handle_->Held().Origin());
 }
 
 int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }
 
 int32_t MergingToolViewModel::GetBetterSeed() const {
   if (!heldBuilding()) return 0;
-  const TilePtr tile = root_->GameboardModel->Get(handle_->Held().Target());
+  const TilePtr tile = city_->GameboardModel->Get(handle_->Held().Target());
   return tile ? tile->Seed : 0;
 }
 
 std::string MergingToolViewModel::GetBetterPalette() const {
   if (!heldBuilding()) return "";
-  const TilePtr tile = root_->GameboardModel->Get(handle_->Held().Target());
+  const TilePtr tile = city_->GameboardModel->Get(handle_->Held().Target());
   return tile ? tile->PaletteId.value_or("") : "";
 }
 
-void MergePanelViewModel::Initialize(const ModelRoot& root, MergeHandleViewModel& handle, TileCoordinates tile) {
-  root_ = &root;
+void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile) {
+  city_ = &city;
   mergeHandle_ = handle;
   mergeCoords_ = tile;
   listen(handle.numMergeTargets.Changed, [this] { NotifyPropertyChanged("GetPromise"); });
@@ -197,21 +196,23 @@ void MergePanelViewModel::Initialize(const ModelRoot& root, MergeHandleViewModel
   NotifyAllPropertiesChanged();
 }
 
-TilePtr MergePanelViewModel::GetMergeData() const { return root_ ? root_->GameboardModel->Get(mergeCoords_) : nullptr; }
+TilePtr MergePanelViewModel::GetMergeData() const { return city_ ? city_->GameboardModel->Get(mergeCoords_) : nullptr; }
 const ProtoBuilding* MergePanelViewModel::building() const {
   const TilePtr tile = GetMergeData();
-  return tile ? &ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or("")) : nullptr;
+  return tile ? &ProtoBuilding::Find(city_->Session.ProtoDB, tile->Id.value_or("")) : nullptr;
 }
 std::string MergePanelViewModel::GetTypeName() const {
   return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";
 }
 std::string MergePanelViewModel::GetNextName() const {
-  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(*root_->ProtoDB) : nullptr;
+  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(city_->Session.ProtoDB) : nullptr;
   return next ? AsTitle(T("Dialogs", next->id + "_name")) : GetTypeName();
 }
-int32_t MergePanelViewModel::GetDensity() const { return building() ? building()->Level(*root_->ProtoDB) + 1 : 1; }
+int32_t MergePanelViewModel::GetDensity() const {
+  return building() ? building()->Level(city_->Session.ProtoDB) + 1 : 1;
+}
 int32_t MergePanelViewModel::GetUpgradeCost() const {
-  return building() ? building()->GetUpgradeCost(*root_->ProtoDB, *root_->GameboardModel->Blob()) : 0;
+  return building() ? building()->GetUpgradeCost(city_->Session.ProtoDB, *city_->GameboardModel->Blob()) : 0;
 }
 
 static MergeYield yieldOf(const engine::Ref<MergeHandleViewModel>& handle) {
@@ -223,12 +224,12 @@ std::string MergePanelViewModel::GetPromise() const {
   constexpr int32_t kHighCostCoins = 1000;
   const base::Any level(static_cast<double>(GetNextDensity()));
   if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
-    if (IsCutOff(*root_->ProtoDB, *root_->GameboardModel, mergeCoords_))
+    if (IsCutOff(city_->Session.ProtoDB, *city_->GameboardModel, mergeCoords_))
       return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
     std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
     if (group.empty())
       group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
-    const int32_t gain = MergeGain(*root_->ProtoDB, *root_->GameboardModel, *root_->CitySimFast, group);
+    const int32_t gain = MergeGain(city_->Session.ProtoDB, *city_->GameboardModel, *city_->CitySimFast, group);
     if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
       return T(
           "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",

@@ -8,16 +8,16 @@
 namespace game {
 
 class BuildModeViewModel;
+class CitySystems;
 struct ProtoBuilding;
 class MergeHandleViewModel;
-struct ModelRoot;
 
 // Over the last planned tile: how many more are allowed.
 class ZoningToolViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { MORE, NOMORE };
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root);
+  void Initialize(const CitySystems& city);
   void SetState(bool shown);
   bool ShowZoneLimits() const;
   int32_t GetZoneCount() const;
@@ -27,7 +27,7 @@ class ZoningToolViewModel final : public ViewModelBase {
   State GetState() const { return shown_ && ShowZoneLimits() && !AtZoneLimit() ? State::MORE : State::NOMORE; }
 
  private:
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   bool shown_ = false;
 };
 
@@ -84,7 +84,7 @@ class MergingToolViewModel final : public ViewModelBase {
  public:
   enum class CanAffordState : int32_t { NONE, ONE, MANY };
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, MergeHandleViewModel& handle);
+  void Initialize(const CitySystems& city, MergeHandleViewModel& handle);
 
   int32_t GetNumTargets() const;
   CanAffordState GetCanAffordState() const;
@@ -102,7 +102,7 @@ class MergingToolViewModel final : public ViewModelBase {
 
  private:
   const ProtoBuilding* heldBuilding() const;  // null once the merge has begun
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   engine::Ref<MergeHandleViewModel> handle_;
 };
 
@@ -110,7 +110,7 @@ class MergingToolViewModel final : public ViewModelBase {
 class MergePanelViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, MergeHandleViewModel& handle, TileCoordinates tile);
+  void Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile);
 
   TilePtr GetMergeData() const;
   std::string GetTypeName() const;
@@ -124,7 +124,7 @@ class MergePanelViewModel final : public ViewModelBase {
 
  private:
   const ProtoBuilding* building() const;
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   engine::Ref<MergeHandleViewModel> mergeHandle_;
   TileCoordinates mergeCoords_;
 };

@@ -298,9 +298,9 @@ TEST_F(Merging, AHeldBuildingIsNotInTheStorage) {
 
 TEST_F(Merging, APlannedBuildingIsNotInTheStorage) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
-  ASSERT_EQ(StoredBuildings(*root).size(), 1u);
+  ASSERT_EQ(StoredBuildings(*root->City).size(), 1u);
   root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingPostOffice", 7));
-  EXPECT_TRUE(StoredBuildings(*root).empty()) << "it would be offered a second time";
+  EXPECT_TRUE(StoredBuildings(*root->City).empty()) << "it would be offered a second time";
 }
 
 TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
@@ -632,7 +632,7 @@ TEST_F(Merging, AStoredBuildingIsDraggedOutOfItsPanel) {
 TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingOfTomorrow", 1);
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
-  const std::vector<StorageModel> offered = StoredBuildings(*root);
+  const std::vector<StorageModel> offered = StoredBuildings(*root->City);
   ASSERT_EQ(offered.size(), 1);
   EXPECT_EQ(offered[0].Data->Id, "BuildingPostOffice");
 }
