@@ -6,7 +6,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
@@ -27,11 +26,13 @@ glm::vec2 MiddleAt(const HeldBuilding& held, TileCoordinates tile) {
           static_cast<float>(tile.y) + 0.5f * static_cast<float>(held.Depth())};
 }
 
-HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<GameController> screen)
-    : root_(root),
+HeldGround::HeldGround(ShownBoard& board, BuildModeModel& plan, const HeldBuilding& held,
+                       std::weak_ptr<GameController> screen)
+    : board_(board),
+      plan_(plan),
       held_(held),
       screen_(std::move(screen)),
-      footprint_(engine::makeObject("Footprint", &root.ShownBoard->root)) {
+      footprint_(engine::makeObject("Footprint", &board.root)) {
   GrowIn(*footprint_);
 }
 
@@ -78,7 +79,7 @@ void HeldGround::markFootprint() {
           {static_cast<float>(dx) + 0.5f - half.x, kHeightOverLawn, static_cast<float>(dy) + 0.5f - half.y});
       mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
       disableShadows(mark);
-      root_.MaterialMapper->RemapMaterials(mark, MaterialMapType::BRIGHT);
+      MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
     }
   }
 }
@@ -100,7 +101,7 @@ void HeldGround::lightFreeLand() {
   const auto marks = engine::load<SceneObject>("board/marks");
   if (lit == lit_ || !marks) return;
   FadeAway(freeLandGlow_);
-  SceneObject& glow = engine::copy(*marks, &root_.ShownBoard->root, engine::Attach::Fresh);
+  SceneObject& glow = engine::copy(*marks, &board_.root, engine::Attach::Fresh);
   glow.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
   if (auto* paint = glow.get<PaintController>()) {
     for (const auto& [index, opacity] : lit) {
@@ -119,22 +120,22 @@ void HeldGround::showSwapPreview() {
   const TilePtr other = held_.SwappedBuilding();
   const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
   if (hole == hole_) return;
-  GameboardViewMerge& view = root_.ShownBoard->merge;
+  GameboardViewMerge& view = board_.merge;
   view.ClearMoveGhost();
   CancelSwapPreview();
   hole_ = hole;
   if (!other) return;
-  root_.BuildModeModel->Erase(*hole, false);
+  plan_.Erase(*hole, false);
   view.SpawnMoveGhost(held_.Origin(), *other);
 }
 
 // Restores the hole that the preview of a swap has made in the plan.
 void HeldGround::CancelSwapPreview() {
-  if (hole_) root_.BuildModeModel->Erase(*std::exchange(hole_, std::nullopt), false);
+  if (hole_) plan_.Erase(*std::exchange(hole_, std::nullopt), false);
 }
 
 void HeldGround::showGroup() {
-  GameboardViewMerge& view = root_.ShownBoard->merge;
+  GameboardViewMerge& view = board_.merge;
   TileSet now;
   for (const int32_t tile : held_.MergeTargets()) now.add(tile);
   for (const int32_t tile : group_) {
@@ -163,7 +164,7 @@ void HeldGround::markTooExpensive() {
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
   for (const int32_t tile : tooExpensive_) {
-    SceneObject* twin = root_.ShownBoard->city.GetBuilding(TileCoordinates(tile));
+    SceneObject* twin = board_.city.GetBuilding(TileCoordinates(tile));
     SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
     if (!roof) continue;
     GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
@@ -175,7 +176,7 @@ void HeldGround::markTooExpensive() {
 
 // The matching buildings lean towards the place of the merge.
 void HeldGround::Lean(float seconds) {
-  GameboardViewMerge& view = root_.ShownBoard->merge;
+  GameboardViewMerge& view = board_.merge;
   GlobalShaderManager::Instance().SetBend(MiddleAt(held_, held_.Target()));
   for (auto it = bends_.begin(); it != bends_.end();) {
     const bool pulled =

@@ -11,13 +11,14 @@
 
 namespace game {
 
+class BuildModeModel;
 class GameController;
-struct ModelRoot;
+struct ShownBoard;
 
 class HeldGround {
  public:
-  // `held` must outlive this.
-  HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<GameController> screen);
+  // All but the screen must outlive this.
+  HeldGround(ShownBoard& board, BuildModeModel& plan, const HeldBuilding& held, std::weak_ptr<GameController> screen);
   ~HeldGround();
   HeldGround(const HeldGround&) = delete;
 
@@ -34,7 +35,8 @@ class HeldGround {
   void showGroup();
   void markTooExpensive();
 
-  ModelRoot& root_;
+  ShownBoard& board_;
+  BuildModeModel& plan_;
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;
   engine::Ref<engine::SceneObject> footprint_;

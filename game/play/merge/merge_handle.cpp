@@ -59,7 +59,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   const glm::vec2 middle = MiddleAt(*held_, held_->Target());
   model_ = std::make_unique<HeldModel>(BoardModelsOf(*root_), *root_->HappinessSystem, *held_, object(),
                                        place.value_or(middle));
-  heldGround_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
+  heldGround_ = std::make_unique<HeldGround>(*root_->ShownBoard, *root_->BuildModeModel, *held_, screen_);
   drag_ = std::make_unique<HeldDrag>(*root_);
   object().add<engine::PickBox>();
   Initialize();
@@ -290,11 +290,11 @@ static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
 }
 
 // Roads are cheap and quickly laid again.
-static bool replacesBuilding(const ModelRoot& root, const HeldBuilding& held) {
+static bool replacesBuilding(const CitySystems& city, const HeldBuilding& held) {
   return std::ranges::any_of(held.Replaced(), [&](const TilePtr& replaced) {
-    return replaced->Id != held.Data().Id && replaced->ZoneType(*root.ProtoDB) != ZoneType::ROAD &&
-           ProtoBuilding::Find(*root.ProtoDB, replaced->Id.value_or(""))
-                   .GetCost(*root.ProtoDB, *root.GameboardModel->Blob()) > 0;
+    return replaced->Id != held.Data().Id && replaced->ZoneType(city.Session.ProtoDB) != ZoneType::ROAD &&
+           ProtoBuilding::Find(city.Session.ProtoDB, replaced->Id.value_or(""))
+                   .GetCost(city.Session.ProtoDB, *city.GameboardModel->Blob()) > 0;
   });
 }
 
@@ -312,7 +312,7 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Merge:
       return MergeButton();
     default:
-      if (replacesBuilding(*root_, *held_))
+      if (replacesBuilding(*root_->City, *held_))
         return AskToReplace(NamesOfReplaced(*root_->ProtoDB, *held_), [self = Ref<MergeHandleViewModel>(*this)] {
           if (self) self->replace();
         });
@@ -386,10 +386,10 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (building)
     root_->ShownBoard->city.AnimateLowering(held_->Origin(), *building, from);
   else
-    AnimateNextBuilding(*root_, held_->Target(), {.from = from, .paints = false});
+    AnimateNextBuilding(root_->ShownBoard, held_->Target(), {.from = from, .paints = false});
   if (swaps)
     AnimateNextBuilding(
-        *root_, held_->Origin(),
+        root_->ShownBoard, held_->Origin(),
         {.from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
          .delay = 0.05f,
          .paints = false});

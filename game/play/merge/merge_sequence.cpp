@@ -373,7 +373,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   }
   const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
   for (int32_t i = 1; i < yield.results; ++i)
-    AnimateNextBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
+    AnimateNextBuilding(root.ShownBoard, TileCoordinates(group[static_cast<size_t>(i)]),
                         {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
@@ -397,8 +397,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
 
 }  // namespace
 
-void AnimateNextBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how) {
-  if (root.ShownBoard) root.ShownBoard->root.getOrAdd<ExpectedBuildings>().expect(root.ShownBoard->city, tile, how);
+void AnimateNextBuilding(ShownBoard* board, TileCoordinates tile, const SpringsUp::How& how) {
+  if (board) board->root.getOrAdd<ExpectedBuildings>().expect(board->city, tile, how);
 }
 
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {

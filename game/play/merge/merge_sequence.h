@@ -11,13 +11,14 @@
 namespace game {
 
 struct ModelRoot;
+struct ShownBoard;
 
 // `model`: the held model. `done` is called once the result has been shown.
 void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const engine::Ref<engine::SceneObject>& model,
                std::function<void()> done);
 
-// Sets how the next building on that tile appears.
-void AnimateNextBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how);
+// Sets how the next building on that tile appears. Does nothing if `board` is null.
+void AnimateNextBuilding(ShownBoard* board, TileCoordinates tile, const SpringsUp::How& how);
 
 // The sound for the level of the merged building; empty if the content has none.
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged);
