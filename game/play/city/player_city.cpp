@@ -50,18 +50,18 @@
 namespace game {
 
 // Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
-static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& camera) {
+static void keepCameraOverCity(const CitySystems& city, GameboardCameraSettings& camera) {
   glm::vec2 low(1e9f), high(-1e9f);
-  const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
+  const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
   if (!tiles) return;
   for (const auto& [index, tile] : *tiles) {
-    if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
+    if (!city.LandSubdivisionSystem->IsUnlocked(index)) continue;
     const TileCoordinates coordinates(index);
     low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));
     high = glm::max(high, glm::vec2(coordinates.x + 1, coordinates.y + 1));
   }
-  for (const ProtoSubdivision* area : root.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-    if (!area->SignCoordinate || root.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
+  for (const ProtoSubdivision* area : city.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+    if (!area->SignCoordinate || city.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
     low = glm::min(low, glm::vec2(tile.x, tile.y));
     high = glm::max(high, glm::vec2(tile.x + 1, tile.y + 1));
@@ -315,7 +315,7 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto limitCamera = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
-    if (settings) keepCameraOverCity(root, *settings);
+    if (settings) keepCameraOverCity(*root.City, *settings);
   };
   limitCamera();
   listen(root.GameboardModel->OnGameboardInitialized, limitCamera);

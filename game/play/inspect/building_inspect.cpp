@@ -25,8 +25,6 @@ constexpr float kSteepDegrees = 32;
 constexpr float kSmallHouseHeight = 0.85f, kMaxEnlarged = 1.3f;
 constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
-TilePtr tileAt(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
-
 // The player inspects a building, or land that can be opened.
 class BuildingInspectController final : public InspectScreen {
  public:
@@ -71,7 +69,7 @@ void BuildingInspectController::highlight() {
 
 BuildingInspectController::Light BuildingInspectController::LitArea() {
   if (std::exchange(happinessChanged_, false)) highlight();  // once per frame, however many changes
-  const TilePtr data = tileAt(root_, tile_);
+  const TilePtr data = root_.GameboardModel->Get(tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
   const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
   return {{static_cast<float>(tile_.x) + ground.CentreX(), static_cast<float>(tile_.y) + ground.CentreZ()},
@@ -79,7 +77,7 @@ BuildingInspectController::Light BuildingInspectController::LitArea() {
 }
 
 void BuildingInspectController::Open() {
-  const TilePtr data = tileAt(root_, tile_);
+  const TilePtr data = root_.GameboardModel->Get(tile_);
   if (!data) return Close();
   if (InspectPanelViewModel* panel = Panel()) {
     panel->ShowBuilding(*this, *root_.City, tile_);
