@@ -279,7 +279,7 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->Add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->Attach(*root_, *board_);
+      critters->Attach(*root_->City, *root_->GameboardCameraSystem, *board_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {

@@ -49,12 +49,13 @@ int32_t randomBalloonDelay() { return base::random().between(kMinBetweenBalloons
 
 }  // namespace
 
-void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
-  root_ = &root;
+void GameboardViewCritters::Attach(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& board) {
+  city_ = &city;
+  camera_ = &camera;
   board_ = &board;
   nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
   nextBalloonSeconds_ = static_cast<float>(randomBalloonDelay());
-  root.City->CritterSystem->SetView(this);
+  city.CritterSystem->SetView(this);
   // Also applies to balloons on cards.
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
       material && !BalloonColors.empty())
@@ -70,7 +71,7 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
     if (resident == parkAnimals_.end() || !resident->second || resident->second->ProtoData().id != animalId)
       populate(tile);
   });
-  listen(root.City->CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
+  listen(city.CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
 }
 
 // Shows a park's animal as soon as the park itself is shown.
@@ -78,37 +79,38 @@ void GameboardViewCritters::populate(TileCoordinates tile) {
   const GameboardView::Data* park = board_->city.Find(tile);
   const std::string animalId = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
   OnParkTileChanged(tile);
-  if (!animalId.empty()) root_->City->CritterSystem->SpawnParkCritter(animalId, tile);
+  if (!animalId.empty()) city_->CritterSystem->SpawnParkCritter(animalId, tile);
 }
 
 void GameboardViewCritters::onDestroyed() {
-  if (root_ && ModelRoot::Current() == root_) root_->City->CritterSystem->SetView(nullptr);
+  const ModelRoot* session = ModelRoot::Current();
+  if (city_ && session && session->City == city_) city_->CritterSystem->SetView(nullptr);
   if (compass_) engine::destroy(compass_->object());
 }
 
 // ---- which animals may come ----
 
 int32_t GameboardViewCritters::randomAnimalDelay() const {
-  return base::random().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
-                                root_->ProtoDB->SettingAsInt("critterMaxSpawnTime"));
+  return base::random().between(city_->Session.ProtoDB.SettingAsInt("critterMinSpawnTime"),
+                                city_->Session.ProtoDB.SettingAsInt("critterMaxSpawnTime"));
 }
 
 bool GameboardViewCritters::CanSpawnWildernessCritters() const {
-  const GameboardModel& board = *root_->GameboardModel;
-  return !board.IsVisiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
-         static_cast<int32_t>(wildAnimals_.size()) < root_->ProtoDB->SettingAsInt("critterWildernessCap");
+  const GameboardModel& board = *city_->GameboardModel;
+  return !board.IsVisiting() && BuffHelper::Apply(city_->Session.ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
+         static_cast<int32_t>(wildAnimals_.size()) < city_->Session.ProtoDB.SettingAsInt("critterWildernessCap");
 }
 
 bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
-  GameboardModel& board = *root_->GameboardModel;
-  const GameController* top = root_->InnerToDoList ? root_->InnerToDoList->Controller() : nullptr;
-  return !board.IsVisiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
+  GameboardModel& board = *city_->GameboardModel;
+  const GameController* top = ToDoList::Instance().Controller();
+  return !board.IsVisiting() && BuffHelper::Apply(city_->Session.ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
          !(top && top->GetPriority() == GameController::MINIGAME) &&
-         board.GetInventoryObservable(kCoin).Value() < root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
+         board.GetInventoryObservable(kCoin).Value() < city_->Session.ProtoDB.SettingAsInt("balloonSpawnCoinLimit");
 }
 
 bool GameboardViewCritters::HoldsBalloon() const {
-  return root_->BuildModeModel->IsBuildPanel.Value() || CityCoverHolds().held();
+  return city_->BuildModeModel->IsBuildPanel.Value() || CityCoverHolds().held();
 }
 
 // ---- coming and going ----
@@ -131,7 +133,7 @@ T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates til
 void GameboardViewCritters::SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates tile) {
   Animal* animal = spawn<Animal>(critter, tile, 0);
   if (!animal) return;
-  animal->Init(critter, root_->City->CritterSystem.get());
+  animal->Init(critter, city_->CritterSystem.get());
   wildAnimals_.emplace_back(animal);
 }
 
@@ -139,7 +141,7 @@ void GameboardViewCritters::SpawnParkCritter(const ProtoCritter& critter, TileCo
   Animal* animal = spawn<Animal>(critter, tile, 0);
   if (!animal) return;
   OnParkTileChanged(tile);
-  animal->Init(critter, root_->City->CritterSystem.get());
+  animal->Init(critter, city_->CritterSystem.get());
   moveIntoPark(*animal, tile);
 }
 
@@ -148,12 +150,12 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   HotAirBalloon* newBalloon = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
   if (!newBalloon) return;
   newBalloon->UsePresetColors = usePresetColors;
-  newBalloon->Init(balloon, root_->City->CritterSystem.get());
+  newBalloon->Init(balloon, city_->CritterSystem.get());
   balloons_.emplace(balloons_.begin(), newBalloon);
 }
 
 void GameboardViewCritters::showCompass(Critter& balloon) {
-  SceneObject* root = root_->UIContext->CompassRoot.get();
+  SceneObject* root = UIContext::Instance().CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
     SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
@@ -167,10 +169,10 @@ void GameboardViewCritters::showCompass(Critter& balloon) {
 // Registers the animal with its park and tells it how the park is laid out.
 void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
   parkAnimals_[tile.index] = engine::Ref<Animal>(&animal);
-  const TilePtr data = root_->GameboardModel->Get(tile);
+  const TilePtr data = city_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
-  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or(""));
-  GameboardRandom random = root_->GameboardModel->GetRNG(*data);
+  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, data->Id.value_or(""));
+  GameboardRandom random = city_->GameboardModel->GetRNG(*data);
   const auto prefab = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {
     if (prefab && spot.Building == prefab->name()) return animal.SetParkDetails(data->Rotation & 3, spot.Offset.get());
@@ -201,7 +203,7 @@ void GameboardViewCritters::ClearAllCritters() {
   }
   for (const auto& [tile, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());
   // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
-  if (root_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
+  if (city_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
   wildAnimals_.clear();
   parkAnimals_.clear();
   toClaim_.clear();
@@ -210,7 +212,7 @@ void GameboardViewCritters::ClearAllCritters() {
 // ---- each frame ----
 
 void GameboardViewCritters::onUpdate() {
-  if (!root_) return;
+  if (!city_) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::erase_if(wildAnimals_, [](const auto& animal) { return !animal; });
   std::erase_if(balloons_, [](const auto& balloon) { return !balloon; });
@@ -227,7 +229,7 @@ void GameboardViewCritters::onUpdate() {
 }
 
 void GameboardViewCritters::spawnWhenDue(float seconds) {
-  CritterSystem& system = *root_->City->CritterSystem;
+  CritterSystem& system = *city_->CritterSystem;
   if ((nextAnimalSeconds_ -= seconds) <= 0) {
     system.TrySpawnWildernessCritter();
     nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
@@ -244,9 +246,9 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
 void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   constexpr float kLongestAtEdgeSeconds = 20;
   const auto isInland = [this](const engine::Ref<Animal>& animal) {
-    return animal && root_->City->CritterSystem->IsInland(tileBelow(animal->transform().position()));
+    return animal && city_->CritterSystem->IsInland(tileBelow(animal->transform().position()));
   };
-  const bool hasEmptyPark = root_->City->CritterSystem->HasEmptyPark();
+  const bool hasEmptyPark = city_->CritterSystem->HasEmptyPark();
   if (!hasEmptyPark && markedAnimal_) {
     GuitarPick::Kill(markedAnimal_->object());
     markedAnimal_ = nullptr;
@@ -272,23 +274,22 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
 static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
-  root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
+  camera_->LookAtMe({park.x, park.z}, seconds);
   board_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
 void GameboardViewCritters::collectUnseen(Animal& animal) const {
   const TileCoordinates park = tileBelow(animal.State().Target);
-  if (!root_->City->CritterSystem->IsPark(park)) return;
-  CommitDetached(
-      root_->TransactionProcessor,
-      std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id, !parkAnimals_.contains(park.index)));
+  if (!city_->CritterSystem->IsPark(park)) return;
+  CommitDetached(city_->Session.Processor, std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id,
+                                                                            !parkAnimals_.contains(park.index)));
 }
 
 void GameboardViewCritters::claim(Critter& critter) {
   const TileCoordinates tile = tileBelow(critter.transform().position());
   auto* animal = dynamic_cast<Animal*>(&critter);
-  if (animal && !root_->City->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
+  if (animal && !city_->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
   const ProtoCritter& kind = critter.ProtoData();
   RaiseAudio("CritterClaim");
   if (markedAnimal_.get() == &critter) {
@@ -304,13 +305,13 @@ void GameboardViewCritters::claim(Critter& critter) {
   } else {
     engine::destroy(critter.object());
   }
-  root_->BuildModeModel->AddCritterXP(tile, kind.id, !occupied);
+  city_->BuildModeModel->AddCritterXP(tile, kind.id, !occupied);
 }
 
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
-  const TilePtr data = root_->GameboardModel->Get(tile);
+  const TilePtr data = city_->GameboardModel->Get(tile);
   if (!data) return nullptr;
-  const auto& construction = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or("")).ConstructionData;
+  const auto& construction = ProtoBuilding::Find(city_->Session.ProtoDB, data->Id.value_or("")).ConstructionData;
   return construction.UpgradeTo.empty() || data->Xp >= construction.UpgradeXp ? nullptr : data.get();
 }
 
@@ -320,9 +321,9 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   Bounce::Welcome(*building);
   const TileData* park = growingPark(tile);
   if (!park) co_return;
-  const ProtoBuilding& home = ProtoBuilding::Find(*root_->ProtoDB, park->Id.value_or(""));
+  const ProtoBuilding& home = ProtoBuilding::Find(city_->Session.ProtoDB, park->Id.value_or(""));
   const int32_t currentXp = park->Xp, neededXp = home.ConstructionData.UpgradeXp,
-                level = home.Level(*root_->ProtoDB) + 1;
+                level = home.Level(city_->Session.ProtoDB) + 1;
   float wait = 1;
   if (kind.Xp >= 1) {
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("CritterXpFlyoff", kind.Xp);
@@ -350,8 +351,8 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
 }
 
 bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
-  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
-                           *root_->LandSubdivisionSystem};
+  const BoardModels models{city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel,
+                           *city_->LandSubdivisionSystem};
   const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
   float nearestDistance = 1;

@@ -1,7 +1,7 @@
 // Shows the balloons and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.Attach(root, board);
+//   critters.Attach(city, camera, board);
 #pragma once
 
 #include <map>
@@ -16,7 +16,8 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
+class GameboardCameraSystem;
 
 struct ParkSpot {
   std::string Building;  // name of its model
@@ -28,7 +29,8 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<ParkSpot> ParkSpots;
   std::vector<glm::vec4> BalloonColors;
 
-  void Attach(ModelRoot& root, const ShownBoard& board);  // both must outlive this
+  // All must outlive this.
+  void Attach(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& board);
   // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 
@@ -65,7 +67,8 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   int32_t randomAnimalDelay() const;
   const TileData* growingPark(TileCoordinates tile) const;  // a park below its last level
 
-  ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
+  GameboardCameraSystem* camera_ = nullptr;
   const ShownBoard* board_ = nullptr;
   Animals wildAnimals_;
   std::map<int32_t, engine::Ref<Animal>> parkAnimals_;  // by tile

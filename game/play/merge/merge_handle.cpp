@@ -25,7 +25,6 @@
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/quest_hints.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/view/board_touch.h"
