@@ -113,7 +113,7 @@ class CollectViewModel final : public ScreenModel {
     track("close");
     if (nothingFits_) return creditWinnings_(0);
     root_->UIContext->DooberRoot->root().start(
-        fly(*root_, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
+        fly(*root_->BuildModeModel, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
             creditWinnings_));
   }
@@ -122,15 +122,15 @@ class CollectViewModel final : public ScreenModel {
   using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
   // The prizes slide to the middle and fly off. They are booked even if the dialog is gone by then. If the player taps
   // before the prizes are shown, this waits for them.
-  static engine::Routine fly(const ModelRoot& root, engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
-                             engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
-                             CreditWinnings creditWinnings) {
+  static engine::Routine fly(const BuildModeModel& plan, engine::Ref<CollectViewModel> self,
+                             engine::Ref<engine::Rect> row, engine::Ref<engine::Rect> middle,
+                             std::shared_ptr<DooberWorker> worker, Anchors anchors, CreditWinnings creditWinnings) {
     constexpr float kMinSeconds = 2;  // long enough to enjoy it
     constexpr float kSlideSeconds = 0.5f, kNextKindSeconds = 0.25f, kCountingSeconds = 0.5f;
     while (self && engine::frameTime().now < self->lastPrizeAt_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
-    if (hud && !root.BuildModeModel->IsBuildPanel.Value())  // the player holds no building
-      hud->ShowCityPanel();                                 // points fly to the books there
+    if (hud && !plan.IsBuildPanel.Value())  // the player holds no building
+      hud->ShowCityPanel();                 // points fly to the books there
     if (self) self->lighterScrim_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self && self->answer) PlayExits(*self->answer, 0.15f);
