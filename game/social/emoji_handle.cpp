@@ -8,6 +8,7 @@
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/footprint.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/merge/refusal.h"
 #include "game/shell/local_player_info.h"
@@ -27,10 +28,10 @@ constexpr float kStickingPixels = 75, kPulledOutPixels = 150;  // of a screen 19
 constexpr float kHoverUnits = 92;  // units from the roof to its middle, so that it doesn't cover the house
 constexpr float kPlacedScale = 0.42f, kLandingOvershoot = 1.2f;  // size once placed; overshoot on landing
 
-Footprint footprintAt(const ModelRoot& root, TileCoordinates tile) {
-  const TilePtr currentTile = root.GameboardModel->Get(tile.index);
+Footprint footprintAt(const CitySystems& city, TileCoordinates tile) {
+  const TilePtr currentTile = city.GameboardModel->Get(tile.index);
   const auto* building =
-      currentTile ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
+      currentTile ? city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
   return building ? Footprint(*building, currentTile->Rotation) : Footprint();
 }
 double now() { return base::utcNow().unixSeconds(); }
@@ -171,7 +172,7 @@ void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
   hovered_ = tile;
   if (!footprint) return;
   if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
-  const Footprint ground = footprintAt(*root_, *tile);
+  const Footprint ground = footprintAt(*root_->City, *tile);
   const float x = static_cast<float>(tile->x), z = static_cast<float>(tile->y);
   marker_->transform().setLocalPosition({x + ground.CentreX(), 0.05f, z + ground.CentreZ()});
   marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
@@ -182,7 +183,7 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
   if (!city || !city->object().parent()) return;
   placedTile_ = tile;
   engine::SceneObject& board = *city->object().parent();
-  const Footprint ground = footprintAt(*root_, tile);
+  const Footprint ground = footprintAt(*root_->City, tile);
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
   roofPosition_ = board.transform().toWorld(middle);

@@ -8,6 +8,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -73,7 +74,7 @@ class CollectViewModel final : public ScreenModel {
     // saw them counted.
     const DooberWorker::Winnings minigameWinnings = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     keepsPoints_ = std::ranges::any_of(
-        minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(root, kind.first); });
+        minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(*root.City, kind.first); });
     worker_ = std::make_shared<DooberWorker>(*root.City, std::move(winnings));
     constexpr float kBetweenPrizesSeconds = 0.12f;
     // Two rows of tall cards would cover the project books, to which the points fly.
@@ -112,7 +113,7 @@ class CollectViewModel final : public ScreenModel {
     track("close");
     if (nothingFits_) return creditWinnings_(0);
     root_->UIContext->DooberRoot->root().start(
-        fly(*root_, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
+        fly(*root_->BuildModeModel, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
             creditWinnings_));
   }
@@ -121,15 +122,15 @@ class CollectViewModel final : public ScreenModel {
   using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
   // The prizes slide to the middle and fly off. They are booked even if the dialog is gone by then. If the player taps
   // before the prizes are shown, this waits for them.
-  static engine::Routine fly(const ModelRoot& root, engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
-                             engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
-                             CreditWinnings creditWinnings) {
+  static engine::Routine fly(const BuildModeModel& plan, engine::Ref<CollectViewModel> self,
+                             engine::Ref<engine::Rect> row, engine::Ref<engine::Rect> middle,
+                             std::shared_ptr<DooberWorker> worker, Anchors anchors, CreditWinnings creditWinnings) {
     constexpr float kMinSeconds = 2;  // long enough to enjoy it
     constexpr float kSlideSeconds = 0.5f, kNextKindSeconds = 0.25f, kCountingSeconds = 0.5f;
     while (self && engine::frameTime().now < self->lastPrizeAt_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
-    if (hud && !root.BuildModeModel->IsBuildPanel.Value())  // the player holds no building
-      hud->ShowCityPanel();                                 // points fly to the books there
+    if (hud && !plan.IsBuildPanel.Value())  // the player holds no building
+      hud->ShowCityPanel();                 // points fly to the books there
     if (self) self->lighterScrim_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self && self->answer) PlayExits(*self->answer, 0.15f);
@@ -179,10 +180,10 @@ class CollectViewModel final : public ScreenModel {
     row.object().getOrAdd<engine::LayoutWish>().ignored = true;
   }
   // Points whose book is not on the screen yet fly to an empty corner.
-  static bool waitsForBook(const ModelRoot& root, const std::string& item) {
-    const bool hasBooks = root.LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) > 0;
-    return std::ranges::any_of(root.ProtoDB->GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
-      return book.ItemId == item && (!hasBooks || !root.ProjectMonitoringSystem->IsUnlocked(book));
+  static bool waitsForBook(const CitySystems& city, const std::string& item) {
+    const bool hasBooks = city.Session.LocalBlob.Flags.Items().valueOr("jobs", 0) > 0;
+    return std::ranges::any_of(city.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
+      return book.ItemId == item && (!hasBooks || !city.ProjectMonitoringSystem->IsUnlocked(book));
     });
   }
   // Does not promise coins that do not fit into the purse.
@@ -263,7 +264,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   void Cleanup() override {
     CollectDialogController::Cleanup();
     if (outdated_) return;
-    if (!isCredited_ && hasUncollectedEarnings()) creditEarnings(root_, cityId_);
+    if (!isCredited_ && hasUncollectedEarnings()) creditEarnings(*root_.GameboardModel, cityId_);
     root_.GameboardModel->EndOfflineWait();
   }
 
@@ -277,8 +278,8 @@ class CollectOfflineDialogController final : public CollectDialogController {
     return now - board.City()->LastBankTime.Value() > GameboardModel::OfflineCollectMinimumDuration &&
            CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now);
   }
-  static void creditEarnings(const ModelRoot& root, const std::string& city) {
-    sdk::LogExceptions(root.GameboardModel->CollectBankAction(city, base::offsetNow()));
+  static void creditEarnings(GameboardModel& board, const std::string& city) {
+    sdk::LogExceptions(board.CollectBankAction(city, base::offsetNow()));
   }
   void fill(CollectViewModel& model) override {
     const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
@@ -290,8 +291,8 @@ class CollectOfflineDialogController final : public CollectDialogController {
         bank.set(id, amount);
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
-                        [&root = root_, screen = weak_from_this(), city = cityId_](int32_t) {
-                          creditEarnings(root, city);
+                        [&board = *root_.GameboardModel, screen = weak_from_this(), city = cityId_](int32_t) {
+                          creditEarnings(board, city);
                           const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
                           if (!open) return;
                           open->isCredited_ = true;

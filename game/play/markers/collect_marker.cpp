@@ -17,7 +17,6 @@
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/purse.h"

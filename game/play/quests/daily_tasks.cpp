@@ -5,6 +5,7 @@
 #include "base/text/number.h"
 #include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -48,10 +49,11 @@ int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
 
 // The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
 // changed already.
-void flyToCounters(const ModelRoot& root, const DooberWorker::Winnings& winnings, const engine::Ref<SceneObject>& from,
-                   const DooberWorker::Pauses& pauses, std::function<void()> landed = {}) {
-  const auto frozen = std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory(winnings.keys()));
-  std::make_shared<DooberWorker>(*root.City, winnings)
+void flyToCounters(const CitySystems& city, const DooberWorker::Winnings& winnings,
+                   const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
+                   std::function<void()> landed = {}) {
+  const auto frozen = std::make_shared<base::Hold>(city.GameboardModel->FreezeInventory(winnings.keys()));
+  std::make_shared<DooberWorker>(city, winnings)
       ->Run([from](const std::string&) { return from.get(); }, pauses,
             [frozen, landed = std::move(landed)] {
               if (landed) landed();
@@ -123,7 +125,7 @@ void DailyTaskCellViewModel::Collect() {
   DooberWorker::Winnings winnings;
   for (const ProtoDailyTaskRewardPair& grant : paid)
     winnings.set(grant.item, base::saturatingAdd(winnings.valueOr(grant.item, 0), grant.amount));
-  if (!paid.empty()) flyToCounters(*root_, winnings, flyOffAnchor, {.atOnce = true});
+  if (!paid.empty()) flyToCounters(*root_->City, winnings, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
   const Flyoff* last = nullptr;
   for (auto grant = paid.rbegin(); flyOffAnchor && grant != paid.rend(); ++grant)
@@ -270,7 +272,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kReadSeconds = 1.2f;  // after all have landed
-  flyToCounters(*root_, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+  flyToCounters(*root_->City, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
                   const ModelRoot* session = ModelRoot::Current();
                   if (!session) return;

@@ -3,15 +3,16 @@
 #include "engine/motion/animator.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/city_systems.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/quests/show.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -25,15 +26,17 @@ using Direction = CustomScrollRect::FocusDirection;
 
 // ---- a page --------------------------------------------------------------------------------------------------------
 
-void EnhancementSubPanelViewModel::Initialize(const ModelRoot& root, EnhancementDialogViewModel& dialog) {
+void EnhancementSubPanelViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel& dialog) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
-  const auto* schedule = root.ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
-  if (!schedule || !root.ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
-  setSchedule(root, schedule);
+  const auto* schedule = city.Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
+  if (!schedule || !city.ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
+  setSchedule(city, schedule);
   ViewModelBase::Initialize();
 
-  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  const auto project = [&root](const std::string& id) { return root.ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
+  const PlayerBlob& save = city.Session.LocalBlob;
+  const auto project = [&city](const std::string& id) {
+    return city.Session.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
+  };
   const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule->id);
   const auto step = static_cast<size_t>(std::max(0, save.ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
   if (const ProtoProject* recorded = next && *next ? project(**next) : nullptr) {
@@ -62,9 +65,9 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   const auto views = instance.all<EnhancementContentViewModel>(engine::Search::All);
   const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
-    views[i]->Initialize(*root_, dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
+    views[i]->Initialize(*city_, dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
   if (auto* gauge = instance.below<EnhancementTempViewModel>(engine::Search::All))
-    gauge->Initialize(*root_, *schedule_);
+    gauge->Initialize(*city_, *schedule_);
 }
 
 std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
@@ -84,12 +87,13 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
 }
 
 std::string EnhancementSubPanelViewModel::AdvisorImage() const {
-  const auto* advisor = schedule_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
+  const auto* advisor =
+      schedule_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
   return advisor ? advisor->UIVisual : "";
 }
 
 bool EnhancementSubPanelViewModel::AllComplete() const {
-  return schedule_ && root_->ProjectMonitoringSystem->IsComplete(*schedule_);
+  return schedule_ && city_->ProjectMonitoringSystem->IsComplete(*schedule_);
 }
 
 void EnhancementSubPanelViewModel::CloseDialog() {
@@ -103,11 +107,11 @@ base::Event<const std::string&>& EnhancementDialogViewModel::OnEnhancementFocuse
   return focused;
 }
 
-void EnhancementDialogViewModel::Begin(const ModelRoot& root) {
-  root_ = &root;
+void EnhancementDialogViewModel::Begin(const CitySystems& city) {
+  city_ = &city;
   int hidden = 0;
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
-    page->Initialize(root, *this);
+    page->Initialize(city, *this);
     const bool isShown = page->object().activeSelf();
     pages_.push_back(isShown ? static_cast<int>(pageModels_.size()) - hidden : -1);
     hidden += !isShown;
@@ -160,7 +164,7 @@ void EnhancementDialogViewModel::focused(int page, Direction direction) {
       engine::Search::All);
   OnEnhancementFocused().raise(pageModel._projectScheduleId);
   if (direction != Direction::Exit && direction != Direction::Cancel)
-    sdk::LogExceptions(root_->ProjectMonitoringSystem->MarkProjectAsViewed(pageModel._projectScheduleId));
+    sdk::LogExceptions(city_->ProjectMonitoringSystem->MarkProjectAsViewed(pageModel._projectScheduleId));
 }
 
 void EnhancementDialogViewModel::onDestroyed() {
@@ -175,14 +179,16 @@ namespace {
 
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
-  EnhancementDialogController(const ModelRoot& root, const ProtoProjectSchedule& schedule)
+  EnhancementDialogController(const CitySystems& city, GameboardInputSystem& board,
+                              const ProtoProjectSchedule& schedule)
       : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
-                 model.Begin(root_);
+                 model.Begin(city_);
                }),
-        root_(root),
+        city_(city),
+        board_(board),
         schedule_(schedule) {}
 
   bool Shows(const ProtoProjectSchedule& schedule) const {
@@ -200,12 +206,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
          .panel = pieces::kProjectPanel,
          .pausesQuests = true,
          .hidesQuestCard = true});
-    GameboardInputSystem& board = *root_.GameboardInputSystem;
-    boardSubscriptions_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
-      board.ConsumeClick();
+    boardSubscriptions_ += board_.OnClick.on(engine::safely([this](const auto&...) {
+      board_.ConsumeClick();
       Close();
     }));
-    boardSubscriptions_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
+    boardSubscriptions_ += board_.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
       if (glm::length(event.delta) > InputSystem::kTremblePixels) Close();
     }));
     Screen::Enter();
@@ -218,7 +223,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   void Exit() override {
     boardSubscriptions_.end();
     if (std::exchange(open_, false)) {
-      const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+      const PlayerBlob& save = city_.Session.LocalBlob;
       const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule_.id);
       TrackCount({.counter = "hud_click",
                   .kingdom = "project",
@@ -226,13 +231,14 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                   .class_ = schedule_.id,
                   .family = schedule_.StatProjectPair(save.ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
                                                       next ? *next : std::nullopt),
-                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, save))});
+                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city_.Session.ProtoDB, save))});
     }
     Screen::Exit();
   }
 
  private:
-  const ModelRoot& root_;
+  const CitySystems& city_;
+  GameboardInputSystem& board_;
   const ProtoProjectSchedule& schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
   base::Subscriptions boardSubscriptions_;
@@ -249,7 +255,9 @@ void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
   if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks())
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
-  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), *schedule));
+  const ModelRoot& root = ModelRoot::Instance();
+  ToDoList::Instance().Add(
+      std::make_shared<EnhancementDialogController>(*root.City, *root.GameboardInputSystem, *schedule));
 }
 
 void CloseProjectBooks() {

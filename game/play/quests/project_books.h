@@ -13,8 +13,8 @@
 
 namespace game {
 
+class CitySystems;
 class EnhancementDialogViewModel;
-struct ModelRoot;
 
 // The points that a book collects; null without a book.
 const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedule* schedule);
@@ -35,8 +35,8 @@ class ProjectPointsViewModel : public ViewModelBase {
   void FreezeNumbers(bool isFrozen);  // until the page has closed
 
  protected:
-  void setSchedule(const ModelRoot& root, const ProtoProjectSchedule* schedule);
-  const ModelRoot* root_ = nullptr;
+  void setSchedule(const CitySystems& city, const ProtoProjectSchedule* schedule);
+  const CitySystems* city_ = nullptr;
   const ProtoProjectSchedule* schedule_ = nullptr;
   bool isFrozen_ = false;
 
@@ -49,7 +49,7 @@ class ProjectPointsViewModel : public ViewModelBase {
 class EnhancementTempViewModel final : public ProjectPointsViewModel {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, const ProtoProjectSchedule& schedule);
+  void Initialize(const CitySystems& city, const ProtoProjectSchedule& schedule);
 };
 
 // One line about a project's benefits.
@@ -57,7 +57,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
  public:
   using TargetSize = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, std::string locKey, const ProtoProjectDescriptionIcon* icon,
+  void Initialize(const CitySystems& city, std::string locKey, const ProtoProjectDescriptionIcon* icon,
                   bool darkBackground, TargetSize targetSize);
   std::string GetLocKey() const { return locKey_; }
   int32_t GetPurse() const;  // the coins that it holds now
@@ -71,7 +71,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
  private:
   float height() const;
   void fill();
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
   bool dark_ = false;
@@ -88,7 +88,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   bool UseDarkInfoBackgrounds = false;
 
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
+  void Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
                   const ProtoProject* project, EnhancementInfoViewModel::TargetSize lineHeight);
 
   std::string TitleKey() const { return project_ ? project_->Title() : ""; }
@@ -130,7 +130,7 @@ class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
   engine::Ref<engine::SceneObject> SingleChoicePrefab, TwoChoicePrefab, ContentAnchor;
 
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, EnhancementDialogViewModel& dialog);
+  void Initialize(const CitySystems& city, EnhancementDialogViewModel& dialog);
   const ProtoProjectSchedule* Schedule() const { return schedule_; }
   std::string SpeechBubbleKey() const;
   std::string AdvisorImage() const;
@@ -151,7 +151,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
   static base::Event<const std::string&>& OnEnhancementFocused();  // the visible schedule; empty when the books close
 
   int startingIndex = -1;  // index of the book
-  void Begin(const ModelRoot& root);
+  void Begin(const CitySystems& city);
   void FocusOnEnhancement(int sortIndex);
   int CurrentFocusIndex() const;
   std::string CurrentFocus() const;
@@ -163,7 +163,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
   int sortIndexOf(int page) const;
   void focused(int page, CustomScrollRect::FocusDirection direction);
 
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   engine::Ref<CustomScrollRect> scroll_;
   std::vector<engine::Ref<EnhancementSubPanelViewModel>> pageModels_;
   std::vector<int> pages_;  // page of each book; -1: hidden

@@ -1,11 +1,12 @@
 // One card for each project book, at the lower edge: the progress of its points, and whether a project is ready.
+#include "game/city/city_systems.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/quests/project_books.h"
 #include "game/play/quests/show.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
@@ -34,11 +35,11 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   // Of several new pages, only the one that came last is marked.
   bool IsNewest() const {
     if (!ShouldShowNotif()) return false;
-    const auto& came = root_->LocalPlayerInfo->Blob.NewProjects;
+    const auto& came = city_->Session.LocalBlob.NewProjects;
     const base::OffsetDate* ownDate = came.find(_projectScheduleId);
     return ownDate && std::ranges::none_of(came, [&](const auto& other) {
              const auto& [id, since] = other;
-             const auto* state = root_->ProjectMonitoringSystem->GetProgress(id);
+             const auto* state = city_->ProjectMonitoringSystem->GetProgress(id);
              return state && state->State == ProjectScheduleState::NEW &&
                     (since > *ownDate || (since == *ownDate && id > _projectScheduleId));
            });
@@ -58,7 +59,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
   void OnProjectCardPressed() {
     if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
-    const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
+    const PlayerBlob& save = city_->Session.LocalBlob;
     const base::OptText* next = save.ProjectChoiceNext.TryGetValue(_projectScheduleId);
     TrackCount({.counter = "hud_click",
                 .kingdom = "project",
@@ -66,15 +67,15 @@ class HUDProjectCardViewModel final : public ViewModelBase {
                 .class_ = _projectScheduleId,
                 .family = schedule()->StatProjectPair(
                     save.ProjectScheduleProgress.Items().valueOr(_projectScheduleId, 0), next ? *next : std::nullopt),
-                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save))});
+                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city_->Session.ProtoDB, save))});
     ShowProjectBooks(schedule());
   }
 
   void onStarted() override {
-    root_ = ModelRoot::Current();
+    if (const ModelRoot* session = ModelRoot::Current()) city_ = session->City;
     Initialize();
-    if (!root_ || !root_->ProjectMonitoringSystem) return;
-    ProjectMonitoringSystem& projects = *root_->ProjectMonitoringSystem;
+    if (!city_) return;
+    ProjectMonitoringSystem& projects = *city_->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
     listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
       if (id == _projectScheduleId) return update();
@@ -87,9 +88,9 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
  private:
   const ProtoProjectSchedule* schedule() const {
-    return root_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId) : nullptr;
+    return city_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId) : nullptr;
   }
-  const ProtoCityItem* points() const { return root_ ? PointsOf(*root_->ProtoDB, schedule()) : nullptr; }
+  const ProtoCityItem* points() const { return city_ ? PointsOf(city_->Session.ProtoDB, schedule()) : nullptr; }
   void show(const ProjectMonitoringSystem::ProjectState* state) {
     if (!state) return;
     CurrentState = state->State;
@@ -113,7 +114,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     canBePaid_ = MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;
     NotifyAllPropertiesChanged();
   }
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   int32_t price_ = 0;  // coins
   bool canBePaid_ = true;
 };

@@ -7,14 +7,16 @@
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/currencies.h"
 #include "game/data/records/setting.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/quests/project_books.h"
 #include "game/play/quests/show.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
@@ -45,46 +47,46 @@ bool HasProjectText(const std::string& key) {
   return Localization() && Localization()->Translator().Exists("Enhancements", key);
 }
 
-void ProjectPointsViewModel::setSchedule(const ModelRoot& root, const ProtoProjectSchedule* schedule) {
-  root_ = &root;
+void ProjectPointsViewModel::setSchedule(const CitySystems& city, const ProtoProjectSchedule* schedule) {
+  city_ = &city;
   schedule_ = schedule;
-  changed_ = root.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
+  changed_ = city.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
     if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
   }));
 }
 
-static const ProjectMonitoringSystem::ProjectState* stateOf(const ModelRoot* root,
+static const ProjectMonitoringSystem::ProjectState* stateOf(const CitySystems* city,
                                                             const ProtoProjectSchedule* schedule) {
-  return schedule ? root->ProjectMonitoringSystem->GetProgress(schedule->id) : nullptr;
+  return schedule ? city->ProjectMonitoringSystem->GetProgress(schedule->id) : nullptr;
 }
 
 const ProtoCityItem* ProjectPointsViewModel::points() const {
-  return schedule_ ? PointsOf(*root_->ProtoDB, schedule_) : nullptr;
+  return schedule_ ? PointsOf(city_->Session.ProtoDB, schedule_) : nullptr;
 }
 
 std::string ProjectPointsViewModel::ProjectPointIcon() const { return points() ? points()->Icon2 : ""; }
 std::string ProjectPointsViewModel::EPRatio() const {
-  const auto* state = stateOf(root_, schedule_);
+  const auto* state = stateOf(city_, schedule_);
   if (!state) return "0/0";
   return T("Dialogs", "RatioBold",
            {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max)))},
             {"num2", base::Any(BriefNumber(state->Max))}});
 }
 float ProjectPointsViewModel::SliderProgress() const {
-  const auto* state = stateOf(root_, schedule_);
+  const auto* state = stateOf(city_, schedule_);
   if (!state) return 0;
   return state->Max > 0 ? std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max)) : 1;
 }
 bool ProjectPointsViewModel::MeetsEPRequirements() const {
-  const auto* state = stateOf(root_, schedule_);
+  const auto* state = stateOf(city_, schedule_);
   return state && state->Current >= state->Max;
 }
 std::string ProjectPointsViewModel::GetHint() const {
-  const auto* state = stateOf(root_, schedule_);
+  const auto* state = stateOf(city_, schedule_);
   if (!state) return "";
   if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
     return T("Dialogs", "PageTakesAll");
-  const int32_t perHour = root_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
+  const int32_t perHour = city_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
 }
@@ -96,19 +98,19 @@ void ProjectPointsViewModel::ShowTooltip() {
   if (schedule_) ShowProjectPointsTooltip(*schedule_);
 }
 
-void EnhancementTempViewModel::Initialize(const ModelRoot& root, const ProtoProjectSchedule& schedule) {
-  if (!root.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
-  setSchedule(root, &schedule);
+void EnhancementTempViewModel::Initialize(const CitySystems& city, const ProtoProjectSchedule& schedule) {
+  if (!city.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
+  setSchedule(city, &schedule);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
 
 // ---- its benefits ---------------------------------------------------------------------------------------------------
 
-void EnhancementInfoViewModel::Initialize(const ModelRoot& root, std::string locKey,
+void EnhancementInfoViewModel::Initialize(const CitySystems& city, std::string locKey,
                                           const ProtoProjectDescriptionIcon* icon, bool darkBackground,
                                           TargetSize targetSize) {
-  root_ = &root;
+  city_ = &city;
   locKey_ = std::move(locKey);
   icon_ = icon;
   dark_ = darkBackground;
@@ -141,12 +143,12 @@ void EnhancementInfoViewModel::fill() {
 }
 
 int32_t EnhancementInfoViewModel::GetPurse() const {
-  return BuffHelper::GetMaxGold(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
+  return BuffHelper::GetMaxGold(city_->Session.ProtoDB, city_->Session.LocalBlob);
 }
 
 std::string EnhancementInfoViewModel::GetIcon() const {
   if (!icon_) return "";
-  const auto* item = root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
+  const auto* item = city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
   return item && !item->Icon.empty() ? item->Icon : icon_->Icon;
 }
 
@@ -155,16 +157,16 @@ std::string EnhancementInfoViewModel::GetModel() const {
   return !icon_->CritterId.empty() ? icon_->CritterId : !icon_->BuildingId.empty() ? icon_->BuildingId : icon_->CarId;
 }
 
-void EnhancementContentViewModel::Initialize(const ModelRoot& root, EnhancementDialogViewModel* dialog,
+void EnhancementContentViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog,
                                              const ProtoProjectSchedule& schedule, const ProtoProject* project,
                                              EnhancementInfoViewModel::TargetSize lineHeight) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
-  if (!root.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
-  setSchedule(root, &schedule);
+  if (!city.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
+  setSchedule(city, &schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    listen(root.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
+    listen(city.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
@@ -186,7 +188,7 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
     const auto index = static_cast<size_t>(lines_++);
-    line->Initialize(*root_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
+    line->Initialize(*city_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
                      UseDarkInfoBackgrounds, height);
   }
 }
@@ -207,13 +209,13 @@ std::string EnhancementContentViewModel::SpeechBubbleKey() const {
 }
 
 bool EnhancementContentViewModel::IsScheduleComplete() const {
-  return schedule_ && root_->ProjectMonitoringSystem->IsComplete(*schedule_);
+  return schedule_ && city_->ProjectMonitoringSystem->IsComplete(*schedule_);
 }
 bool EnhancementContentViewModel::MeetsGoldRequirements() const {
-  return project_ && root_->ProjectMonitoringSystem->MeetsGoldRequirement(*project_);
+  return project_ && city_->ProjectMonitoringSystem->MeetsGoldRequirement(*project_);
 }
 bool EnhancementContentViewModel::MeetsAllRequirements() const {
-  return project_ && root_->ProjectMonitoringSystem->MeetsAllRequirements(*project_);
+  return project_ && city_->ProjectMonitoringSystem->MeetsAllRequirements(*project_);
 }
 
 // ---- buying it ------------------------------------------------------------------------------------------------------
@@ -221,7 +223,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || completing_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
-  const int32_t coins = root_->GameboardModel->GetInventoryObservable(kCoin).Value();
+  const int32_t coins = city_->GameboardModel->GetInventoryObservable(kCoin).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
   TempDisabledBuyButtonPressed();
 }
@@ -229,7 +231,8 @@ void EnhancementContentViewModel::TryCompleteProject() {
 base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
-  const ModelRoot& root = *root_;
+  const CitySystems& city = *city_;
+  const ModelRoot* session = ModelRoot::Current();
   const ProtoProject& project = *project_;
   const auto freeze = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool isFrozen) {
     if (books)
@@ -247,20 +250,21 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   } guard{self, freeze};
   completing_ = true;
   freeze(true);
-  root.GameboardModel->Banking.raise();
-  base::Hold paused = root.GameboardModel->PauseGoldAccumulation();
-  const auto committing = root.TransactionProcessor->CommitAsync(
+  city.GameboardModel->Banking.raise();
+  base::Hold paused = city.GameboardModel->PauseGoldAccumulation();
+  const auto committing = city.Session.Processor->CommitAsync(
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));
   const TransactionResultPtr result = co_await committing;
   paused.release();
-  if (!result || !result->IsSuccess() || ModelRoot::Current() != &root) co_return;
-  TrackCount({.counter = "hud_click",
-              .kingdom = "project",
-              .phylum = "complete",
-              .class_ = project.ProjectScheduleId,
-              .family = project.id,
-              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob)),
-              .value = project.GoldCost});
+  if (!result || !result->IsSuccess() || ModelRoot::Current() != session) co_return;
+  TrackCount(
+      {.counter = "hud_click",
+       .kingdom = "project",
+       .phylum = "complete",
+       .class_ = project.ProjectScheduleId,
+       .family = project.id,
+       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city.Session.ProtoDB, city.Session.LocalBlob)),
+       .value = project.GoldCost});
   guard.isClosing = static_cast<bool>(dialog);
   if (dialog) dialog->Close();
   ShowProjectComplete(project);

@@ -34,26 +34,26 @@ void offerRewardBuilding(const ModelRoot& root, const std::string& id) {
 }
 
 // Highlights the tools for buildings that are now allowed.
-void hintZones(const ModelRoot& root, const std::string& buffId) {
-  const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+void hintZones(const CitySystems& city, const std::string& buffId) {
+  const auto* buff = city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
     const ZoneType zone = effect.Tile->TileType;
-    if (root.GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    root.ToolBox->ForceLockZone(zone, false);
+    if (city.GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    city.ToolBox->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
 
-void openBookOf(const ModelRoot& root, const std::string& item) {
-  for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    if (schedule.ItemId == item && root.ProjectMonitoringSystem->IsUnlocked(schedule))
+void openBookOf(const CitySystems& city, const std::string& item) {
+  for (const ProtoProjectSchedule& schedule : city.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item && city.ProjectMonitoringSystem->IsUnlocked(schedule))
       return ShowProjectBooks(&schedule);
   }
 }
 
-ZoneType zoneWithRaisedLimit(const ModelRoot& root, const std::string& buffId) {
-  const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+ZoneType zoneWithRaisedLimit(const IProtoDatabase& db, const std::string& buffId) {
+  const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
   }
@@ -61,20 +61,17 @@ ZoneType zoneWithRaisedLimit(const ModelRoot& root, const std::string& buffId) {
 }
 
 // Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
-void afterTheStory(const ModelRoot& root, std::function<void()> act) {
-  root.QuestStory ? root.QuestStory->AfterStory(std::move(act)) : act();
-}
+void afterTheStory(QuestStory* story, std::function<void()> act) { story ? story->AfterStory(std::move(act)) : act(); }
 
-bool canPayFor(const ModelRoot& root, ZoneType zone) {
-  return root.GameboardModel->GetInventoryObservable(kCoin).Value() >= root.ToolBox->CakeCost(zone);
+bool canPayFor(const CitySystems& city, ZoneType zone) {
+  return city.GameboardModel->GetInventoryObservable(kCoin).Value() >= city.ToolBox->CakeCost(zone);
 }
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
-bool questAsksForRoads(const ModelRoot& root) {
-  const QuestStory* story = root.QuestStory;
+bool questAsksForRoads(const IProtoDatabase& db, const QuestStory* story) {
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   if (!quest || quest->goalType != QuestGoalType::BUILD) return false;
-  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
   return building && building->ZoneData && building->ZoneData->Type == ZoneType::ROAD;
 }
 
@@ -92,13 +89,13 @@ void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool 
       if (project.BuildingReward) offerRewardBuilding(root, project.BuildingReward->BuildingId);
       break;
     case ShowNewAdvisor:
-      if (project.CurrencyReward) openBookOf(root, project.CurrencyReward->ItemId);
+      if (project.CurrencyReward) openBookOf(*root.City, project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
       if (!isFree) break;
-      afterTheStory(root, [&root, zone = zoneWithRaisedLimit(root, project.BuffReward)] {
+      afterTheStory(root.QuestStory, [&root, zone = zoneWithRaisedLimit(*root.ProtoDB, project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || questAsksForRoads(root) || !canPayFor(root, zone)) return;
+        if (!hud || questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);
       });
       break;
@@ -110,7 +107,7 @@ void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool 
       root.CitySimFast->Recalculate();
       break;
   }
-  hintZones(root, project.BuffReward);
+  hintZones(*root.City, project.BuffReward);
 }
 
 base::Event<>& NameRequested() {

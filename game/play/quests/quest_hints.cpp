@@ -3,12 +3,14 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
+#include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/hud_panels.h"
@@ -16,7 +18,6 @@
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -47,44 +48,42 @@ QuestHints* QuestHints::Instance() { return engine::singleton<QuestHints>.get();
 
 void QuestHints::onStarted() {
   engine::singleton<QuestHints> = this;
-  root_ = ModelRoot::Current();
-  if (!root_ || !root_->City || !root_->InnerToDoList) {
-    root_ = nullptr;
-    return setUpdates(Updates::None);
-  }
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->City || !root->InnerToDoList) return setUpdates(Updates::None);
+  city_ = root->City;
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
   if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });
-  listen(root_->QuestStory->Progressed, [this] { SetHints(); });
-  listen(root_->InnerToDoList->Settled, [this] { SetHints(); });
-  for (ToDoList* list : {&*root_->InnerToDoList, &*root_->OuterToDoList})
+  listen(root->QuestStory->Progressed, [this] { SetHints(); });
+  listen(root->InnerToDoList->Settled, [this] { SetHints(); });
+  for (ToDoList* list : {&*root->InnerToDoList, &*root->OuterToDoList})
     listen(list->OnControllerChanged, [this] { SetHints(); });
-  listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const auto&) { SetHints(); });
-  BuildModeModel& plan = *root_->BuildModeModel;
+  listen(city_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const auto&) { SetHints(); });
+  BuildModeModel& plan = *city_->BuildModeModel;
   listen(plan.TilesChanged, [this] { SetHints(); });
-  listen(root_->GameboardModel->TilesChanged, [this] { SetHints(); });
+  listen(city_->GameboardModel->TilesChanged, [this] { SetHints(); });
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE)
       ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
     SetHints();
   };
-  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { forcedHint_.reset(); });
+  listen(city_->Session.LocalBlob.CompletedQuest.Changed, [this] { forcedHint_.reset(); });
   listen(plan.BuildMode.Changed, chosen);
   listen(plan.BuildZone.Changed, chosen);
   SetHints();
 }
 
 void QuestHints::onDestroyed() {
-  if (!root_) return;
+  if (!city_) return;
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = nullptr;
   limits.HintTiles = nullptr;
-  if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
+  if (ModelRoot::Current()) city_->BuildModeModel->EnabledTiles.reset();
 }
 
 const ProtoQuest* QuestHints::quest() const {
-  return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+  return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(city_->Session.LocalBlob, city_->Session.ProtoDB);
 }
 
 // ---- for other modules ----------------------------------------------------------------------------------------------
@@ -126,7 +125,7 @@ void QuestHints::HintTool(ZoneType zone, float delay) {
 }
 
 void QuestHints::FreezeHints() {
-  if (freezeCount_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+  if (freezeCount_++ == 0) frozenQuest_ = QuestHelper::GetQuest(city_->Session.LocalBlob, city_->Session.ProtoDB);
 }
 void QuestHints::ThawHints() {
   freezeCount_ = std::max(0, freezeCount_ - 1);  // after a restart, this may be called without FreezeHints
@@ -134,18 +133,18 @@ void QuestHints::ThawHints() {
 }
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
-  const ProtoQuest* current = root_ ? quest() : nullptr;
+  const ProtoQuest* current = city_ ? quest() : nullptr;
   if (!current || !ToolsAreOpen()) return false;
   return std::any_of(current->MakeZoneHints.begin(), current->MakeZoneHints.end(),
                      [&](const ProtoQuestHintCoord& hint) {
-                       return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
+                       return !city_->BuildModeModel->AnyChanges({hint.X, hint.Z});
                      });
 }
 
 // ---- what to show --------------------------------------------------------------------------------------------------
 
 void QuestHints::SetHints() {
-  if (!root_ || gone()) return;
+  if (!city_ || gone()) return;
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") chooseHints();
@@ -191,7 +190,7 @@ void QuestHints::chooseHints() {
     if (!wantedGestures_.empty()) ClearHints();
     if (story && story->IsCompletePending()) wantedButtons_.clear();  // the quest is complete
   }
-  if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
+  if (limited() && city_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->AreHintsBlocked()) limitToBoard();
 }
 
@@ -208,7 +207,7 @@ void QuestHints::limitToBoard() {
 std::optional<ZoneType> QuestHints::wantedTool() const {
   const ProtoQuest* current = quest();
   if (!current || current->goalType != QuestGoalType::BUILD) return std::nullopt;
-  const auto* building = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
+  const auto* building = city_->Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
   if (!building || !building->ZoneData) return std::nullopt;
   const ZoneType zone = building->ZoneData->Type;
   return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
@@ -216,7 +215,7 @@ std::optional<ZoneType> QuestHints::wantedTool() const {
 
 // Without the right tool, restricted tiles would only keep the player from choosing it.
 bool QuestHints::holdsWantedTool() const {
-  const BuildModeModel& plan = *root_->BuildModeModel;
+  const BuildModeModel& plan = *city_->BuildModeModel;
   const BuildModeType tool = plan.BuildMode.Value();
   const auto zone = wantedTool();
   if (!zone) return tool != BuildModeType::NONE;
@@ -231,7 +230,7 @@ bool QuestHints::hintTiles() {
   if (!current || (ToDoList::Busy() && !planning)) return false;
   const std::vector<ProtoQuestHintCoord>& tiles = planning ? current->MakeZoneHints : current->CityHints;
   if (tiles.empty()) return false;
-  BuildModeModel& plan = *root_->BuildModeModel;
+  BuildModeModel& plan = *city_->BuildModeModel;
   bool hasEmptyTile = false;
   enabledTiles_.emplace();
   for (const ProtoQuestHintCoord& hint : tiles) {
@@ -243,7 +242,7 @@ bool QuestHints::hintTiles() {
     wantedTiles_[tile.index] = hint.hintPrefabId;
     enabledTiles_->add(tile.index);
     const TilePtr existing = plan.Get(tile);
-    hasEmptyTile |= !existing || existing->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
+    hasEmptyTile |= !existing || existing->ZoneType(city_->Session.ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
   if (planning && !hasEmptyTile && !hasPlannedTiles_) {
@@ -291,16 +290,16 @@ engine::Routine QuestHints::retryNextFrame() {
 // Hints pause once the player has planned enough, and while what they have begun is under construction.
 bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
   if (quest.goalType != QuestGoalType::BUILD) return false;
-  const GameboardModel& board = *root_->GameboardModel;
+  const GameboardModel& board = *city_->GameboardModel;
   const TileSet* sites = board.GetTilesById(quest.goalTileId);
   int32_t promised =
-      root_->LocalPlayerInfo->Blob.QuestProgress.Value() + root_->BuildModeModel->GetPlanningCount(quest.goalTileId);
+      city_->Session.LocalBlob.QuestProgress.Value() + city_->BuildModeModel->GetPlanningCount(quest.goalTileId);
   for (const int32_t site : sites ? *sites : TileSet()) promised += board.constructing.contains(site);
   return promised >= quest.goalAmount;
 }
 
 bool QuestHints::canBuyPage() const {
-  const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
+  const ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* ripest = books.SuggestedSchedule();
   return ripest && books.HasNextProject(*ripest);
 }
@@ -309,7 +308,7 @@ void QuestHints::hintGestures() {
   const ProtoQuest* current = quest();
   if (!current || IsUnderWay(*current)) return;
   // The hand shows where to use the right tool: a player who follows it with another one would lay a road there.
-  if (ToolsAreOpen() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool()) return;
+  if (ToolsAreOpen() && city_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool()) return;
   if (!ToDoList::Busy() && current->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
   const QuestHintType planType = hasPlannedTiles_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
@@ -328,9 +327,9 @@ void QuestHints::hintGestures() {
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
 void QuestHints::applyLimits() {
-  const bool isNewHint = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
-  root_->BuildModeModel->EnabledTiles = enabledTiles_;
-  if (isNewHint) BringLessonIntoView(*root_);
+  const bool isNewHint = enabledTiles_ && !city_->BuildModeModel->EnabledTiles;
+  city_->BuildModeModel->EnabledTiles = enabledTiles_;
+  if (isNewHint) BringLessonIntoView(ModelRoot::Instance());
   if (isLimited_ == enabledUI_.has_value()) return;
   isLimited_ = !isLimited_;
   LimitChanged.raise();

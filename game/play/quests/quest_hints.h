@@ -14,7 +14,7 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
 
 class QuestHints final : public engine::Component {
  public:
@@ -70,7 +70,7 @@ class QuestHints final : public engine::Component {
   engine::Routine retryNextFrame();
   engine::Routine forceLater(QuestHintType type, std::string target, float delay);
 
-  const ModelRoot* root_ = nullptr;
+  const CitySystems* city_ = nullptr;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};
   std::optional<TileSet> enabledTiles_{std::in_place};
 

@@ -84,11 +84,11 @@ static bool isOneOf(Goal type, std::initializer_list<Goal> types) {
 static base::PerRun<TileSet> openedToPaint;
 
 // Each time another home, first those in their first colours.
-static std::optional<TileCoordinates> homeToPaint(const ModelRoot& root) {
-  const GameboardModel& board = *root.GameboardModel;
+static std::optional<TileCoordinates> homeToPaint(const CitySystems& city) {
+  const GameboardModel& board = *city.GameboardModel;
   std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
   for (const auto& [index, tile] : *board.AllTiles()) {
-    if (tile->Offset != TileReference::O || tile->ZoneType(*root.ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
+    if (tile->Offset != TileReference::O || tile->ZoneType(city.Session.ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
       continue;
     const std::pair now(std::array{openedToPaint->contains(index), tile->PaletteId.has_value()}, index);
     if (!best || now < *best) best = now;
@@ -96,11 +96,11 @@ static std::optional<TileCoordinates> homeToPaint(const ModelRoot& root) {
   return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
 }
 
-static std::optional<TileCoordinates> tileForGoal(const ModelRoot& root, const ProtoDailyTaskGoal& goal) {
-  const GameboardModel& board = *root.GameboardModel;
+static std::optional<TileCoordinates> tileForGoal(const CitySystems& city, const ProtoDailyTaskGoal& goal) {
+  const GameboardModel& board = *city.GameboardModel;
   if (isOneOf(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  if (goal.goalType == Goal::PAINT) return homeToPaint(root);
+  if (goal.goalType == Goal::PAINT) return homeToPaint(city);
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
 }
 
@@ -110,7 +110,7 @@ static constexpr std::initializer_list<Goal> kGoalsAtBuilding = {Goal::PAINT, Go
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !row_) return true;
   const ProtoDailyTaskGoal* goal = row_->Goal();
-  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || tileForGoal(*root_, *goal));
+  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || tileForGoal(*root_->City, *goal));
 }
 
 // These happen by themselves, wherever the player is.
@@ -141,8 +141,7 @@ static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
 }
 
 // The nearest animal without a park.
-static SceneObject* animalOutside(const ModelRoot& root) {
-  const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value();
+static SceneObject* animalOutside(const glm::vec2& camera) {
   SceneObject* nearest = nullptr;
   float nearestDistance = INFINITY;
   for (Animal* animal : engine::World::current().all<Animal>()) {
@@ -162,7 +161,7 @@ static SceneObject* targetToTap(const ModelRoot& root, Goal type) {
     case Goal::EMIT_POPULATION:
       return carOnItsWay(root, AgentKind::MovingTruck);
     case Goal::COLLECT_CRITTERS:
-      return animalOutside(root);
+      return animalOutside(root.GameboardCameraSystem->FocusPoint.Value());
     case Goal::COLLECT_FROM_BALLOONS:
       return balloon ? &balloon->object() : nullptr;
     default:
@@ -254,7 +253,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
   if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
-  const auto tile = tileForGoal(root, goal);
+  const auto tile = tileForGoal(*root.City, goal);
   if (!tile && isOneOf(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   CloseAtOnce();
   UIRootViewModel* hud = UIRootViewModel::Instance();
@@ -286,10 +285,10 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   return true;
 }
 
-static bool mayBuild(const ModelRoot& root, std::initializer_list<ZoneType> zones) {
-  const auto isFree = [&root](int32_t tile) { return root.LandSubdivisionSystem->IsUnlocked(tile); };
-  return std::ranges::any_of(zones, [&](ZoneType zone) { return root.ToolBox->ZoneCountRemaining(zone) > 0; }) &&
-         std::ranges::any_of(root.GameboardModel->empty, isFree);
+static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zones) {
+  const auto isFree = [&city](int32_t tile) { return city.LandSubdivisionSystem->IsUnlocked(tile); };
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return city.ToolBox->ZoneCountRemaining(zone) > 0; }) &&
+         std::ranges::any_of(city.GameboardModel->empty, isFree);
 }
 
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
@@ -300,7 +299,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   if (!hud) return false;
   using enum ZoneType;
   const bool needsHomes = goal == Goal::GAIN_POPULATION;
-  const bool canBuild = needsHomes ? mayBuild(root, {HOME}) : mayBuild(root, {HOME, SHOP, OFFICE, FACTORY});
+  const bool canBuild = needsHomes ? mayBuild(*root.City, {HOME}) : mayBuild(*root.City, {HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
       CheapestTwins(*root.ProtoDB, *root.GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
