@@ -49,7 +49,7 @@ int32_t randomBalloonDelay() { return base::random().between(kMinBetweenBalloons
 
 }  // namespace
 
-void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
+void GameboardViewCritters::Initialize(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
   nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());

@@ -1,7 +1,7 @@
 // Shows the balloons and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.Attach(root, board);
+//   critters.Initialize(root, board);
 #pragma once
 
 #include <map>
@@ -28,7 +28,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<ParkSpot> ParkSpots;
   std::vector<glm::vec4> BalloonColors;
 
-  void Attach(ModelRoot& root, const ShownBoard& board);  // both must outlive this
+  void Initialize(ModelRoot& root, const ShownBoard& board);  // both must outlive this
   // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 

@@ -36,7 +36,7 @@ BuildAllController* BuildModeViewModel::screen() const {
                                                                : nullptr;
 }
 
-void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
+void BuildModeViewModel::Initialize(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
   listen(root.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
   if (QuestHints* hints = QuestHints::Instance()) listen(hints->LimitChanged, [this] { changed(); });

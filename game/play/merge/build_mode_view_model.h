@@ -19,7 +19,8 @@ class BuildModeViewModel final : public PlanningViewModel {
   enum class ZoneDrawerState : int32_t { CLOSED, OPEN };
   engine::Color32 EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor, OfficeModeColor, FactoryModeColor;
 
-  void Show(BuildAllController& screen, ModelRoot& root);
+  using ViewModelBase::Initialize;
+  void Initialize(BuildAllController& screen, ModelRoot& root);
   void ShowCannotAfford();
   void ShowPaidPlan(bool on);  // shows the paid plan until the sheet has left
   bool IsPaid() const { return stateWhenPaid_.has_value(); }

@@ -32,7 +32,7 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
   return buildings;
 }
 
-void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
+void MergeModeViewModel::Initialize(MergeController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
   attach(root);
   RefreshStorage();

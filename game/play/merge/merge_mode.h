@@ -25,7 +25,8 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root);
 
 class MergeModeViewModel final : public PlanningViewModel {
  public:
-  void Show(MergeController& screen, ModelRoot& root);
+  using ViewModelBase::Initialize;
+  void Initialize(MergeController& screen, ModelRoot& root);
   MergeController* Screen() const;
   void StartFrosting() override;  // removes the held building from the tray
   void StopFrosting() override;

@@ -103,7 +103,7 @@ base::Event<const std::string&>& EnhancementDialogViewModel::OnEnhancementFocuse
   return focused;
 }
 
-void EnhancementDialogViewModel::Begin(const ModelRoot& root) {
+void EnhancementDialogViewModel::Initialize(const ModelRoot& root) {
   root_ = &root;
   int hidden = 0;
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
@@ -180,7 +180,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
-                 model.Begin(root_);
+                 model.Initialize(root_);
                }),
         root_(root),
         schedule_(schedule) {}
