@@ -45,7 +45,7 @@ struct ShownTown {
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
     board.emplace(game::ShowBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
-    engine::makeObject("Life", &board->root).add<game::CityLife>().Attach(root);
+    engine::makeObject("Life", &board->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
     camera.transform().setEuler({51, 27, 0});
@@ -104,7 +104,7 @@ const Figure plans(
       models.Plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
       auto& viewClearer = engine::makeObject("ViewClearer").add<game::ViewClearer>();
-      viewClearer.Attach(*shownTown.board, models, eye);
+      viewClearer.Initialize(*shownTown.board, models, eye);
       shownTown.next();
       eye.transform().setEuler({40, 45, 0});
       eye.transform().setPosition(eye.transform().forward() * -12.0f);

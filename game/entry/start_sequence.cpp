@@ -204,7 +204,7 @@ base::Task<> GameComponent::showCity() {
   firstLook_ = std::make_shared<FirstLook>();
   ToDoList::Instance().Add(firstLook_);
   ShowTermsOfService();  // before any other dialog
-  city->Show(session_->Root);
+  city->Initialize(session_->Root);
 }
 
 // Shows the city from far above, then moves the camera down to its street.

@@ -7,7 +7,7 @@
 
 namespace game {
 
-void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games) {
+void ChatPanelViewModel::Initialize(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games) {
   chat_ = chat;
   Initialize(&panel);
   following_.end();

@@ -35,7 +35,8 @@ class ContestResultsViewModel final : public ScreenModel {
   }
   std::string GetPrize() const { return GetMode() == Mode::PRIZE ? AcknowledgeContest::Trophy : ""; }
 
-  void Show(const ModelRoot& root, int32_t rank) {
+  using ViewModelBase::Initialize;
+  void Initialize(const ModelRoot& root, int32_t rank) {
     root_ = &root;
     rank_ = rank;
   }
@@ -80,7 +81,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
       : Screen({.id = "ContestResultsDialog", .room = makeRoomForResults},
-               [this](ContestResultsViewModel& model) { model.Show(root_, rankIn(root_, contest_)); }),
+               [this](ContestResultsViewModel& model) { model.Initialize(root_, rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {
     root.PlayerNameCache->ReloadAllPlayers();  // for the final scores

@@ -60,7 +60,7 @@ void SocialPanelViewModel::Open() {
     if (Input) Input->setText(button_->Draft);
   }
   select(selected_);
-  if (Chat) Chat->Open(*this, chat_, root.MinigameSystem);  // knows by now whether it is in sight
+  if (Chat) Chat->Initialize(*this, chat_, root.MinigameSystem);  // knows by now whether it is in sight
   NotifyAllPropertiesChanged();
 }
 

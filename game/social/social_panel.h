@@ -33,7 +33,8 @@ class ChatPanelViewModel final : public NeighbourList {
  public:
   engine::Ref<engine::ScrollView> ScrollView;
 
-  void Open(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games);
+  using ViewModelBase::Initialize;
+  void Initialize(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games);
   void OpenNameChangeDialog();  // unless it is open
   void ShowNewest();
   void onEnabled() override;

@@ -24,7 +24,7 @@ using engine::SceneObject;
 
 static constexpr float kLawnHeight = 0.035f, kPaperHeight = 0.002f;  // heights above the ground
 
-void GameboardView::Attach(const BoardModels& models, Ref<BoardLook> look) {
+void GameboardView::Initialize(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
   look_ = look;
@@ -39,7 +39,7 @@ void GameboardView::Attach(const BoardModels& models, Ref<BoardLook> look) {
   }));
   subscriptions_ += models.Plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   redrawsAll_ = true;
-  onAttached();
+  onInitialized();
 }
 
 void GameboardView::ShowSights(StreetSights& sights) {

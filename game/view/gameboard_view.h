@@ -26,7 +26,7 @@ class GameboardView : public engine::Component {
     bool marked = false;                      // the current tool affects it
   };
 
-  void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
   // Adds projects' decorations to the streets.
   void ShowSights(StreetSights& sights);
   // Call during a loading screen, with the number of frames left to draw everything.
@@ -50,7 +50,7 @@ class GameboardView : public engine::Component {
   void onLateUpdate() override;
 
  protected:
-  virtual void onAttached() {}
+  virtual void onInitialized() {}
   virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->Board.Get(tile); }
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}

@@ -11,7 +11,7 @@
 
 namespace game {
 
-void GameboardViewBuild::onAttached() {
+void GameboardViewBuild::onInitialized() {
   planEvents_.end();
   planEvents_ += models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
   planEvents_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {

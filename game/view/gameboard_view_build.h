@@ -7,7 +7,7 @@ namespace game {
 
 class GameboardViewBuild final : public GameboardView {
  private:
-  void onAttached() override;
+  void onInitialized() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().Plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& tileView) const;

@@ -64,7 +64,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   return true;
 }
 
-void GameboardViewCity::onAttached() {
+void GameboardViewCity::onInitialized() {
   planEvents_ =
       models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }

@@ -39,7 +39,7 @@ class GameboardViewCity final : public GameboardView {
   void ShowSheen(TileCoordinates tile, bool on);
 
  private:
-  void onAttached() override;
+  void onInitialized() override;
   void updateVisibility(TileCoordinates tile) const;
   void showSpawned(TileCoordinates tile, engine::SceneObject* instance);
   void noteNewestObject(const engine::SceneObject& instance, double paintingSeconds);

@@ -67,7 +67,7 @@ void eachGround(const SceneObject& land, F&& visit) {
 }
 }  // namespace
 
-void GameboardViewEmpty::onAttached() {
+void GameboardViewEmpty::onInitialized() {
   landEvents_.end();
   landEvents_ += models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
   landEvents_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {

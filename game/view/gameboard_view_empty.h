@@ -31,7 +31,7 @@ class GameboardViewEmpty final : public GameboardView {
   engine::SceneObject* SignAt(TileCoordinates tile) const;
 
  private:
-  void onAttached() override;
+  void onInitialized() override;
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
   void writePrice(engine::SceneObject& sign, int32_t price) const;

@@ -15,7 +15,7 @@ using engine::SceneObject;
 
 static constexpr float kGhostHeight = 0.05f, kGhostOpacity = 0.55f;
 
-void GameboardViewMerge::Attach(const BoardModels& models, GameboardViewCity& city) {
+void GameboardViewMerge::Initialize(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
 }

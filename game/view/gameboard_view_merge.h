@@ -11,7 +11,7 @@ namespace game {
 
 class GameboardViewMerge final : public engine::Component {
  public:
-  void Attach(const BoardModels& models, GameboardViewCity& city);
+  void Initialize(const BoardModels& models, GameboardViewCity& city);
 
   void SwapMaterials(TileCoordinates tile, MaterialMapType type) { city_->SwapMaterials(tile, type); }
   void RestoreMaterials(TileCoordinates tile) { city_->RestoreMaterials(tile); }

@@ -29,7 +29,7 @@ constexpr float kHoverHeight = 0.07f, kBobHeight = 0.03f, kBobSeconds = 2.4f;
 constexpr float kGhostHouseOpacity = 0.85f, kGhostHousePaleness = 0.45f;
 }  // namespace
 
-void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
+void GhostHouses::Initialize(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   models.Board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either object may be destroyed first

@@ -15,7 +15,7 @@ namespace game {
 
 class GhostHouses final : public engine::Component {
  public:
-  void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
 
   // If the tile has an offer already, this only updates `stays`.
   void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,

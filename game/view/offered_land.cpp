@@ -39,7 +39,7 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
 
 }  // namespace
 
-void OfferedLand::Attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
+void OfferedLand::Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
   look_ = look;
   listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
     removeSheet();

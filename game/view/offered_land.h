@@ -10,7 +10,7 @@ namespace game {
 
 class OfferedLand final : public engine::Component {
  public:
-  void Attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
+  void Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
  private:
   void coverWithSheet(const std::vector<TileCoordinates>& tiles);

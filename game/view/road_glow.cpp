@@ -33,7 +33,7 @@ void fadeOut(const Ref<SceneObject>& light) {
 }
 }  // namespace
 
-void RoadGlow::Attach(const BoardModels& models, Ref<BoardLook> look) {
+void RoadGlow::Initialize(const BoardModels& models, Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   listen(models.Board.OnChanged, [this](TileCoordinates tile) {

@@ -18,7 +18,7 @@ class RoadGlow final : public engine::Component {
  public:
   static constexpr int32_t kMaxGlow = 5;
 
-  void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
 
   void SetRoadGlow(TileCoordinates road, int32_t level);  // 0: off
   int32_t LevelOf(TileCoordinates road) const;

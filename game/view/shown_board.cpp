@@ -37,17 +37,17 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
     const auto* painter = building ? building->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
-  board.land.Attach(models, look);
-  board.city.Attach(models, look);
-  board.plan.Attach(models, look);
-  board.merge.Attach(models, board.city);
-  board.ghosts.Attach(models, look);
+  board.land.Initialize(models, look);
+  board.city.Initialize(models, look);
+  board.plan.Initialize(models, look);
+  board.merge.Initialize(models, board.city);
+  board.ghosts.Initialize(models, look);
   board.land.MakeRoomFor(board.ghosts);
-  board.glow.Attach(models, look);
-  board.sights.Attach(models, look);
+  board.glow.Initialize(models, look);
+  board.sights.Initialize(models, look);
   board.city.ShowSights(board.sights);
   board.plan.ShowSights(board.sights);
-  engine::makeObject("Offered", &root).add<OfferedLand>().Attach(models.Land, look);
+  engine::makeObject("Offered", &root).add<OfferedLand>().Initialize(models.Land, look);
   return board;
 }
 

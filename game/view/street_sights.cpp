@@ -34,7 +34,7 @@ float distance(TileCoordinates a, TileCoordinates b) {
 }
 }  // namespace
 
-void StreetSights::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
+void StreetSights::Initialize(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   listen(models.Board.RoadsChanged, [this] { isOutdated_ = true; });

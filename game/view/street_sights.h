@@ -18,7 +18,7 @@ class StreetSights final : public engine::Component {
   // The decorations on a tile's two pavements. On a street along x the first is towards -z, along z towards -x.
   using Sides = std::array<engine::Ref<engine::SceneObject>, 2>;
 
-  void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
   const Sides* At(TileCoordinates tile) const;  // null: only the usual street objects
   const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // null: no decoration
   std::vector<TileCoordinates> TilesOf(const std::string& project) const;             // tiles where it is visible

@@ -17,7 +17,11 @@ bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) 
 }
 
 // Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if
-// that is a building, the way must not end there, too.
+// that is a building, the way must not end there, too. For example, the park P has no gate, but the shop S has one:
+//
+//   H . . . P
+//   a b c d e    the way H a b c d e P becomes H a b c S
+//   . . S . .
 void endAtGate(const BoardTiles& board, const HasGateAt& hasGate, Way& way, size_t kept) {
   constexpr size_t kMaxTiles = 60;
   if (kept + 1 >= way.size() || board.IsRoad(way.back()) || hasGate(way[way.size() - 2], way.back())) return;

@@ -78,13 +78,13 @@ void BoardWallet::follow() {
   CityData& city = *current_.City();
   pausedAdditions_.clear();
   // Frozen items stay until their reward has arrived.
-  const auto show = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
+  const auto showUnlessFrozen = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
     for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), isFrozen(id));
     for (const auto& [id, amount] : amounts) target.set(id, amount, isFrozen(id));
   };
-  show(inventory_, save.Inventory.Items());
+  showUnlessFrozen(inventory_, save.Inventory.Items());
   rates_.show(city.AverageCurrencyPerHour.Items());
-  show(questInventory_, save.DynamicQuestInventory.Items());
+  showUnlessFrozen(questInventory_, save.DynamicQuestInventory.Items());
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(current_.Blob());
 
@@ -136,7 +136,7 @@ void BoardWallet::showRewards(int32_t tile, const base::OrderedMap<std::string, 
 void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
                                  const base::OptText& item, int32_t amount) {
   static const base::OrderedMap<std::string, int32_t> nothing;
-  const auto show = [&](int32_t index, const base::OrderedMap<std::string, int32_t>& payload) {
+  const auto showWhenThawed = [&](int32_t index, const base::OrderedMap<std::string, int32_t>& payload) {
     if (!freezeCounts_.empty())
       rewardsAfterFreeze_.set(index, payload);
     else
@@ -150,14 +150,14 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
         GetTapToCollectObservable(tile).Set(item.value_or(""), amount);
       return;
     case TapToCollectModification::REMOVED:
-      return show(tile, nothing);
+      return showWhenThawed(tile, nothing);
     case TapToCollectModification::REFRESH:
       break;
   }
   for (const int32_t shownTile : TapToCollectData.Keys()) {
-    if (!map.contains(shownTile)) show(shownTile, nothing);
+    if (!map.contains(shownTile)) showWhenThawed(shownTile, nothing);
   }
-  for (const auto& [index, waiting] : map) show(index, waiting->Payload);
+  for (const auto& [index, waiting] : map) showWhenThawed(index, waiting->Payload);
 }
 
 void BoardWallet::thaw(const std::vector<std::string>& items) {

@@ -30,8 +30,8 @@ std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& 
 }
 }  // namespace
 
-void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& controller, const ShownBoard& board,
-                     const BoardModels& models, BuildingMarkers& markers) {
+void CityHand::Initialize(GameboardInputSystem& input, GameboardCameraController& controller, const ShownBoard& board,
+                          const BoardModels& models, BuildingMarkers& markers) {
   input_ = &input;
   camera_ = engine::Ref<GameboardCameraController>(&controller);
   board_.emplace(board);

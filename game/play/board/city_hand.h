@@ -25,8 +25,8 @@ class CityHand final : public engine::Component,
                        public engine::ITiltPeekHandler,
                        public engine::IScrollHandler {
  public:
-  void Begin(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
-             const BoardModels& models, BuildingMarkers& markers);
+  void Initialize(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
+                  const BoardModels& models, BuildingMarkers& markers);
   // Handles taps on people and cars; returns whether one was hit.
   std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
   std::function<void(TileCoordinates)> TapSign;  // a sign of land that can be opened

@@ -54,7 +54,7 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ViewClearer::Attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
+void ViewClearer::Initialize(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
   board_.emplace(board);
   models_.emplace(models);
   camera_ = engine::Ref<GameboardCameraController>(&camera);

@@ -16,7 +16,7 @@ class ViewClearer final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // after the camera has moved
 
-  void Attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera);
+  void Initialize(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera);
   struct Watch {
     glm::vec2 place;
     float halfWidth = 0;                    // how far it must be visible on either side

@@ -42,13 +42,13 @@ enum class Place : uint8_t { Inside, Outside };
 
 }  // namespace
 
-void CityLife::Attach(ModelRoot& root) {
+void CityLife::Initialize(ModelRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
-  gates_.Attach(root, object());
+  gates_.emplace(root, object());
   root.CitySim->HasGate = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot,
                                                                bool drives) {
-    return !life || life->gates_.FitsBetween(road, plot, drives);
+    return !life || life->gates_->FitsBetween(road, plot, drives);
   };
 }
 
@@ -86,7 +86,7 @@ void CityLife::onLateUpdate() {
     updateOfferBubble(agent, *view);
     showMoney(*agent, *view);
   }
-  gates_.Update();
+  gates_->Update();
 }
 
 // A house may be folded while an agent is on the way there: then the agent folds, too.
@@ -95,8 +95,8 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kInsideWallTiles = 0.02f;                    // what is too high disappears in the wall
   constexpr float kFoldsWithinTiles = 0.3f;
   const Agent::GatePassage* passage = root_->ShownBoard ? agent.CurrentGate() : nullptr;
-  const std::optional<float> away = passage ? gates_.Open(*passage, dynamic_cast<const Car*>(&agent),
-                                                          std::min(mover.Height() + kGapOverRoof, kHighestGate))
+  const std::optional<float> away = passage ? gates_->Open(*passage, dynamic_cast<const Car*>(&agent),
+                                                           std::min(mover.Height() + kGapOverRoof, kHighestGate))
                                             : std::nullopt;
   if (agent.IsOutOfSight(agent.SecondsUnderWay())) return mover.Fold(0);  // the gate may open already
   if (!passage) return mover.HideBeyondGate({}, false);

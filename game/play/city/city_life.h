@@ -16,7 +16,7 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void Attach(ModelRoot& root);  // `root` must outlive this
+  void Initialize(ModelRoot& root);  // `root` must outlive this
   void onLateUpdate() override;
   // False if no agent is near this point of the screen.
   bool Tap(const engine::Camera& camera, const glm::vec2& point);
@@ -38,7 +38,7 @@ class CityLife final : public engine::Component {
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
-  Gates gates_;
+  std::optional<Gates> gates_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> views_;
   std::set<const Agent*> markedHeroes_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;

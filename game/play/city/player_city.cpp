@@ -223,22 +223,22 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
   return ViewClearer::Watch{focus + 0.5f, kHalfSignWidth, kPostHeight};
 }
 
-void PlayerCity::Show(ModelRoot& root) {
+void PlayerCity::Initialize(ModelRoot& root) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
   root_ = &root;
   root.ShownBoard = &board_.emplace(ShowBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
-  life.Attach(root);
+  life.Initialize(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* controller = engine::World::current().first<GameboardCameraController>();
   if (!notice || !controller) throw base::NotFound("The scene of the city has no notices or no camera.");
   {
     const LoadingStep step(root.LoadReport, "UI");
-    notice->Follow(*root.TransactionProcessor);
+    notice->Initialize(*root.TransactionProcessor);
   }
   auto& clearer = engine::makeObject("ViewClearer", &board_->root).add<ViewClearer>();
-  clearer.Attach(*board_, models, *controller);
+  clearer.Initialize(*board_, models, *controller);
   clearer.Watched = [&root] { return watchedPlace(root); };
   attachHand(models, *controller, life);
   holdCamera(*controller);
@@ -268,7 +268,7 @@ void PlayerCity::Show(ModelRoot& root) {
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.Attach({*root_->City, board_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
+  markers.Initialize({*root_->City, board_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
   listen(root_->BackButtonStack->PressedInCity, [](bool& closed) { closed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
@@ -279,11 +279,11 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->Add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->Attach(*root_->City, *root_->GameboardCameraSystem, *board_);
+      critters->Initialize(*root_->City, *root_->GameboardCameraSystem, *board_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {
-    hand->Begin(*root_->GameboardInputSystem, camera, *board_, models, markers);
+    hand->Initialize(*root_->GameboardInputSystem, camera, *board_, models, markers);
     hand->TapAgent = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
       return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
     };

@@ -14,7 +14,7 @@ struct ModelRoot;
 
 class PlayerCity final : public engine::Component {
  public:
-  void Show(ModelRoot& root);
+  void Initialize(ModelRoot& root);
   void onDestroyed() override;
 
  private:

@@ -9,7 +9,7 @@
 
 namespace game {
 
-void TroubleNotice::Follow(ClientTransactionProcessor& processor) {
+void TroubleNotice::Initialize(ClientTransactionProcessor& processor) {
   troubleSubscription_ = processor.TroubleReported.on(engine::safely(
       [this](SaveTrouble trouble) { showText(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); }));
 }

@@ -10,7 +10,7 @@ class ClientTransactionProcessor;
 
 class TroubleNotice final : public engine::Component {
  public:
-  void Follow(ClientTransactionProcessor& processor);  // must outlive this
+  void Initialize(ClientTransactionProcessor& processor);  // must outlive this
   void onUpdate() override;
   void onDestroyed() override { troubleSubscription_.end(); }
 

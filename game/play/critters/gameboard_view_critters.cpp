@@ -49,7 +49,8 @@ int32_t randomBalloonDelay() { return base::random().between(kMinBetweenBalloons
 
 }  // namespace
 
-void GameboardViewCritters::Attach(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& board) {
+void GameboardViewCritters::Initialize(const CitySystems& city, GameboardCameraSystem& camera,
+                                       const ShownBoard& board) {
   city_ = &city;
   camera_ = &camera;
   board_ = &board;

@@ -1,7 +1,7 @@
 // Shows the balloons and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.Attach(city, camera, board);
+//   critters.Initialize(city, camera, board);
 #pragma once
 
 #include <map>
@@ -30,7 +30,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<glm::vec4> BalloonColors;
 
   // All must outlive this.
-  void Attach(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& board);
+  void Initialize(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& board);
   // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 

@@ -94,7 +94,7 @@ class CollectViewModel final : public ScreenModel {
       if (arrival) arrival->delay += kBetweenPrizesSeconds * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
-      score->Show(id, minigameWinnings.valueOr(id, amount), &worker_->maxAmount, left);
+      score->Initialize(id, minigameWinnings.valueOr(id, amount), &worker_->maxAmount, left);
       const float delay = arrival ? arrival->delay : 0;
       score->CountUp(delay);
       lastPrizeAt_ = engine::frameTime().now + delay;

@@ -12,8 +12,8 @@
 
 namespace game {
 
-void CollectScore::Show(std::string item, int32_t amount, const Observable<int32_t>* largest,
-                        const Observable<float>* unflownShare) {
+void CollectScore::Initialize(std::string item, int32_t amount, const Observable<int32_t>* largest,
+                              const Observable<float>* unflownShare) {
   id_ = std::move(item);
   amount_ = amount;
   largest_ = largest;

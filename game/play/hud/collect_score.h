@@ -13,8 +13,9 @@ class CollectScore final : public ViewModelBase {
   engine::Ref<engine::SceneObject> DooberAnchor;  // where it flies from
 
   // `unflownShare`: the share that has not flown yet; `largest`: the largest prize shown.
-  void Show(std::string item, int32_t amount, const Observable<int32_t>* largest,
-            const Observable<float>* unflownShare);
+  using ViewModelBase::Initialize;
+  void Initialize(std::string item, int32_t amount, const Observable<int32_t>* largest,
+                  const Observable<float>* unflownShare);
   void CountUp(float delay);  // counts up from 0 after `delay` seconds
 
   std::string GetSprite() const;

@@ -33,7 +33,7 @@ std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
 
 // ---- the bubble
 
-void InspectBuildingViewModel::Show(const CitySystems& city, TileCoordinates tile) {
+void InspectBuildingViewModel::Initialize(const CitySystems& city, TileCoordinates tile) {
   city_ = &city;
   tile_ = tile;
   knowsRates_ = false;

@@ -52,7 +52,8 @@ class OverInspectSheet final : public ViewportFollower {
 
 class InspectBuildingViewModel final : public ViewModelBase {
  public:
-  void Show(const CitySystems& city, TileCoordinates tile);
+  using ViewModelBase::Initialize;
+  void Initialize(const CitySystems& city, TileCoordinates tile);
 
   std::vector<InspectRow> GetRows() const { return rows_; }
   std::string GetTypeName() const;

@@ -115,7 +115,7 @@ void BuildingInspectController::Open() {
   bubble.Owner = bubble.Follow = place_;
   bubble.SetLayer(*this);
   if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
-    viewModel->Show(*root_.City, tile_);
+    viewModel->Initialize(*root_.City, tile_);
   enabledUI_.emplace_back(&bubble.object());
   happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
       engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));

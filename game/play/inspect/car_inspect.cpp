@@ -22,7 +22,8 @@ namespace game {
 
 class InspectCarViewModel final : public ViewModelBase {
  public:
-  void Show(const Car& car) {
+  using ViewModelBase::Initialize;
+  void Initialize(const Car& car) {
     name_ = AsTitle(T("Dialogs", car.Data().id + "_name"));
     Initialize();
     NotifyAllPropertiesChanged();
@@ -52,7 +53,7 @@ class CarInspectController final : public InspectScreen {
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
     bubble.Owner = bubble.Follow = place_;
     bubble.SetLayer(*this);
-    if (auto* viewModel = bubble.object().below<InspectCarViewModel>(engine::Search::All)) viewModel->Show(*car_);
+    if (auto* viewModel = bubble.object().below<InspectCarViewModel>(engine::Search::All)) viewModel->Initialize(*car_);
     enabledUI_.emplace_back(&bubble.object());
   }
   // It may have been about to arrive. The bubble closes with the car; its destination stays readable for a while.

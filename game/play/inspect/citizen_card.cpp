@@ -11,7 +11,7 @@
 
 namespace game {
 
-void InspectCitizenViewModel::Show(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero) {
+void InspectCitizenViewModel::Initialize(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
   heroes_ = &heroes;
   hero_ = std::move(hero);

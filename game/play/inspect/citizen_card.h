@@ -11,7 +11,8 @@ class InspectScreen;
 
 class InspectCitizenViewModel final : public ViewModelBase {
  public:
-  void Show(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero);
+  using ViewModelBase::Initialize;
+  void Initialize(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero);
 
   bool HasActions() const { return hero_ && hero_->IsPicked(); }
   std::string GetName() const;

@@ -42,7 +42,7 @@ class CitizenInspectController final : public InspectScreen {
     card.setLayers(context.DialogRoot->layer());
     card_ = engine::Ref<engine::SceneObject>(card);
     if (auto* viewModel = card.below<InspectCitizenViewModel>(engine::Search::All))
-      viewModel->Show(*this, root_.CitySim->Heroes, hero_);
+      viewModel->Initialize(*this, root_.CitySim->Heroes, hero_);
     enabledUI_.push_back(card_);
     rest_ = card.transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;

@@ -56,7 +56,7 @@ void GlowLights::lightTile(const Glow& glow) {
   face.SetLayer(screen_);
   face.isVisible = [this, &face] { return hasRoom(face); };
   if (auto* viewModel = face.object().below<InspectBuildingViewModel>(engine::Search::All))
-    viewModel->Show(*root_.City, glow.at);
+    viewModel->Initialize(*root_.City, glow.at);
   faces_.emplace_back(&face);
 }
 

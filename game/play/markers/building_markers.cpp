@@ -18,7 +18,7 @@ using engine::SceneObject;
 
 static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces, or that hides the bubble
 
-void BuildingMarkers::Attach(const MarkerContext& given) {
+void BuildingMarkers::Initialize(const MarkerContext& given) {
   const MarkerContext& context = context_.emplace(given);
   kinds_.push_back(MakeCitizenActionMarkers(context));
   kinds_.push_back(MakeVisitMarkers(context));
@@ -46,7 +46,6 @@ void BuildingMarkers::onDestroyed() {
 void BuildingMarkers::onLateUpdate() {
   if (!context_) return;
   sites_.Update(context_->city, context_->view);
-  // No event tells when a roof has enough coins, so check every second.
   if (engine::frameTime().now >= nextCheckAt_) {
     nextCheckAt_ = engine::frameTime().now + 1;
     outdated_ = true;

@@ -51,8 +51,8 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void Attach(const MarkerContext& given);  // all of it must outlive this
-  void Refresh() { outdated_ = true; }      // takes effect at the end of the frame
+  void Initialize(const MarkerContext& given);  // all of it must outlive this
+  void Refresh() { outdated_ = true; }          // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void BeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;

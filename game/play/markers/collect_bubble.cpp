@@ -18,7 +18,7 @@ static const ProtoCityItem* itemOf(std::string_view id) {
 
 // ---- the bubble
 
-void BuildingCollectViewModel::Show(const BoardWallet::Rewards& rewards) {
+void BuildingCollectViewModel::Initialize(const BoardWallet::Rewards& rewards) {
   rewards_ = &rewards;
   rewardsSubscription_ = rewards.CollectionModified.on(engine::safely([this](const auto&) { onRewardsModified(); }));
   Initialize();

@@ -41,7 +41,8 @@ class BuildingCollectViewModel final : public ViewModelBase {
  public:
   float secondsBetweenFlyoffs = 0.2f;
 
-  void Show(const BoardWallet::Rewards& rewards);
+  using ViewModelBase::Initialize;
+  void Initialize(const BoardWallet::Rewards& rewards);
   void Collect(const std::function<bool(const std::string& item)>& isFirst);  // then removes the bubble
   static bool AnyShowsDiscovery();  // an item found for the first time is fading now
 

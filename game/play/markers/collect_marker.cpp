@@ -41,7 +41,7 @@ constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 // On the marker's handle; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  void Attach(const MarkerContext& context, int32_t tile) {
+  void Initialize(const MarkerContext& context, int32_t tile) {
     context_ = &context;
     tile_ = tile;
     // The icons also fly when something other than a tap collects the coins.
@@ -205,13 +205,13 @@ class CollectMarkers final : public IMarkerKind {
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& bubble = GuitarPick::Spawn(kCollectBubble);
     if (auto* viewModel = bubble.object().below<BuildingCollectViewModel>(engine::Search::All))
-      viewModel->Show(data->Rewards());
+      viewModel->Initialize(data->Rewards());
     return &bubble;
   }
 
   void Update(SceneObject& handle, int32_t tile) override {
     if (!handle.get<BuildingCollectDataController>())
-      handle.add<BuildingCollectDataController>().Attach(context_, tile);
+      handle.add<BuildingCollectDataController>().Initialize(context_, tile);
     for (GuitarPick* bubble : GuitarPick::OwnedBy(handle)) bubble->object().need<MakesRoom>().Weight = isWanted(tile);
   }
 

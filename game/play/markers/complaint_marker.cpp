@@ -31,7 +31,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
  public:
   Observable<bool> expanded{false};
 
-  void Attach(const GameboardModel& board, int32_t tile, const std::string& phylum) {
+  void Initialize(const GameboardModel& board, int32_t tile, const std::string& phylum) {
     board_ = &board;
     tile_ = tile;
     statPhylum_ = phylum;
@@ -190,7 +190,7 @@ class ComplaintMarkers final : public IMarkerKind {
   bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
   void Update(SceneObject& handle, int32_t tile) override {
-    if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Attach(board_, tile, phylum_);
+    if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Initialize(board_, tile, phylum_);
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
     const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tile));

@@ -107,7 +107,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   selectTool(requestedTool                 ? requestedTool
              : mode == BuildModeType::NONE ? std::nullopt
                                            : std::optional(Target{mode, plan.BuildZone.Value()}));
-  view_->Show(*this, *root_.City);
+  view_->Initialize(*this, *root_.City);
   if (root_.ShownBoard) {
     arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
     arrows_->Hide();

@@ -37,7 +37,7 @@ BuildAllController* BuildModeViewModel::screen() const {
                                                                : nullptr;
 }
 
-void BuildModeViewModel::Show(BuildAllController& screen, const CitySystems& city) {
+void BuildModeViewModel::Initialize(BuildAllController& screen, const CitySystems& city) {
   screen_ = screen.weak_from_this();
   listen(city.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
   if (QuestHints* hints = QuestHints::Instance()) listen(hints->LimitChanged, [this] { changed(); });

@@ -19,7 +19,8 @@ class BuildModeViewModel final : public PlanningViewModel {
   enum class ZoneDrawerState : int32_t { CLOSED, OPEN };
   engine::Color32 EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor, OfficeModeColor, FactoryModeColor;
 
-  void Show(BuildAllController& screen, const CitySystems& city);
+  using ViewModelBase::Initialize;
+  void Initialize(BuildAllController& screen, const CitySystems& city);
   void ShowCannotAfford();
   void ShowPaidPlan(bool on);  // shows the paid plan until the sheet has left
   bool IsPaid() const { return stateWhenPaid_.has_value(); }

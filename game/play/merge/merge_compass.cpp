@@ -27,8 +27,8 @@ std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) 
   return away.x > 0 ? Direction::RIGHT : Direction::LEFT;
 }
 
-void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
-                                 std::string building) {
+void MergeCompassViewModel::Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
+                                       std::string building) {
   direction_ = direction;
   targets_ = std::move(targets);
   building_ = std::move(building);
@@ -82,7 +82,7 @@ void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targe
   for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
     engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
     instance.setLayers(owner.layer());
-    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Show(direction, shared, building);
+    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(direction, shared, building);
   }
 }
 

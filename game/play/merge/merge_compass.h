@@ -15,7 +15,8 @@ class MergeCompassViewModel final : public ViewModelBase {
   // The edge beyond which a place is; empty if it is visible.
   static std::optional<Direction> DirectionOf(glm::vec2 viewport);
 
-  void Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string building);
+  using ViewModelBase::Initialize;
+  void Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string building);
   int32_t GetCompassNum() const { return count_; }
   bool ShouldShowCompass() const { return count_ > 0; }
   std::string GetBuilding() const { return building_; }

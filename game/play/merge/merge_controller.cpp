@@ -46,7 +46,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   BuildModeModel& plan = *root_.BuildModeModel;
   if (const auto& compass = root_.UIContext->CompassRoot) enabledUI_.push_back(compass);
   plan.IsBuildPanel.SetValue(true);
-  view_->Show(*this, *root_.City);
+  view_->Initialize(*this, *root_.City);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
   if (!focus) return plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (focus->Data) {

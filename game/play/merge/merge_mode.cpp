@@ -32,7 +32,7 @@ std::vector<StorageModel> StoredBuildings(const CitySystems& city) {
   return buildings;
 }
 
-void MergeModeViewModel::Show(MergeController& screen, const CitySystems& city) {
+void MergeModeViewModel::Initialize(MergeController& screen, const CitySystems& city) {
   screen_ = screen.weak_from_this();
   attach(city);
   RefreshStorage();

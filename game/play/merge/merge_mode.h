@@ -24,7 +24,8 @@ std::vector<StorageModel> StoredBuildings(const CitySystems& city);
 
 class MergeModeViewModel final : public PlanningViewModel {
  public:
-  void Show(MergeController& screen, const CitySystems& city);
+  using ViewModelBase::Initialize;
+  void Initialize(MergeController& screen, const CitySystems& city);
   MergeController* Screen() const;
   void StartFrosting() override;  // removes the held building from the tray
   void StopFrosting() override;

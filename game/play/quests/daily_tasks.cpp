@@ -145,7 +145,7 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 
 // ---- the day -------------------------------------------------------------------------------------------------------
 
-void DynamicQuestDialogViewModel::Begin(const ModelRoot& root) {
+void DynamicQuestDialogViewModel::Initialize(const ModelRoot& root) {
   root_ = &root;
   listen(root_->GameboardModel->DynamicQuestId.ChangedValue,
          [this](const auto& change) { questChanged(change.OldValue); });
@@ -317,7 +317,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
                     [] {
                       return MakeRoom({.buttons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
                     }},
-               [&root](DynamicQuestDialogViewModel& model) { model.Begin(root); }),
+               [&root](DynamicQuestDialogViewModel& model) { model.Initialize(root); }),
         root_(root) {}
 
   void Enter() override {

@@ -117,7 +117,8 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool GoTo(const ProtoDailyTaskGoal& goal);  // false if there is nowhere to go yet; the list stays open
 
   void OnClose() { Close(); }
-  void Begin(const ModelRoot& root);
+  using ViewModelBase::Initialize;
+  void Initialize(const ModelRoot& root);
   void onEnabled() override;
 
  private:

@@ -107,7 +107,7 @@ base::Event<const std::string&>& EnhancementDialogViewModel::OnEnhancementFocuse
   return focused;
 }
 
-void EnhancementDialogViewModel::Begin(const CitySystems& city) {
+void EnhancementDialogViewModel::Initialize(const CitySystems& city) {
   city_ = &city;
   int hidden = 0;
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
@@ -185,7 +185,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
-                 model.Begin(city_);
+                 model.Initialize(city_);
                }),
         city_(city),
         board_(board),

@@ -151,7 +151,8 @@ class EnhancementDialogViewModel final : public ScreenModel {
   static base::Event<const std::string&>& OnEnhancementFocused();  // the visible schedule; empty when the books close
 
   int startingIndex = -1;  // index of the book
-  void Begin(const CitySystems& city);
+  using ViewModelBase::Initialize;
+  void Initialize(const CitySystems& city);
   void FocusOnEnhancement(int sortIndex);
   int CurrentFocusIndex() const;
   std::string CurrentFocus() const;

@@ -160,7 +160,7 @@ TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
   ASSERT_TRUE(hasCalled());
   const size_t events = lorry->Timeline.Count();
-  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().Attach(*root);
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().Initialize(*root);
   stage.frame();
   EXPECT_LE(lorry->Timeline.Count(), events);
 }

@@ -619,7 +619,7 @@ TEST_F(Hud, TheFrameRateIsSeenWhereASettingAllowsIt) {
 TEST_F(Hud, APrizeOfBillionsShowsToTheLastCoin) {
   Observable<float> left{1};
   auto& score = engine::makeObject("Prize").add<CollectScore>();
-  score.Show("Coin", 2'147'483'647, nullptr, &left);
+  score.Initialize("Coin", 2'147'483'647, nullptr, &left);
   EXPECT_EQ(score.GetAmount(), 2'147'483'647);
   left.SetValue(0.25f);
   EXPECT_EQ(score.GetAmount(), 536'870'911) << "the other coins have flown to the purse";
