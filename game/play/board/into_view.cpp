@@ -138,8 +138,8 @@ void BringTownIntoView(const ModelRoot& root) {
   if (!home) return;
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();
-  const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
-    const TileCoordinates coordinates(tile.first);
+  const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& entry) {
+    const TileCoordinates coordinates(entry.first);
     return isSeen(*camera, glm::vec2(coordinates.x, coordinates.y) + 0.5f, kLow, kHigh) &&
            root.LandSubdivisionSystem->IsUnlocked(coordinates.index);
   });

@@ -54,7 +54,7 @@ static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& c
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
   if (!tiles) return;
-  for (const auto& [index, tileData] : *tiles) {
+  for (const auto& [index, tile] : *tiles) {
     if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
     const TileCoordinates coordinates(index);
     low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));
