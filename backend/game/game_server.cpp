@@ -122,10 +122,10 @@ void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   for (const auto& [id, city] : blob->Cities.Items()) {
     auto remaining = city->VisitData.Items();
     remaining.clear();
-    for (const auto& [tile, visits] : city->VisitData.Items()) {
+    for (const auto& [tileIndex, visits] : city->VisitData.Items()) {
       const auto others = std::make_shared<std::vector<game::TileVisit>>(*visits);
       wasNamed |= std::erase_if(*others, [&](const auto& visit) { return visit.Visitor == visitor.Value(); }) > 0;
-      if (!others->empty()) remaining.set(tile, others);
+      if (!others->empty()) remaining.set(tileIndex, others);
     }
     city->VisitData.ReplaceWith(remaining);
   }

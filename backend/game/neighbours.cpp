@@ -70,11 +70,11 @@ class Town {
       const int32_t part = isStadium(coordinates, -1, 0) | isStadium(coordinates, 0, -1) << 1;
       if (part > 0) return std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part));
     }
-    const auto tile = std::make_shared<game::TileData>(id, coordinates.index);
-    if (kind.letter == 'H') tile->Population = kPeoplePerHome << level;  // a merged home keeps the people of both
-    while (tile->Rotation < 3 && game::TileData::PickRotation(streets(coordinates), tile->Rotation) < 0)
-      ++tile->Rotation;
-    return tile;
+    const auto tileData = std::make_shared<game::TileData>(id, coordinates.index);
+    if (kind.letter == 'H') tileData->Population = kPeoplePerHome << level;  // a merged home keeps the people of both
+    while (tileData->Rotation < 3 && game::TileData::PickRotation(streets(coordinates), tileData->Rotation) < 0)
+      ++tileData->Rotation;
+    return tileData;
   }
 
  private:
@@ -126,15 +126,15 @@ void completeCity(game::PlayerBlob& blob) {
   for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
   blob.SetFlag(kPlansFlag, kTownPlansVersion);
   int32_t cars = 0;
-  for (const auto& [index, tile] : city.TileDict) {
-    const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tile->Id.value_or(""));
+  for (const auto& [index, tileData] : city.TileDict) {
+    const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tileData->Id.value_or(""));
     if (building.Home) cars += static_cast<int32_t>(building.CarsPerHour);
   }
   city.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);
   city.UnlockedSubdivisions.Clear();
   const auto isBuiltOn = [&](const game::ProtoTileCoordinate& coordinates) {
-    const auto* tile = city.TileDict.TryGetValue(coordinates.GetIndex());
-    return tile && !(*tile)->IsEmptyPlot();
+    const auto* tileData = city.TileDict.TryGetValue(coordinates.GetIndex());
+    return tileData && !(*tileData)->IsEmptyPlot();
   };
   for (const game::ProtoSubdivision& area : db.GetDataByTypeAndId<game::ProtoCity>("city_0")->Subdivisions) {
     if (std::ranges::any_of(area.Tiles, isBuiltOn)) city.UnlockedSubdivisions.Add(area.SubdivisionId);
@@ -217,8 +217,8 @@ std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& ser
 void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
   const game::CityData& city = *blob.Cities["0"];
   const int64_t visitor = kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player;
-  for (const auto& [index, tile] : city.TileDict) {
-    if (!tile->Id || !tile->Id->starts_with("BuildingHome")) continue;
+  for (const auto& [index, tileData] : city.TileDict) {
+    if (!tileData->Id || !tileData->Id->starts_with("BuildingHome")) continue;
     const game::TileCoordinates coordinates(index);
     const std::string entry =
         game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{coordinates.x, coordinates.y, "like"}});

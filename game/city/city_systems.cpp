@@ -34,8 +34,8 @@ CitySystems::CitySystems(const CitySession& session)
       ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)),
       ToolBox(std::make_unique<game::ToolBox>(Session, *GameboardModel, *BuildModeModel)) {
   for (const std::string& fault : FindContradictions(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
-  GameboardModel->IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
-  GameboardModel->ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
+  GameboardModel->IsUnlocked = [this](int32_t tileIndex) { return LandSubdivisionSystem->IsUnlocked(tileIndex); };
+  GameboardModel->ActiveCars = [this](int32_t tileIndex) { return CitySim->ActiveCars(tileIndex); };
   followBoard();
 }
 
@@ -83,7 +83,8 @@ void CitySystems::onBound() {
   CitySimFast->Recalculate();
   RoutingSystem->ClearRoutes();
   CitySim->Reset();
-  for (const auto& [index, tile] : *GameboardModel->AllTiles()) replaceCars(TileCoordinates(index), nullptr, &*tile);
+  for (const auto& [index, tileData] : *GameboardModel->AllTiles())
+    replaceCars(TileCoordinates(index), nullptr, &*tileData);
   CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 

@@ -80,11 +80,11 @@ void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& 
   }
   base::OrderedMap<std::string, int64_t> zones;
   int64_t locked = 0, empty = 0;
-  for (const auto& [index, tile] : city.TileDict.Items()) {
+  for (const auto& [index, tileData] : city.TileDict.Items()) {
     if (lockedTiles.contains(index)) {
       ++locked;
-    } else if (tile->Offset == TileReference::O) {
-      const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tile->Id.value_or(""));
+    } else if (tileData->Offset == TileReference::O) {
+      const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tileData->Id.value_or(""));
       const std::string zone = building ? building->GetZoneTrackingName() : "";
       ++(zone.empty() || zone == "empty" ? empty : zones[zone]);
     }

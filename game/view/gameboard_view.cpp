@@ -126,7 +126,7 @@ void GameboardView::onLateUpdate() {
     // Also redraw tiles that only the last city had.
     for (const auto& [index, tileView] : tileViews_) changedTiles_.insert(index);
     if (const BoardTiles::Tiles* tiles = models_->Board.AllTiles()) {
-      for (const auto& [index, tile] : *tiles) changedTiles_.insert(index);
+      for (const auto& [index, tileData] : *tiles) changedTiles_.insert(index);
     }
   }
   std::vector<int32_t> tilesToDraw;

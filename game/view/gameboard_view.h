@@ -34,7 +34,7 @@ class GameboardView : public engine::Component {
   const Data* Find(TileCoordinates tile) const;
   template <class F>
   void ForEach(F&& visit) const {
-    for (const auto& [tile, tileView] : tileViews_) visit(TileCoordinates(tile), tileView);
+    for (const auto& [tileIndex, tileView] : tileViews_) visit(TileCoordinates(tileIndex), tileView);
   }
   size_t WaitingCount() const { return changedTiles_.size(); }
   // Overlay for tiles that the current tool affects, Board for all others.

@@ -239,8 +239,8 @@ void GameboardViewCity::RealizeChanges(bool) {
   constexpr double kNearlyDoneSeconds = 0.5, kHeardBeforeSeconds = 90;  // seconds before it is done
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
-  const auto isAtWork = [this](int32_t tile) {
-    const Data* tileView = Find(TileCoordinates(tile));
+  const auto isAtWork = [this](int32_t tileIndex) {
+    const Data* tileView = Find(TileCoordinates(tileIndex));
     const double left = tileView && tileView->object ? secondsLeft(*tileView->data) : 0;
     return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*tileView->object);
   };
@@ -287,7 +287,7 @@ void GameboardViewCity::unwrapFinished() {
     if (isSite) ready.push_back(*it);
     it = automaticSites_.erase(it);
   }
-  for (const int32_t tile : ready) unwrapSite(TileCoordinates(tile), By::Timer);
+  for (const int32_t tileIndex : ready) unwrapSite(TileCoordinates(tileIndex), By::Timer);
 }
 
 bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {

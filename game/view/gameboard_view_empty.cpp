@@ -202,15 +202,15 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
 }
 
 void GameboardViewEmpty::finishFlips(Flips which) {
-  for (const auto& [tile, flip] : std::exchange(flips_, {})) {
+  for (const auto& [tileIndex, flip] : std::exchange(flips_, {})) {
     if (which == Flips::Announced &&
-        waitsForAnnouncement(models().Land.GetSubdivisionId(tile).value_or(std::string()))) {
-      flips_.emplace(tile, flip);
+        waitsForAnnouncement(models().Land.GetSubdivisionId(tileIndex).value_or(std::string()))) {
+      flips_.emplace(tileIndex, flip);
       continue;
     }
     endFlip(flip);
-    redraw(TileCoordinates(tile));
-    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);
+    redraw(TileCoordinates(tileIndex));
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tileIndex) + step);
   }
 }
 
@@ -399,8 +399,9 @@ void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const 
 }
 
 void GameboardViewEmpty::redrawDrafts() {
-  for (const auto& [tile, draft] : drafts_) {
-    if (!models().Land.IsUnlocked(tile) && !(draft == draftOf(TileCoordinates(tile)))) redraw(TileCoordinates(tile));
+  for (const auto& [tileIndex, draft] : drafts_) {
+    if (!models().Land.IsUnlocked(tileIndex) && !(draft == draftOf(TileCoordinates(tileIndex))))
+      redraw(TileCoordinates(tileIndex));
   }
 }
 

@@ -36,7 +36,7 @@ void GameboardViewMerge::ClearMergeHighlight(TileCoordinates tile) {
 }
 
 void GameboardViewMerge::ClearMergeHighlights() {
-  for (const auto& [tile, frame] : std::exchange(highlights_, {})) ShrinkAway(frame);
+  for (const auto& [tileIndex, frame] : std::exchange(highlights_, {})) ShrinkAway(frame);
 }
 
 void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
@@ -64,7 +64,7 @@ void GameboardViewMerge::ClearMoveGhost() {
 }
 
 void GameboardViewMerge::Reset() {
-  for (const auto& [tile, bend] : std::map(bends_)) SetBend(TileCoordinates(tile), 0);
+  for (const auto& [tileIndex, bend] : std::map(bends_)) SetBend(TileCoordinates(tileIndex), 0);
   bends_.clear();
   ClearMergeHighlights();
   ClearMoveGhost();

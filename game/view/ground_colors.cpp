@@ -30,9 +30,9 @@ Color32 blend(const GroundColors::Colors& colors, std::initializer_list<TileCoor
 // Uses four triangles around each tile's centre, so that no diagonal is visible.
 std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
   std::set<int32_t> touched;
-  for (const auto& [tile, color] : colors) {
+  for (const auto& [tileIndex, color] : colors) {
     for (int32_t x = -1; x <= 1; ++x)
-      for (int32_t y = -1; y <= 1; ++y) touched.insert((TileCoordinates(tile) + TileCoordinates(x, y)).index);
+      for (int32_t y = -1; y <= 1; ++y) touched.insert((TileCoordinates(tileIndex) + TileCoordinates(x, y)).index);
   }
   std::vector<engine::Vertex> vertices;
   std::vector<uint32_t> indices;

@@ -20,7 +20,7 @@ class KeptTiles final : public engine::Component {
       if (keptTiles) keptTiles->Clear();
     });
   }
-  bool Contains(int32_t tile) const { return std::ranges::find(tiles_, tile) != tiles_.end(); }
+  bool Contains(int32_t tileIndex) const { return std::ranges::find(tiles_, tileIndex) != tiles_.end(); }
   void Clear() { tiles_.clear(); }
 
  private:

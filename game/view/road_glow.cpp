@@ -103,9 +103,9 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
 }
 
 void RoadGlow::RestoreAllRoads() {
-  for (const auto& [tile, ribbon] : std::exchange(ribbons_, {})) {
+  for (const auto& [tileIndex, ribbon] : std::exchange(ribbons_, {})) {
     fadeOut(ribbon.object);
-    Changed.raise(TileCoordinates(tile), 0);
+    Changed.raise(TileCoordinates(tileIndex), 0);
   }
   for (const auto& end : std::exchange(ends_, {})) fadeOut(end);
 }

@@ -15,11 +15,11 @@ namespace {
 constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks of straight streets
 
 // A fixed pseudo-random number from 0 to 1 for these arguments.
-float chance(std::string_view project, int32_t tile, size_t side) {
+float chance(std::string_view project, int32_t tileIndex, size_t side) {
   uint32_t mixed = 2166136261u;
   const auto mix = [&mixed](uint32_t value) { mixed = (mixed ^ value) * 16777619u; };
   for (const char letter : project) mix(static_cast<unsigned char>(letter));
-  mix(static_cast<uint32_t>(tile));
+  mix(static_cast<uint32_t>(tileIndex));
   mix(static_cast<uint32_t>(side) + 1);
   mixed ^= mixed >> 15;
   return static_cast<float>(mixed * 2246822519u >> 8) / static_cast<float>(1 << 24);
@@ -78,12 +78,12 @@ void StreetSights::onLateUpdate() {
   if (atHomes != homeSights_) {
     for (const TileCoordinates home : homes()) Changed.raise(home);
   }
-  for (const auto& [tile, sides] : before) {
-    const Sides* now = At(TileCoordinates(tile));
-    if (!now || *now != sides) Changed.raise(TileCoordinates(tile));
+  for (const auto& [tileIndex, sides] : before) {
+    const Sides* now = At(TileCoordinates(tileIndex));
+    if (!now || *now != sides) Changed.raise(TileCoordinates(tileIndex));
   }
-  for (const auto& [tile, sides] : sidesByTile_) {
-    if (!before.contains(tile)) Changed.raise(TileCoordinates(tile));
+  for (const auto& [tileIndex, sides] : sidesByTile_) {
+    if (!before.contains(tileIndex)) Changed.raise(TileCoordinates(tileIndex));
   }
 }
 
@@ -143,8 +143,8 @@ std::vector<TileCoordinates> StreetSights::homes() const {
   std::vector<TileCoordinates> found;
   const BoardTiles::Tiles* tiles = models_->Board.AllTiles();
   if (!tiles) return found;
-  for (const auto& [index, tile] : *tiles) {
-    if (tile && AtHome(tile->Id.value_or(""))) found.emplace_back(index);
+  for (const auto& [index, tileData] : *tiles) {
+    if (tileData && AtHome(tileData->Id.value_or(""))) found.emplace_back(index);
   }
   return found;
 }

@@ -13,14 +13,14 @@ namespace {
 constexpr float kAskAgainSeconds = 1;
 }  // namespace
 
-BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool sendsAtOnce)
+BuildingAction::BuildingAction(CitySim& sim, int32_t tileIndex, bool sendsAtOnce)
     : sim_(sim),
-      tile_(tile),
-      building_(ProtoBuilding::Find(sim.DB(), sim.Board.Get(tile)->Id.value_or(""))),
+      tile_(tileIndex),
+      building_(ProtoBuilding::Find(sim.DB(), sim.Board.Get(tileIndex)->Id.value_or(""))),
       sendsAtOnce_(sendsAtOnce) {}
 
-std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile, bool sendsAtOnce) {
-  const std::shared_ptr<BuildingAction> action(new BuildingAction(sim, tile, sendsAtOnce));
+std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tileIndex, bool sendsAtOnce) {
+  const std::shared_ptr<BuildingAction> action(new BuildingAction(sim, tileIndex, sendsAtOnce));
   if (action->building_.NumCars > 0) action->sleepUntilNextCar();
   return action;
 }
@@ -92,11 +92,11 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   std::vector<int32_t> weights = job.outingWeights;
   int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
   bool anyReachable = false;
-  const auto isOpen = [&](int32_t, int32_t target, const TileData& tile) {
+  const auto isOpen = [&](int32_t, int32_t target, const TileData& tileData) {
     anyReachable = true;
-    const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
+    const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tileData.Id.value_or(""));
     // The limit applies to each tile of the building, as it does in the rates.
-    const int32_t maxGuests = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
+    const int32_t maxGuests = building.OutingData.MaxCrowd * Footprint(building, tileData.Rotation).size();
     return sim_.Guests(sim_.OriginOf(target)) < maxGuests;
   };
   const RoutingCoord* target = nullptr;
@@ -119,12 +119,12 @@ void BuildingAction::goOnDelivery() {
   const ProtoBuildingRouting& routing = *building_.RoutingData;
   const int32_t stops = routing.MinTargets + sim_.Random(routing.MaxTargets - routing.MinTargets);
   const TileSet customers = sim_.Board.GetDeliveryTargets(routing.TargetTag);
-  sim_.TryFromEachTile(tile_, [&](int32_t tile) {
-    const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile);
+  sim_.TryFromEachTile(tile_, [&](int32_t tileIndex) {
+    const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tileIndex);
     if (!routes) return false;
     // The routes from each customer onwards must be known, too.
     std::vector<int32_t> open =
-        sim_.Routing.FindValidTargets(tile, customers.items(), [&](int32_t, int32_t customer, const TileData&) {
+        sim_.Routing.FindValidTargets(tileIndex, customers.items(), [&](int32_t, int32_t customer, const TileData&) {
           return routes->contains(customer) && sim_.Routing.FindAllRoutes(customer) != nullptr;
         });
     std::vector<int32_t> chosen;
@@ -135,7 +135,7 @@ void BuildingAction::goOnDelivery() {
       std::erase(open, target->coord);
     }
     if (chosen.empty()) return false;
-    sim_.BuildTrip({tile, std::move(chosen), routing.Type, routing.PauseSeconds}, weak_from_this(),
+    sim_.BuildTrip({tileIndex, std::move(chosen), routing.Type, routing.PauseSeconds}, weak_from_this(),
                    [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
     return true;
   });

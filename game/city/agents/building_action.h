@@ -12,10 +12,10 @@ struct ProtoBuilding;
 class BuildingAction final : public std::enable_shared_from_this<BuildingAction> {
  public:
   // `sendsAtOnce`: the first car leaves at once. Stops when the returned pointer is released.
-  static std::shared_ptr<BuildingAction> Start(CitySim& sim, int32_t tile, bool sendsAtOnce);
+  static std::shared_ptr<BuildingAction> Start(CitySim& sim, int32_t tileIndex, bool sendsAtOnce);
 
  private:
-  BuildingAction(CitySim& sim, int32_t tile, bool sendsAtOnce);
+  BuildingAction(CitySim& sim, int32_t tileIndex, bool sendsAtOnce);
   void sleep(float seconds);
   void sleepUntilNextCar();
   void sendDueCar();

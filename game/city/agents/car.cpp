@@ -42,10 +42,11 @@ struct Car::Tour {
 std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
   const int32_t home = route.data.front().index;
   const int32_t variation = sim.Board.GetRNG(home).Next();
-  const TilePtr tile = sim.Board.Get(home);
-  const std::string id = purpose == Purpose::TAXI
-                             ? anyTruck()
-                             : (tile ? ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")).CarType : std::string());
+  const TilePtr tileData = sim.Board.Get(home);
+  const std::string id =
+      purpose == Purpose::TAXI
+          ? anyTruck()
+          : (tileData ? ProtoBuilding::Find(sim.DB(), tileData->Id.value_or("")).CarType : std::string());
   const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(sim.DB(), CarType::HOME, variation)
                                     : sim.DB().GetDataByTypeAndId<ProtoCar>(id);
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
@@ -67,8 +68,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
 
 Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
     : Agent(sim, std::move(route), data.Length), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
-  const TilePtr tile = sim.Board.Get(HomeCoord());
-  building_ = tile ? &ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")) : nullptr;
+  const TilePtr tileData = sim.Board.Get(HomeCoord());
+  building_ = tileData ? &ProtoBuilding::Find(sim.DB(), tileData->Id.value_or("")) : nullptr;
   plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
                               .MaxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
@@ -194,8 +195,8 @@ void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& arrive
 }
 
 void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& arrived) {
-  if (const TilePtr tile = sim_.Board.Get(buildingIndex)) {
-    const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tile->Id.value_or("")).OutingData;
+  if (const TilePtr tileData = sim_.Board.Get(buildingIndex)) {
+    const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tileData->Id.value_or("")).OutingData;
     addLoot(arrived, outing.LootDrops);
     setAt(tour.previous, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});
@@ -241,8 +242,8 @@ void Car::setAt(float time, Job job) {
   const auto next = std::make_shared<const Job>(std::move(job));
   const auto begin = [this, next] {
     const auto idOn = [this](int32_t index) {
-      const TilePtr tile = sim_.Board.GetWithOffsets(TileCoordinates(index));
-      return tile ? tile->Id.value_or(TileData::kEmptyPlotId) : TileData::kEmptyPlotId;
+      const TilePtr tileData = sim_.Board.GetWithOffsets(TileCoordinates(index));
+      return tileData ? tileData->Id.value_or(TileData::kEmptyPlotId) : TileData::kEmptyPlotId;
     };
     job_ = *next;
     job_.fromId = idOn(job_.from), job_.toId = idOn(job_.to);

@@ -11,12 +11,12 @@ namespace game {
 namespace {
 constexpr float kStepSeconds = 1 / 60.0f, kUnseenSeconds = 30;
 
-int32_t countOf(const std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
-  const auto found = counts.find(tile);
+int32_t countOf(const std::unordered_map<int32_t, int32_t>& counts, int32_t tileIndex) {
+  const auto found = counts.find(tileIndex);
   return found == counts.end() ? 0 : found->second;
 }
-void decrement(std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
-  const auto found = counts.find(tile);
+void decrement(std::unordered_map<int32_t, int32_t>& counts, int32_t tileIndex) {
+  const auto found = counts.find(tileIndex);
   if (found != counts.end() && --found->second <= 0) counts.erase(found);
 }
 }  // namespace
@@ -89,8 +89,8 @@ void CitySim::AddAgent(AgentPtr agent) {
   OnAgentCreated.raise(added);
 }
 
-CitySim::AgentPtr CitySim::FindAgentByHomeCoord(int32_t tile) const {
-  const int32_t origin = OriginOf(tile);
+CitySim::AgentPtr CitySim::FindAgentByHomeCoord(int32_t tileIndex) const {
+  const int32_t origin = OriginOf(tileIndex);
   const auto found =
       std::ranges::find_if(agents_, [&](const AgentPtr& agent) { return OriginOf(agent->HomeCoord()) == origin; });
   return found == agents_.end() ? nullptr : *found;
@@ -133,13 +133,13 @@ bool CitySim::AnyWaiting(int32_t building) const {
 void CitySim::searchDeliveryRoutes() {
   TileSet tiles;
   for (const int32_t source : Board.carSources) {
-    const TilePtr tile = Board.Get(source);
-    const auto& routing = ProtoBuilding::Find(DB(), tile ? tile->Id.value_or("") : "").RoutingData;
+    const TilePtr tileData = Board.Get(source);
+    const auto& routing = ProtoBuilding::Find(DB(), tileData ? tileData->Id.value_or("") : "").RoutingData;
     if (!routing) continue;
     tiles.add(source);
     for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) tiles.add(customer);
   }
-  for (const int32_t tile : tiles) Routing.FindAllRoutes(tile);
+  for (const int32_t tileIndex : tiles) Routing.FindAllRoutes(tileIndex);
 }
 
 // ---- trip planning ----
@@ -176,11 +176,11 @@ void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
   Earnings.Grant({home}, "CarSent", 1);
 }
 
-void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves) {
+void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tileIndex)>& serves) {
   building = OriginOf(building);
-  const TilePtr tile = Board.Get(building);
-  if (!tile) return;
-  const Footprint ground(ProtoBuilding::Find(DB(), tile->Id.value_or("")), tile->Rotation);
+  const TilePtr tileData = Board.Get(building);
+  if (!tileData) return;
+  const Footprint ground(ProtoBuilding::Find(DB(), tileData->Id.value_or("")), tileData->Rotation);
   const int32_t first = Random(ground.size());
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (serves((TileCoordinates(building) + ground.TileAt((first + i) % ground.size())).index)) return;
@@ -205,8 +205,8 @@ int32_t CitySim::Guests(int32_t building) const { return countOf(guests_, buildi
 
 bool CitySim::BuildingHasCar(int32_t building) const {
   const int32_t origin = OriginOf(building);
-  const TilePtr tile = Board.Get(origin);
-  return tile && ActiveCars(origin) < ProtoBuilding::Find(DB(), tile->Id.value_or("")).NumCars;
+  const TilePtr tileData = Board.Get(origin);
+  return tileData && ActiveCars(origin) < ProtoBuilding::Find(DB(), tileData->Id.value_or("")).NumCars;
 }
 
 void CitySim::UseCar(int32_t building) { ++activeCars_[building], ++totalCars_; }

@@ -49,8 +49,8 @@ class CitySim {
 
   // ---- agents ----
   const std::vector<AgentPtr>& Agents() const { return agents_; }
-  // An agent from the building that covers `tile`, or null.
-  AgentPtr FindAgentByHomeCoord(int32_t tile) const;
+  // An agent from the building that covers the tile, or null.
+  AgentPtr FindAgentByHomeCoord(int32_t tileIndex) const;
   static TileCoordinates TileUnder(const Agent& agent);
   base::Event<Agent&> OnAgentCreated, OnAgentGone;
   void AddAgent(AgentPtr agent);
@@ -77,9 +77,9 @@ class CitySim {
   std::weak_ptr<const void> Life() const { return life_; }                // expires with the current city
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
   float GetDelay(float secondsPerTask);  // random, most often close to the given value
-  int32_t OriginOf(int32_t tile) const { return Board.GetOriginTile(TileCoordinates(tile)).index; }
+  int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
   // Tries the building's tiles, starting at a random one, until `serves` returns true.
-  void TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves);
+  void TryFromEachTile(int32_t building, const std::function<bool(int32_t tileIndex)>& serves);
   const IProtoDatabase& DB() const { return Session.ProtoDB; }
   bool CarBlingEnabled = true;  // a tap takes the money out of a car
   game::HasGate HasGate;        // set by the view, which knows the walls; while empty, every building can be entered

@@ -78,8 +78,8 @@ void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& payloads, Tile
 void CityEarnings::KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_t flown) {
   const int32_t surplus = coins - roomInPurse(flown);
   if (surplus <= 0) return;
-  const auto squaredDistance = [&](int32_t tile) {
-    const TileCoordinates offset = TileCoordinates(tile) - rewardTile;
+  const auto squaredDistance = [&](int32_t tileIndex) {
+    const TileCoordinates offset = TileCoordinates(tileIndex) - rewardTile;
     return offset.x * offset.x + offset.y * offset.y;
   };
   // With no building here (any more), the coins would go to the full purse. Leave them at the nearest home instead.
@@ -170,11 +170,11 @@ void CityEarnings::CheckAutoCollect() {
   const auto hasRoomFor = [&](std::string_view id, int32_t amount) {
     return amount > 0 && (id != kCoin || room >= std::min(amount, maxCoins / 2));
   };
-  for (const auto& [tile, waiting] : board_.TapToCollectData) {
+  for (const auto& [tileIndex, waiting] : board_.TapToCollectData) {
     if (std::ranges::any_of(autoCollected, [&, here = waiting](std::string_view id) {
           return hasRoomFor(id, here->Items().valueOr(id, 0));
         }))
-      toAutoCollect_.emplace_back(tile);
+      toAutoCollect_.emplace_back(tileIndex);
   }
   if (toAutoCollect_.empty()) return;
   constexpr float kLongestPauseSeconds = 0.4f, kAllPausesSeconds = 2.4f;

@@ -187,9 +187,9 @@ void Heroes::offerActions(int32_t count) {
 }
 
 std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action) {
-  const int32_t tile = sim_.TileUnder(hero).index;
-  if (action.Type == CitizenActionType::SELF) return tile;
-  const RouteMapPtr routes = sim_.Routing.Route(tile);
+  const int32_t tileIndex = sim_.TileUnder(hero).index;
+  if (action.Type == CitizenActionType::SELF) return tileIndex;
+  const RouteMapPtr routes = sim_.Routing.Route(tileIndex);
   if (action.Type == CitizenActionType::RANDOM_BUILDING) {
     const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(action.TargetTag).items();
     const RoutingCoord* target =
@@ -202,8 +202,8 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   const std::vector<int32_t> tiles = buildings->items();
   const auto count = static_cast<int32_t>(tiles.size()), start = sim_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
-    const int32_t tile = tiles[static_cast<size_t>((start + i) % count)];
-    if (routes->contains(tile)) return tile;
+    const int32_t tileIndex = tiles[static_cast<size_t>((start + i) % count)];
+    if (routes->contains(tileIndex)) return tileIndex;
   }
   return std::nullopt;
 }

@@ -19,11 +19,12 @@ constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 1000
 void Walkers::Spawn(int32_t people, float x, float z) {
   const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (people < 1 || !record) return;
-  const int32_t tile = TileCoordinates::Index(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-  const RouteMapPtr routes = sim_.Routing.Route(tile);
+  const int32_t tileIndex =
+      TileCoordinates::Index(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
+  const RouteMapPtr routes = sim_.Routing.Route(tileIndex);
   std::vector<int32_t> homes = sim_.Routing.FindValidTargets(
-      tile, sim_.Board.GetDeliveryTargets(record->TargetTag).items(),
-      [&](int32_t, int32_t home, const TileData&) { return home != tile && routes->contains(home); });
+      tileIndex, sim_.Board.GetDeliveryTargets(record->TargetTag).items(),
+      [&](int32_t, int32_t home, const TileData&) { return home != tileIndex && routes->contains(home); });
   std::ranges::stable_sort(homes, {}, [&](int32_t home) { return routes->find(home)->distance; });
   ScaledDistances scaled;
   for (size_t i = 0; i < homes.size(); ++i) scaled[homes[i]] = i < std::size(kDistances) ? kDistances[i] : kTooFar;
@@ -37,7 +38,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
     chosen[home->coord].push_back(doors.size());
     doors.push_back(sim_.OriginOf(home->coord));
   }
-  if (doors.empty()) doors.push_back(tile);  // no home can be reached from here, so they move in anywhere
+  if (doors.empty()) doors.push_back(tileIndex);  // no home can be reached from here, so they move in anywhere
   const auto moveIn = std::make_shared<EmitPopulation>(sim_.Board.CityId.Value(), people, std::move(doors));
   sim_.Commit(moveIn);
   if (routes->size() == 0) return;

@@ -8,7 +8,7 @@ namespace game {
 namespace {
 constexpr int kRandomNumbers = 65536;
 
-void addOrRemove(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
+void addOrRemove(TileSet& set, int32_t tileIndex, bool in) { in ? set.add(tileIndex) : set.remove(tileIndex); }
 
 // Building ids by zone, collected once for the content.
 struct ZoneBuildings {
@@ -28,8 +28,8 @@ const std::vector<std::string>& buildingsOf(const IProtoDatabase& db, ZoneType t
 
 TilePtr BoardTiles::Get(int32_t index) const {
   const Tiles* tiles = AllTiles();
-  const TilePtr* tile = tiles ? tiles->TryGetValue(index) : nullptr;
-  return tile ? *tile : nullptr;
+  const TilePtr* tileData = tiles ? tiles->TryGetValue(index) : nullptr;
+  return tileData ? *tileData : nullptr;
 }
 
 TileCoordinates BoardTiles::GetOriginTile(TileCoordinates tile) const {
@@ -44,7 +44,7 @@ TilePtr BoardTiles::GetWithOffsets(TileCoordinates tile) const {
 const std::vector<int32_t>& BoardTiles::sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list) {
   if (!list) {
     list.emplace();
-    for (const int32_t tile : set) list->push_back(tile);
+    for (const int32_t tileIndex : set) list->push_back(tileIndex);
     std::ranges::sort(*list);
   }
   return *list;
@@ -56,16 +56,16 @@ bool BoardTiles::AnyBuildings() const {
 
 std::optional<TileCoordinates> BoardTiles::TryFindBuilding(std::string_view id) const {
   if (!AllTiles()) return std::nullopt;
-  for (const auto& [index, tile] : *AllTiles()) {
-    if (tile->Id == id) return GetOriginTile(TileCoordinates(index));
+  for (const auto& [index, tileData] : *AllTiles()) {
+    if (tileData->Id == id) return GetOriginTile(TileCoordinates(index));
   }
   return std::nullopt;
 }
 
 std::optional<TileCoordinates> BoardTiles::TryFindBuildingByZoneType(int32_t zoneBits) const {
   if (!AllTiles()) return std::nullopt;
-  for (const auto& [index, tile] : *AllTiles()) {
-    if (!tile->IsEmptyPlot() && ((1 << static_cast<int32_t>(tile->ZoneType(db_))) & zoneBits) != 0)
+  for (const auto& [index, tileData] : *AllTiles()) {
+    if (!tileData->IsEmptyPlot() && ((1 << static_cast<int32_t>(tileData->ZoneType(db_))) & zoneBits) != 0)
       return GetOriginTile(TileCoordinates(index));
   }
   return std::nullopt;
@@ -86,7 +86,7 @@ TileSet BoardTiles::GetTilesByType(ZoneType type) const {
   TileSet result;
   for (const std::string& id : buildingsOf(db_, type)) {
     if (const TileSet* tiles = GetTilesById(id)) {
-      for (const int32_t tile : *tiles) result.add(tile);
+      for (const int32_t tileIndex : *tiles) result.add(tileIndex);
     }
   }
   return result;
@@ -96,7 +96,7 @@ TileSet BoardTiles::GetDeliveryTargets(int32_t targetTags) const {
   TileSet result;
   for (const auto& [tag, tiles] : routingTargets_) {
     if (!(targetTags & static_cast<int32_t>(tag))) continue;
-    for (const int32_t tile : tiles) result.add(tile);
+    for (const int32_t tileIndex : tiles) result.add(tileIndex);
   }
   return result;
 }
@@ -115,9 +115,9 @@ void BoardTiles::NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius)
   }
 }
 
-GameboardRandom BoardTiles::GetRNG(int32_t tile) const {
-  const TilePtr currentTile = Get(tile);
-  return GameboardRandom(currentTile ? currentTile->Seed : tile, randomData_);
+GameboardRandom BoardTiles::GetRNG(int32_t tileIndex) const {
+  const TilePtr currentTile = Get(tileIndex);
+  return GameboardRandom(currentTile ? currentTile->Seed : tileIndex, randomData_);
 }
 
 GameboardRandom BoardTiles::GetRNG(const TileData& building) const {
@@ -162,7 +162,7 @@ void BoardTiles::follow() {
   tilesSubscription_ =
       AllTiles()->CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
   TilesReset.raise();
-  for (const auto& [index, tile] : *AllTiles()) updateCounts(index, *tile, Cause::Load);
+  for (const auto& [index, tileData] : *AllTiles()) updateCounts(index, *tileData, Cause::Load);
   cityScoreBuildingTotal.SetValue(scoreTotal_);
 }
 
@@ -179,7 +179,9 @@ static bool isSameBuilding(const TileData* a, const TileData* b) {
 }
 
 void BoardTiles::applyTileChange(int32_t index, const TileData* before, const TileData* now) {
-  const auto isZone = [&](const TileData* tile, ZoneType zone) { return tile && tile->ZoneType(db_) == zone; };
+  const auto isZone = [&](const TileData* tileData, ZoneType zone) {
+    return tileData && tileData->ZoneType(db_) == zone;
+  };
   const bool changesRoads = isZone(before, ZoneType::ROAD) || isZone(now, ZoneType::ROAD);
   const bool changesOpenLand = changesRoads || isZone(before, ZoneType::EMPTY) || isZone(now, ZoneType::EMPTY);
   NotifyNeighborhoodChanged(TileCoordinates(index), changesOpenLand ? 2 : 1);
@@ -201,13 +203,13 @@ void BoardTiles::applyTileChange(int32_t index, const TileData* before, const Ti
   if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now))) EconomyChanged.raise(!same);
 }
 
-void BoardTiles::updateCounts(int32_t index, const TileData& tile, Cause cause) {
+void BoardTiles::updateCounts(int32_t index, const TileData& tileData, Cause cause) {
   if (static_cast<size_t>(index) >= kTileCount) return;  // a save may hold anything
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tile.Id.value_or(""));
-  countScore(index, tile, building, cause);
-  countPeople(index, &tile);
+  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData.Id.value_or(""));
+  countScore(index, tileData, building, cause);
+  countPeople(index, &tileData);
 
-  const ZoneType zone = tile.ZoneType(db_);
+  const ZoneType zone = tileData.ZoneType(db_);
   zones_[static_cast<size_t>(index)] = static_cast<uint8_t>(zone);
   addOrRemove(roads, index, zone == ZoneType::ROAD);
   if (zone == ZoneType::EMPTY)
@@ -216,13 +218,13 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, Cause cause) 
     PlotFilled.raise(TileCoordinates(index));
   ParkCounted.raise(TileCoordinates(index),
                     building.ConstructionData.UpgradeXpProgression == BuildingXPProgression::CRITTER,
-                    !tile.CritterId.value_or("").empty());
+                    !tileData.CritterId.value_or("").empty());
 
   addOrRemove(happinessSources, index, building.HappinessRange > 0);
   addOrRemove(blightSources, index, building.HappinessRange < 0);
   addOrRemove(happinessTargets, index, building.HappinessBoost > 0);
   addOrRemove(carSources, index, building.NumCars > 0);
-  addOrRemove(constructing, index, !IsBuilt(tile));
+  addOrRemove(constructing, index, !IsBuilt(tileData));
   countTargets(index, building);
 
   const auto isBuilding = [&](const std::string& id) {
@@ -235,16 +237,16 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, Cause cause) 
     buildingCount_ -= isBuilding(found->second);
     countedIds_.erase(found);
   }
-  if (tile.Offset != TileReference::O) return;
-  const std::string id = tile.Id.value_or("");
+  if (tileData.Offset != TileReference::O) return;
+  const std::string id = tileData.Id.value_or("");
   tilesById_[id].add(index);
   countedIds_[index] = id;
   buildingCount_ += isBuilding(id);
 }
 
-void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, Cause cause) {
+void BoardTiles::countScore(int32_t index, const TileData& tileData, const ProtoBuilding& building, Cause cause) {
   int32_t& countedScore = scoreByTile_[index];
-  const int32_t score = IsBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
+  const int32_t score = IsBuilt(tileData) && tileData.Offset == TileReference::O ? building.CityScore : 0;
   const int32_t change = score - countedScore;
   if (change == 0) return;
   countedScore = score;
@@ -254,8 +256,8 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
   BuildingScored.raise(building, change);
 }
 
-void BoardTiles::countPeople(int32_t index, const TileData* tile) {
-  const int32_t now = tile && IsBuilt(*tile) ? tile->Population : 0;
+void BoardTiles::countPeople(int32_t index, const TileData* tileData) {
+  const int32_t now = tileData && IsBuilt(*tileData) ? tileData->Population : 0;
   const auto found = peopleByTile_.find(index);
   people_ += now - (found == peopleByTile_.end() ? 0 : found->second);
   if (now != 0)

@@ -53,7 +53,7 @@ class BoardTiles : public ITileGetter {
   static std::string GetDeliveryTargetName(int32_t targetTags);  // a text key
 
   // Random numbers by tile, the same on each run; without an argument, for buildings that are not on the board.
-  GameboardRandom GetRNG(int32_t tile) const;
+  GameboardRandom GetRNG(int32_t tileIndex) const;
   GameboardRandom GetRNG(const TileData& building) const;  // by building, independent of its place
   static GameboardRandom GetRNG();
 
@@ -85,9 +85,9 @@ class BoardTiles : public ITileGetter {
   void onTileChanged(const Tiles::ModifiedEventArgs& change);
   void applyTileChange(int32_t index, const TileData* before, const TileData* now);
   enum class Cause : uint8_t { Load, Change };
-  void updateCounts(int32_t index, const TileData& tile, Cause cause);
-  void countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, Cause cause);
-  void countPeople(int32_t index, const TileData* tile);
+  void updateCounts(int32_t index, const TileData& tileData, Cause cause);
+  void countScore(int32_t index, const TileData& tileData, const ProtoBuilding& building, Cause cause);
+  void countPeople(int32_t index, const TileData* tileData);
   void countTargets(int32_t index, const ProtoBuilding& building);
 
   static constexpr uint8_t kNoTile = 0xFF;

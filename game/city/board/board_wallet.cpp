@@ -36,11 +36,11 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
   });
 }
 
-BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tile) {
-  std::shared_ptr<Rewards>& stored = rewards_[tile];
+BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tileIndex) {
+  std::shared_ptr<Rewards>& stored = rewards_[tileIndex];
   if (!stored) stored = std::make_shared<Rewards>();
   const std::shared_ptr<Rewards> rewards = stored;  // keeps it alive, as a handler may request others
-  if (!TapToCollectData.ContainsKey(tile)) TapToCollectData.Add(tile, rewards);
+  if (!TapToCollectData.ContainsKey(tileIndex)) TapToCollectData.Add(tileIndex, rewards);
   return *rewards;
 }
 
@@ -96,9 +96,11 @@ void BoardWallet::follow() {
   mirror(inventory_, save.Inventory, WhileFrozen::Keep);
   mirror(rates_, city.AverageCurrencyPerHour, WhileFrozen::Update);
   mirror(questInventory_, save.DynamicQuestInventory, WhileFrozen::Keep);
-  subscriptions_ += city.TapToCollectModified.on(
-      [this](const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
-             const base::OptText& item, int32_t amount) { onTapToCollect(map, modification, tile, item, amount); });
+  subscriptions_ +=
+      city.TapToCollectModified.on([this](const CityData::TapMap& map, TapToCollectModification modification,
+                                          int32_t tileIndex, const base::OptText& item, int32_t amount) {
+        onTapToCollect(map, modification, tileIndex, item, amount);
+      });
 }
 
 template <class Change>
@@ -124,16 +126,16 @@ void BoardWallet::mirrorChange(Mirror& target, const Change& change,
   for (const auto& [id, amount] : source) set(id, amount);
 }
 
-void BoardWallet::showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload) {
+void BoardWallet::showRewards(int32_t tileIndex, const base::OrderedMap<std::string, int32_t>& payload) {
   if (payload.empty()) {
-    GetTapToCollectObservable(tile).Clear();
-    TapToCollectData.Remove(tile);
+    GetTapToCollectObservable(tileIndex).Clear();
+    TapToCollectData.Remove(tileIndex);
   } else {
-    GetTapToCollectObservable(tile).ReplaceWith(payload);
+    GetTapToCollectObservable(tileIndex).ReplaceWith(payload);
   }
 }
 
-void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
+void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tileIndex,
                                  const base::OptText& item, int32_t amount) {
   static const base::OrderedMap<std::string, int32_t> nothing;
   const auto showWhenThawed = [&](int32_t index, const base::OrderedMap<std::string, int32_t>& payload) {
@@ -145,12 +147,12 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   switch (modification) {
     case TapToCollectModification::SET:
       if (!freezeCounts_.empty())
-        rewardsAfterFreeze_[tile].set(item.value_or(""), amount);
+        rewardsAfterFreeze_[tileIndex].set(item.value_or(""), amount);
       else
-        GetTapToCollectObservable(tile).Set(item.value_or(""), amount);
+        GetTapToCollectObservable(tileIndex).Set(item.value_or(""), amount);
       return;
     case TapToCollectModification::REMOVED:
-      return showWhenThawed(tile, nothing);
+      return showWhenThawed(tileIndex, nothing);
     case TapToCollectModification::REFRESH:
       break;
   }
@@ -171,7 +173,7 @@ void BoardWallet::thaw(const std::vector<std::string>& items) {
   }
   if (!freezeCounts_.empty()) return;
   const auto later = std::exchange(rewardsAfterFreeze_, {});
-  for (const auto& [tile, payload] : later) showRewards(tile, payload);
+  for (const auto& [tileIndex, payload] : later) showRewards(tileIndex, payload);
 }
 
 }  // namespace game

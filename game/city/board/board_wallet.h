@@ -24,7 +24,7 @@ class BoardWallet {
   Amount& GetInventoryObservable(const std::string& id) { return inventory_.get(id); }
   Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.get(id); }
   Amount& GetDynamicQuestInventoryObservable(const std::string& id) { return questInventory_.get(id); }
-  Rewards& GetTapToCollectObservable(int32_t tile);
+  Rewards& GetTapToCollectObservable(int32_t tileIndex);
   ObservableDictionary<int32_t, std::shared_ptr<Rewards>> TapToCollectData;  // waiting for a tap, by tile
 
   // Coins stop at the player's limit. Earnings count towards the running quest.
@@ -65,9 +65,9 @@ class BoardWallet {
   template <class Change>
   void mirrorChange(Mirror& target, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
                     WhileFrozen frozen);
-  void onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tile,
+  void onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tileIndex,
                       const base::OptText& item, int32_t amount);
-  void showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload);
+  void showRewards(int32_t tileIndex, const base::OrderedMap<std::string, int32_t>& payload);
   void releaseAdditions();
   void thaw(const std::vector<std::string>& items);
 

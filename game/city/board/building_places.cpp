@@ -8,8 +8,8 @@
 
 namespace game {
 
-static int32_t squaredDistance(int32_t tile, TileCoordinates focus) {
-  const TileCoordinates away = TileCoordinates(tile) - focus;
+static int32_t squaredDistance(int32_t tileIndex, TileCoordinates focus) {
+  const TileCoordinates away = TileCoordinates(tileIndex) - focus;
   return away.x * away.x + away.y * away.y;
 }
 
@@ -33,14 +33,15 @@ TileCoordinates BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, floa
   if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY)) return *open;
   const TileCoordinates focus(static_cast<int32_t>(std::floor(focusX)), static_cast<int32_t>(std::floor(focusY)));
   std::optional<std::pair<int32_t, TileCoordinates>> nearest;
-  const auto consider = [&](int32_t tile) {
-    const int32_t distance = squaredDistance(tile, focus);
-    if ((!nearest || distance < nearest->first) && isOwn(tile)) nearest.emplace(distance, TileCoordinates(tile));
+  const auto consider = [&](int32_t tileIndex) {
+    const int32_t distance = squaredDistance(tileIndex, focus);
+    if ((!nearest || distance < nearest->first) && isOwn(tileIndex))
+      nearest.emplace(distance, TileCoordinates(tileIndex));
   };
-  for (const int32_t tile : tiles_.empty) consider(tile);
+  for (const int32_t tileIndex : tiles_.empty) consider(tileIndex);
   if (!nearest && tiles_.AllTiles()) {
-    for (const auto& [tile, data] : *tiles_.AllTiles())
-      if (!tiles_.IsRoad(tile)) consider(tile);
+    for (const auto& [tileIndex, data] : *tiles_.AllTiles())
+      if (!tiles_.IsRoad(tileIndex)) consider(tileIndex);
   }
   return nearest ? nearest->second : focus;
 }

@@ -12,7 +12,7 @@ class BuildingPlaces {
  public:
   explicit BuildingPlaces(const BoardTiles& tiles) : tiles_(tiles) {}
 
-  std::function<bool(int32_t tile)> IsUnlocked;  // whether land may be built on; empty: all of it
+  std::function<bool(int32_t tileIndex)> IsUnlocked;  // whether land may be built on; empty: all of it
   // The place beside a road that is nearest to the focus.
   std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
                                                               float focusY) const;
@@ -20,7 +20,7 @@ class BuildingPlaces {
   TileCoordinates PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const;
 
  private:
-  bool isOwn(int32_t tile) const { return !IsUnlocked || IsUnlocked(tile); }
+  bool isOwn(int32_t tileIndex) const { return !IsUnlocked || IsUnlocked(tileIndex); }
 
   const BoardTiles& tiles_;
 };

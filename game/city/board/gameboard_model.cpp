@@ -115,7 +115,7 @@ void GameboardModel::welcome(Arrival arrival) {
 }
 
 void GameboardModel::TriggerOutings() {
-  for (const int32_t tile : TileSet(outingSources)) OutingWanted.raise(TileCoordinates(tile));
+  for (const int32_t tileIndex : TileSet(outingSources)) OutingWanted.raise(TileCoordinates(tileIndex));
 }
 
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {

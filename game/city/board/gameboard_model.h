@@ -48,7 +48,7 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   base::Event<TileCoordinates> OutingWanted;
   void TriggerOutings();
   void TryTriggerOuting(TileCoordinates tile);
-  std::function<int32_t(int32_t tile)> ActiveCars;  // cars of a building on the road; empty: none
+  std::function<int32_t(int32_t tileIndex)> ActiveCars;  // cars of a building on the road; empty: none
 
   // ---- set by the view, or during a visit ----
   // Building ids by tile that the view offers but that are not built yet; empty: none.

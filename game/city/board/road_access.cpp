@@ -19,8 +19,8 @@ TileSet FindConnectedRoads(const ITileGetter& tiles, const IProtoDatabase& db, T
   while (!next.empty()) {
     const TileCoordinates coordinates = next.back();
     next.pop_back();
-    const TilePtr tile = tiles.Get(coordinates);
-    if (!tile || tile->ZoneType(db) != ZoneType::ROAD || !found.add(coordinates.index)) continue;
+    const TilePtr tileData = tiles.Get(coordinates);
+    if (!tileData || tileData->ZoneType(db) != ZoneType::ROAD || !found.add(coordinates.index)) continue;
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) next.push_back(coordinates + step);
   }
   return found;

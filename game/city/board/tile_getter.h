@@ -25,6 +25,6 @@ constexpr TileCoordinates TowardsOrigin(TileCoordinates tile, TileReference part
   return {tile.x - (bits & 1), tile.y - (bits >> 1 & 1)};
 }
 
-constexpr bool IsBuilt(const TileData& tile) { return tile.ConstructionTime == base::OffsetDate(); }
+constexpr bool IsBuilt(const TileData& tileData) { return tileData.ConstructionTime == base::OffsetDate(); }
 
 }  // namespace game

@@ -8,20 +8,20 @@
 
 namespace game {
 
-void ComplaintSystem::add(int32_t tile, float carsSent) {
-  complainingBuildings_[tile] = carsSent;
+void ComplaintSystem::add(int32_t tileIndex, float carsSent) {
+  complainingBuildings_[tileIndex] = carsSent;
   startOrStop();
 }
 
-void ComplaintSystem::remove(int32_t tile) {
-  if (complainingBuildings_.erase(tile) > 0) startOrStop();
-  CloseComplaint.raise(tile);
+void ComplaintSystem::remove(int32_t tileIndex) {
+  if (complainingBuildings_.erase(tileIndex) > 0) startOrStop();
+  CloseComplaint.raise(tileIndex);
 }
 
 void ComplaintSystem::clear() {
   const auto former = std::exchange(complainingBuildings_, {});
   startOrStop();
-  for (const auto& [tile, carsSent] : former) CloseComplaint.raise(tile);
+  for (const auto& [tileIndex, carsSent] : former) CloseComplaint.raise(tileIndex);
 }
 
 void ComplaintSystem::startOrStop() {
@@ -47,8 +47,8 @@ engine::Routine ComplaintSystem::complainRepeatedly() {
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
                                                    HappinessSystem& happiness)
     : ComplaintSystem(session, First::AfterPause), board_(board), happiness_(happiness) {
-  subscriptions_ +=
-      happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
+  subscriptions_ += happiness.OnHappinessChanged.on(
+      [this](int32_t tileIndex, int32_t happy) { handleHappinessChanged(tileIndex, happy); });
   subscriptions_ += board.BuildingReplaced.on(
       [this](TileCoordinates tile, const auto*, const auto*) { HandleTileChanged(tile.index); });
   subscriptions_ += board.TilesReset.on([this] { clear(); });
@@ -60,25 +60,25 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
   });
 }
 
-void ComplaintSystemHappiness::HandleTileChanged(int32_t tile) {
-  remove(tile);
-  handleHappinessChanged(tile, happiness_.GetHappiness(tile));
+void ComplaintSystemHappiness::HandleTileChanged(int32_t tileIndex) {
+  remove(tileIndex);
+  handleHappinessChanged(tileIndex, happiness_.GetHappiness(tileIndex));
 }
 
-void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happiness) {
+void ComplaintSystemHappiness::handleHappinessChanged(int32_t tileIndex, int32_t happiness) {
   if (happiness < 1) {
-    if (board_.happinessTargets.contains(tile)) add(tile);
+    if (board_.happinessTargets.contains(tileIndex)) add(tileIndex);
     return;
   }
-  remove(tile);
+  remove(tileIndex);
 }
 
 ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates,
                                          base::Event<int32_t>& trouble)
     : ComplaintSystem(session, First::AtOnce), rates_(rates) {
-  subscriptions_ += trouble.on([this](int32_t tile) {
-    const CitySimFast::JobData* job = rates_.GetJobData(tile);
-    add(tile, job ? job->carsSent : 0);
+  subscriptions_ += trouble.on([this](int32_t tileIndex) {
+    const CitySimFast::JobData* job = rates_.GetJobData(tileIndex);
+    add(tileIndex, job ? job->carsSent : 0);
   });
   subscriptions_ += rates.OnReport.on([this] { updateFromRates(); });
   // A removed building no longer complains.
@@ -89,14 +89,14 @@ ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, BoardTiles&
 
 void ComplaintSystemCars::updateFromRates() {
   std::vector<int32_t> satisfied;
-  for (const auto& [tile, carsSent] : complainingBuildings_) {
-    const CitySimFast::JobData* job = rates_.GetJobData(tile);
+  for (const auto& [tileIndex, carsSent] : complainingBuildings_) {
+    const CitySimFast::JobData* job = rates_.GetJobData(tileIndex);
     constexpr float kMinCars = CitySimFast::kMinCarsPerHour;
     // If no cars left at the time, any car means that a route was found.
     if (job && (job->carsSent < carsSent || (carsSent < kMinCars && job->carsSent >= kMinCars)))
-      satisfied.push_back(tile);
+      satisfied.push_back(tileIndex);
   }
-  for (const int32_t tile : satisfied) remove(tile);
+  for (const int32_t tileIndex : satisfied) remove(tileIndex);
 }
 
 ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTiles& board, CitySimFast& rates)
@@ -142,15 +142,15 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileC
 
 void ComplaintSystemCutOff::checkLandmarks() {
   std::set<int32_t> landmarks;  // their first tiles
-  for (const int32_t tile : board_.outingTargets) {
-    const TilePtr currentTile = board_.Get(tile);
+  for (const int32_t tileIndex : board_.outingTargets) {
+    const TilePtr currentTile = board_.Get(tileIndex);
     if (!ProtoBuilding::Find(session_.ProtoDB, currentTile ? currentTile->Id.value_or("") : "").ZoneData)
-      landmarks.insert(board_.GetOriginTile(TileCoordinates(tile)).index);
+      landmarks.insert(board_.GetOriginTile(TileCoordinates(tileIndex)).index);
   }
-  for (const int32_t tile : landmarks) {
-    const bool isCutOff = IsCutOff(session_.ProtoDB, board_, TileCoordinates(tile));
-    if (!isCutOff && IsComplaining(tile)) remove(tile);
-    if (isCutOff && !IsComplaining(tile)) add(tile);
+  for (const int32_t tileIndex : landmarks) {
+    const bool isCutOff = IsCutOff(session_.ProtoDB, board_, TileCoordinates(tileIndex));
+    if (!isCutOff && IsComplaining(tileIndex)) remove(tileIndex);
+    if (isCutOff && !IsComplaining(tileIndex)) add(tileIndex);
   }
 }
 

@@ -14,14 +14,14 @@ class ComplaintSystem {
   virtual ~ComplaintSystem() { complainRoutine_.stop(); }
   base::Event<int32_t> SpawnComplaint;  // tile of the building that complains
   base::Event<int32_t> CloseComplaint;  // the reason is gone
-  bool IsComplaining(int32_t tile) const { return complainingBuildings_.contains(tile); }
+  bool IsComplaining(int32_t tileIndex) const { return complainingBuildings_.contains(tileIndex); }
   size_t Count() const { return complainingBuildings_.size(); }
 
  protected:
   enum class First : uint8_t { AtOnce, AfterPause };  // when the first building complains
   ComplaintSystem(const CitySession& session, First first) : session_(session), first_(first) {}
-  void add(int32_t tile, float carsSent = 0);
-  void remove(int32_t tile);
+  void add(int32_t tileIndex, float carsSent = 0);
+  void remove(int32_t tileIndex);
   void clear();
 
   const CitySession& session_;
@@ -39,10 +39,10 @@ class ComplaintSystem {
 class ComplaintSystemHappiness final : public ComplaintSystem {
  public:
   ComplaintSystemHappiness(const CitySession& session, GameboardModel& board, HappinessSystem& happiness);
-  void HandleTileChanged(int32_t tile);  // call when the building has changed; checks its happiness again
+  void HandleTileChanged(int32_t tileIndex);  // call when the building has changed; checks its happiness again
 
  private:
-  void handleHappinessChanged(int32_t tile, int32_t happiness);
+  void handleHappinessChanged(int32_t tileIndex, int32_t happiness);
   const BoardTiles& board_;
   const HappinessSystem& happiness_;
 };

@@ -91,8 +91,8 @@ bool CritterSystem::IsInland(TileCoordinates tile) const {
 std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool skipFullyUpgraded) const {
   const TileCoordinates fromTile(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
   const auto canGrow = [&](int32_t park) {
-    const TilePtr tile = board_.Get(park);
-    return tile && !ProtoBuilding::Find(db_, tile->Id.value_or("")).ConstructionData.UpgradeTo.empty();
+    const TilePtr tileData = board_.Get(park);
+    return tileData && !ProtoBuilding::Find(db_, tileData->Id.value_or("")).ConstructionData.UpgradeTo.empty();
   };
   std::optional<int32_t> best;
   std::tuple<bool, bool, float> least;

@@ -18,25 +18,25 @@ void HappinessSystem::Reset() {
   board_.HappinessTotal.SetValue(0);
 }
 
-void HappinessSystem::startInfluence(int32_t tile) {
-  const bool isFactory = board_.blightSources.contains(tile), isPark = board_.happinessSources.contains(tile);
-  if ((isFactory || isPark) && !influences_.contains(tile)) {
-    const auto report = [this, tile, &sources = isFactory ? factoriesByTile_ : parksByTile_](
-                            int32_t other, bool reached) { setReached(sources, tile, other, reached); };
-    const TileCoordinates source(tile);
+void HappinessSystem::startInfluence(int32_t tileIndex) {
+  const bool isFactory = board_.blightSources.contains(tileIndex), isPark = board_.happinessSources.contains(tileIndex);
+  if ((isFactory || isPark) && !influences_.contains(tileIndex)) {
+    const auto report = [this, tileIndex, &sources = isFactory ? factoriesByTile_ : parksByTile_](
+                            int32_t other, bool reached) { setReached(sources, tileIndex, other, reached); };
+    const TileCoordinates source(tileIndex);
     std::unique_ptr<HappinessInfluence> influence;
     if (isFactory)
       influence = std::make_unique<FactoryInfluence>(source, session_.ProtoDB, board_, report);
     else
       influence = std::make_unique<ParkInfluence>(source, session_.ProtoDB, board_, report);
-    influences_.set(tile, std::move(influence));
+    influences_.set(tileIndex, std::move(influence));
   }
-  if (influences_.contains(tile)) spreadingSources_.add(tile);
+  if (influences_.contains(tileIndex)) spreadingSources_.add(tileIndex);
 }
 
 void HappinessSystem::FloodHappiness() {
-  for (const int32_t tile : board_.blightSources.items()) startInfluence(tile);
-  for (const int32_t tile : board_.happinessSources.items()) startInfluence(tile);
+  for (const int32_t tileIndex : board_.blightSources.items()) startInfluence(tileIndex);
+  for (const int32_t tileIndex : board_.happinessSources.items()) startInfluence(tileIndex);
   suppressesOutings_ = true;
   while (!spreadingSources_.empty()) spreadOneStep();
   suppressesOutings_ = false;
@@ -66,46 +66,46 @@ engine::Routine HappinessSystem::flood() {
 }
 
 void HappinessSystem::spreadOneStep() {
-  for (const int32_t tile : spreadingSources_.items()) {  // a copy, as an influence may add others
-    const auto* influence = influences_.find(tile);
-    if (influence && board_.Has(tile) && (*influence)->Update()) continue;
-    spreadingSources_.remove(tile);
-    const auto* stopped = influences_.find(tile);
+  for (const int32_t tileIndex : spreadingSources_.items()) {  // a copy, as an influence may add others
+    const auto* influence = influences_.find(tileIndex);
+    if (influence && board_.Has(tileIndex) && (*influence)->Update()) continue;
+    spreadingSources_.remove(tileIndex);
+    const auto* stopped = influences_.find(tileIndex);
     if (!stopped || !(*stopped)->IsObsolete()) continue;
     const bool replaced = !(*stopped)->SourceExists();
-    influences_.remove(tile);
-    if (replaced) startInfluence(tile);  // start the influence of the new building
+    influences_.remove(tileIndex);
+    if (replaced) startInfluence(tileIndex);  // start the influence of the new building
   }
   board_.HappinessTotal.SetValue(total_);
 }
 
 // Homes that are still being built do not count yet.
-void HappinessSystem::countHome(int32_t tile) {
-  const bool counts = board_.happinessTargets.contains(tile) && !board_.constructing.contains(tile);
-  const int32_t now = counts ? GetHappiness(tile) : 0;
-  total_ += now - std::exchange(countedHappiness_[tile], now);
+void HappinessSystem::countHome(int32_t tileIndex) {
+  const bool counts = board_.happinessTargets.contains(tileIndex) && !board_.constructing.contains(tileIndex);
+  const int32_t now = counts ? GetHappiness(tileIndex) : 0;
+  total_ += now - std::exchange(countedHappiness_[tileIndex], now);
 }
 
 void HappinessSystem::RecalculateTotalHappiness(const TileSet& homes) const {
   int32_t total = 0;
   for (const int32_t home : homes) {
-    const TilePtr tile = board_.Get(home);
-    if (tile && IsBuilt(*tile)) total += GetHappiness(home);
+    const TilePtr tileData = board_.Get(home);
+    if (tileData && IsBuilt(*tileData)) total += GetHappiness(home);
   }
   board_.HappinessTotal.SetValue(total);
 }
 
-int32_t HappinessSystem::GetHappiness(int32_t tile) const {
-  const auto found = reportedHappiness_.find(tile);
+int32_t HappinessSystem::GetHappiness(int32_t tileIndex) const {
+  const auto found = reportedHappiness_.find(tileIndex);
   return found == reportedHappiness_.end() ? 0 : found->second;
 }
 
-int32_t HappinessSystem::GetHappinessWithout(const TileSet& buildings, int32_t tile) const {
-  return buildings.empty() ? GetHappiness(tile) : computeHappiness(tile, buildings);
+int32_t HappinessSystem::GetHappinessWithout(const TileSet& buildings, int32_t tileIndex) const {
+  return buildings.empty() ? GetHappiness(tileIndex) : computeHappiness(tileIndex, buildings);
 }
 
-const TileSet* HappinessSystem::GetHappinessSet(int32_t tile) const {
-  const auto found = parksByTile_.find(tile);
+const TileSet* HappinessSystem::GetHappinessSet(int32_t tileIndex) const {
+  const auto found = parksByTile_.find(tileIndex);
   return found == parksByTile_.end() ? nullptr : &found->second;
 }
 
@@ -123,8 +123,8 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
   base::OrderedMap<int32_t, int32_t> strongest;
   for (const auto& [source, influence] : influences_) {
     if (!board_.happinessSources.contains(source)) continue;
-    for (const auto& [tile, strength] : influence->GetCoords()) {
-      if (strength > strongest.valueOr(tile, 0)) strongest.set(tile, strength);
+    for (const auto& [tileIndex, strength] : influence->GetCoords()) {
+      if (strength > strongest.valueOr(tileIndex, 0)) strongest.set(tileIndex, strength);
     }
   }
   return strongest;
@@ -132,8 +132,8 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
 
 // Each park counts once, however many of its tiles reach this one. A removed park counts until the last of its tiles
 // has withdrawn its effect.
-int32_t HappinessSystem::computeHappiness(int32_t tile, const TileSet& without) const {
-  const auto sources = parksByTile_.find(tile), blights = factoriesByTile_.find(tile);
+int32_t HappinessSystem::computeHappiness(int32_t tileIndex, const TileSet& without) const {
+  const auto sources = parksByTile_.find(tileIndex), blights = factoriesByTile_.find(tileIndex);
   const auto remains = [&](int32_t source) { return !without.contains(source); };
   if (sources == parksByTile_.end()) return 0;
   if (blights != factoriesByTile_.end() && std::ranges::any_of(blights->second, remains)) return 0;
@@ -147,37 +147,37 @@ int32_t HappinessSystem::computeHappiness(int32_t tile, const TileSet& without) 
   return static_cast<int32_t>(parks.size());
 }
 
-void HappinessSystem::setReached(SourcesByTile& sources, int32_t source, int32_t tile, bool isReached) {
+void HappinessSystem::setReached(SourcesByTile& sources, int32_t source, int32_t tileIndex, bool isReached) {
   if (isReached) {
-    sources[tile].add(source);
-  } else if (const auto found = sources.find(tile); found != sources.end()) {
+    sources[tileIndex].add(source);
+  } else if (const auto found = sources.find(tileIndex); found != sources.end()) {
     found->second.remove(source);
     if (found->second.empty()) sources.erase(found);
   }
-  updateHappiness(tile);
+  updateHappiness(tileIndex);
 }
 
-void HappinessSystem::updateHappiness(int32_t tile) {
-  const int32_t now = computeHappiness(tile);
-  const bool first = !reportedHappiness_.contains(tile);
-  const int32_t change = now - GetHappiness(tile);
+void HappinessSystem::updateHappiness(int32_t tileIndex) {
+  const int32_t now = computeHappiness(tileIndex);
+  const bool first = !reportedHappiness_.contains(tileIndex);
+  const int32_t change = now - GetHappiness(tileIndex);
   if (change == 0) {
     if (first && now == 0) {
-      reportedHappiness_[tile] = 0;
-      OnHappinessChanged.raise(tile, 0);
+      reportedHappiness_[tileIndex] = 0;
+      OnHappinessChanged.raise(tileIndex, 0);
     }
     return;
   }
-  reportedHappiness_[tile] = now;
-  countHome(tile);
-  if (!board_.happinessTargets.contains(tile)) return;
-  OnHappinessChanged.raise(tile, now);
-  HeartBlip.raise(tile, change > 0);
+  reportedHappiness_[tileIndex] = now;
+  countHome(tileIndex);
+  if (!board_.happinessTargets.contains(tileIndex)) return;
+  OnHappinessChanged.raise(tileIndex, now);
+  HeartBlip.raise(tileIndex, change > 0);
   if (change < 0 || suppressesOutings_) return;
   // In young cities, happy residents sometimes set out on an outing.
   if (board_.CityScore.Value() >= session_.ProtoDB.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
   if (base::random().unit() <= session_.ProtoDB.SettingAsFloat("happinessTriggerOutingChance"))
-    board_.TryTriggerOuting(TileCoordinates(tile));
+    board_.TryTriggerOuting(TileCoordinates(tileIndex));
 }
 
 }  // namespace game

@@ -28,11 +28,11 @@ class HappinessSystem {
   void FloodHappiness(TileCoordinates changed);
   bool IsWorking() const { return isFlooding_; }
 
-  int32_t GetHappiness(int32_t tile) const;
-  int32_t GetHappinessWithout(const TileSet& buildings, int32_t tile) const;  // as if these were demolished
+  int32_t GetHappiness(int32_t tileIndex) const;
+  int32_t GetHappinessWithout(const TileSet& buildings, int32_t tileIndex) const;  // as if these were demolished
   int32_t GetParkEffectiveness(TileCoordinates park) const;
-  bool IsBlighted(int32_t tile) const { return factoriesByTile_.contains(tile); }
-  const TileSet* GetHappinessSet(int32_t tile) const;  // park tiles that reach it; null if there are none
+  bool IsBlighted(int32_t tileIndex) const { return factoriesByTile_.contains(tileIndex); }
+  const TileSet* GetHappinessSet(int32_t tileIndex) const;  // park tiles that reach it; null if there are none
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
   base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // highest strength of any park by tile
   // For external callers: shows the sum over these homes as the city's happiness.
@@ -47,12 +47,12 @@ class HappinessSystem {
   using SourcesByTile = std::unordered_map<int32_t, TileSet>;
 
   engine::Routine flood();
-  void startInfluence(int32_t tile);
-  void setReached(SourcesByTile& sources, int32_t source, int32_t tile, bool isReached);
-  void updateHappiness(int32_t tile);
+  void startInfluence(int32_t tileIndex);
+  void setReached(SourcesByTile& sources, int32_t source, int32_t tileIndex, bool isReached);
+  void updateHappiness(int32_t tileIndex);
   void spreadOneStep();
-  void countHome(int32_t tile);
-  int32_t computeHappiness(int32_t tile, const TileSet& without = {}) const;
+  void countHome(int32_t tileIndex);
+  int32_t computeHappiness(int32_t tileIndex, const TileSet& without = {}) const;
 
   const CitySession& session_;
   GameboardModel& board_;

@@ -10,8 +10,8 @@ int32_t weaker(int32_t strength) { return strength < 0 ? strength + 1 : strength
 }  // namespace
 
 int32_t HappinessInfluence::rangeOfBuilding() const {
-  const TilePtr tile = board_.Get(source);
-  return tile ? ProtoBuilding::Find(db_, tile->Id.value_or("")).HappinessRange : 0;
+  const TilePtr tileData = board_.Get(source);
+  return tileData ? ProtoBuilding::Find(db_, tileData->Id.value_or("")).HappinessRange : 0;
 }
 
 bool ParkInfluence::SourceExists() const { return board_.happinessSources.contains(source.index); }
@@ -32,17 +32,17 @@ bool ParkInfluence::Update() {
   isObsolete_ = !growing;  // keep a park that no home is near yet, for homes that are built later
   const TileCoordinates origin = board_.GetOriginTile(source);
   if (growing) park_ = origin;
-  for (const auto& [tile, strength] : wave_) spread(tile, strength, atSource, origin, growing, next);
+  for (const auto& [tileIndex, strength] : wave_) spread(tileIndex, strength, atSource, origin, growing, next);
   wave_ = std::move(next);
   return reportChanges(before);
 }
 
 // The effect of a park spreads as a wave: in each step, every tile that it has just reached passes a weaker one on to
 // its neighbours. When the park is demolished, a negative wave follows the same way and removes it again.
-void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
+void ParkInfluence::spread(int32_t tileIndex, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
                            Wave& next) {
-  const TileCoordinates from(tile);
-  const ZoneType fromZone = board_.Has(tile) ? board_.ZoneAt(tile) : ZoneType::EMPTY;
+  const TileCoordinates from(tileIndex);
+  const ZoneType fromZone = board_.Has(tileIndex) ? board_.ZoneAt(tileIndex) : ZoneType::EMPTY;
   for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
     const TileCoordinates to = from + step;
     if (!board_.Has(to.index)) continue;
@@ -76,29 +76,29 @@ int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType fromZone, Ti
 // Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
 bool ParkInfluence::reportChanges(const Wave& before) const {
   bool changed = false;
-  for (const auto& [tile, old] : before) {
-    const int32_t now = wave_.valueOr(tile, 0);
+  for (const auto& [tileIndex, old] : before) {
+    const int32_t now = wave_.valueOr(tileIndex, 0);
     changed |= now != old;
-    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) report_(tile, now > 0);
+    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) report_(tileIndex, now > 0);
   }
-  for (const auto& [tile, now] : wave_) {
-    if (before.contains(tile)) continue;
+  for (const auto& [tileIndex, now] : wave_) {
+    if (before.contains(tileIndex)) continue;
     changed = true;
-    report_(tile, now > 0);
+    report_(tileIndex, now > 0);
   }
   return changed;
 }
 
 int32_t ParkInfluence::GetEffectiveness() const {
   int32_t homes = 0;
-  for (const auto& [tile, strength] : wave_) homes += strength > 0 && board_.happinessTargets.contains(tile);
+  for (const auto& [tileIndex, strength] : wave_) homes += strength > 0 && board_.happinessTargets.contains(tileIndex);
   return homes;
 }
 
 base::OrderedMap<int32_t, int32_t> ParkInfluence::GetCoords() const {
   Wave happy;
-  for (const auto& [tile, strength] : wave_) {
-    if (strength > 0) happy.set(tile, strength);
+  for (const auto& [tileIndex, strength] : wave_) {
+    if (strength > 0) happy.set(tileIndex, strength);
   }
   return happy;
 }
@@ -109,8 +109,8 @@ bool FactoryInfluence::Update() {
   const int32_t reach = std::max(before, range_);  // an upgrade may have reduced the range
   const bool standing = SourceExists();
   isObsolete_ = !standing;
-  const TilePtr tile = board_.Get(source);
-  const bool blighted = standing && tile && IsBuilt(*tile);
+  const TilePtr tileData = board_.Get(source);
+  const bool blighted = standing && tileData && IsBuilt(*tileData);
   for (int32_t x = -reach; x <= reach && reach > 0; ++x) {
     for (int32_t y = -reach; y <= reach; ++y) {
       const bool inside = std::max(std::abs(x), std::abs(y)) <= range_;

@@ -12,7 +12,7 @@ namespace game {
 class HappinessInfluence {
  public:
   // Called for each tile that the effect has reached or left.
-  using Report = std::function<void(int32_t tile, bool isReached)>;
+  using Report = std::function<void(int32_t tileIndex, bool isReached)>;
   HappinessInfluence(TileCoordinates source, const IProtoDatabase& db, const BoardTiles& board, Report report)
       : source(source), db_(db), board_(board), report_(std::move(report)) {}
   virtual ~HappinessInfluence() = default;
@@ -49,7 +49,7 @@ class ParkInfluence final : public HappinessInfluence {
  private:
   // Strength by tile. Negative values belong to the wave that removes the effect of a demolished park.
   using Wave = base::OrderedMap<int32_t, int32_t>;
-  void spread(int32_t tile, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing, Wave& next);
+  void spread(int32_t tileIndex, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing, Wave& next);
   int32_t strengthAfterStep(int32_t strength, ZoneType fromZone, TileCoordinates from, TileCoordinates to,
                             ZoneType toZone) const;
   bool reportChanges(const Wave& before) const;

@@ -122,13 +122,13 @@ const ProtoSubdivision* LandSubdivisionSystem::NextArea() const {
   return nullptr;
 }
 
-base::OptText LandSubdivisionSystem::GetSubdivisionId(int32_t tile) const {
-  const std::string* area = areaByTile_.find(tile);
+base::OptText LandSubdivisionSystem::GetSubdivisionId(int32_t tileIndex) const {
+  const std::string* area = areaByTile_.find(tileIndex);
   return area ? base::OptText(*area) : std::nullopt;
 }
 
-const ProtoSubdivision* LandSubdivisionSystem::GetSubdivision(int32_t tile) const {
-  const std::string* area = areaByTile_.find(tile);
+const ProtoSubdivision* LandSubdivisionSystem::GetSubdivision(int32_t tileIndex) const {
+  const std::string* area = areaByTile_.find(tileIndex);
   return area ? GetSubdivision(*area) : nullptr;
 }
 
@@ -147,14 +147,14 @@ std::vector<const ProtoSubdivision*> LandSubdivisionSystem::GetActiveSignSubdivi
   return found;
 }
 
-std::optional<int32_t> LandSubdivisionSystem::GetReadySign(int32_t tile) const {
-  const ProtoSubdivision* area = GetSubdivision(tile);
+std::optional<int32_t> LandSubdivisionSystem::GetReadySign(int32_t tileIndex) const {
+  const ProtoSubdivision* area = GetSubdivision(tileIndex);
   const bool ready = area && IsActiveSign(signOf(*area)) && board_.CityScore.Value() >= area->UnlockAmount;
   return ready ? std::optional(signOf(*area)) : std::nullopt;
 }
 
-bool LandSubdivisionSystem::IsUnlocked(int32_t tile) const {
-  const std::string* area = areaByTile_.find(tile);
+bool LandSubdivisionSystem::IsUnlocked(int32_t tileIndex) const {
+  const std::string* area = areaByTile_.find(tileIndex);
   const CityData* city = ownCity();
   return !area || !city || city->UnlockedSubdivisions.Contains(*area);
 }

@@ -19,19 +19,21 @@ class LandSubdivisionSystem {
   bool TryUnlockSubdivision(TileCoordinates sign);
   void OnInspect(TileCoordinates sign, bool entered);  // the player's finger starts or stops resting on it
 
-  base::OptText GetSubdivisionId(int32_t tile) const;
-  const ProtoSubdivision* GetSubdivision(int32_t tile) const;
+  base::OptText GetSubdivisionId(int32_t tileIndex) const;
+  const ProtoSubdivision* GetSubdivision(int32_t tileIndex) const;
   const ProtoSubdivision* GetSubdivision(std::string_view id) const;
   std::vector<const ProtoSubdivision*> GetActiveSignSubdivisions() const;  // premium areas excluded
-  bool IsCoordInSubdivision(int32_t tile, const base::OptText& areaId) const {
-    return GetSubdivisionId(tile) == areaId;
+  bool IsCoordInSubdivision(int32_t tileIndex, const base::OptText& areaId) const {
+    return GetSubdivisionId(tileIndex) == areaId;
   }
   const ProtoSubdivision* NextArea() const;  // the cheapest locked area that a city score opens; null if all are open
-  bool IsUnlocked(int32_t tile) const;
+  bool IsUnlocked(int32_t tileIndex) const;
   bool HasSign(const ProtoSubdivision& area) const { return IsActiveSign(signOf(area)); }
-  bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }
-  std::optional<int32_t> GetReadySign(int32_t tile) const;  // the sign of the tile's area, if its score is reached
-  bool IsClosestUnlock(int32_t tile) const { return tile == nextUnlockSign_; }
+  bool IsActiveSign(int32_t tileIndex) const {
+    return activeSigns_.contains(tileIndex) || activePremiumSigns_.contains(tileIndex);
+  }
+  std::optional<int32_t> GetReadySign(int32_t tileIndex) const;  // the sign of the tile's area, if its score is reached
+  bool IsClosestUnlock(int32_t tileIndex) const { return tileIndex == nextUnlockSign_; }
 
   base::Event<const std::string&> SubdivisionUnlock;
   base::Event<const std::vector<ProtoTileCoordinate>&, bool>

@@ -22,30 +22,30 @@ TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
                                     base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
                                     int32_t& siteCount, const HowToApply& options) const {
   const ZoneType zone = planned->ZoneType(db_);
-  const TilePtr tile = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, index) : planned;
-  if (!options.skipEqualityCheck && AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
-  const base::OffsetDate before = tile->ConstructionTime;
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
+  const TilePtr tileData = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, index) : planned;
+  if (!options.skipEqualityCheck && AreTilesEqual(*tileData, board_.Get(index).get())) return nullptr;
+  const base::OffsetDate before = tileData->ConstructionTime;
+  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
   double seconds = 0;
-  if (tile->Offset == TileReference::O && !tile->IsEmptyPlot()) {
+  if (tileData->Offset == TileReference::O && !tileData->IsEmptyPlot()) {
     // Construction time applies to decorations beyond the number ever placed, and to other buildings unless they were
     // only moved.
-    const bool newlyBuilt = zone == ZoneType::FROSTING ? extra.valueOr(building.id, 0) > 0 : !tile->Moved;
+    const bool newlyBuilt = zone == ZoneType::FROSTING ? extra.valueOr(building.id, 0) > 0 : !tileData->Moved;
     if (newlyBuilt) seconds = building.ConstructionData.ConstructionSeconds;
     if (zone == ZoneType::FROSTING && newlyBuilt) --extra[building.id];
   }
-  if (tile->Rebuild) seconds += kRebuildSeconds;
+  if (tileData->Rebuild) seconds += kRebuildSeconds;
   const bool takesTime = seconds > 0;
   if (takesTime)
-    tile->ConstructionTime = now.plus(base::TimeSpan::exactSeconds(seconds + kStaggerSeconds * siteCount++));
-  if (options.constructionComplete) tile->ConstructionTime = now;
-  if (!takesTime || options.preBuilt) tile->ConstructionTime = base::OffsetDate();
-  if (options.preserveConstruction) tile->ConstructionTime = before;
-  if (!IsBuilt(*tile) && building.ZoneData && RandomPalette) {
+    tileData->ConstructionTime = now.plus(base::TimeSpan::exactSeconds(seconds + kStaggerSeconds * siteCount++));
+  if (options.constructionComplete) tileData->ConstructionTime = now;
+  if (!takesTime || options.preBuilt) tileData->ConstructionTime = base::OffsetDate();
+  if (options.preserveConstruction) tileData->ConstructionTime = before;
+  if (!IsBuilt(*tileData) && building.ZoneData && RandomPalette) {
     if (const base::OptText palette = RandomPalette(zone, building.ZoneData->SubType); palette && !palette->empty())
-      tile->PaletteId = palette;
+      tileData->PaletteId = palette;
   }
-  return tile;
+  return tileData;
 }
 
 void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
@@ -60,17 +60,18 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
   std::vector<int32_t> unchangedTiles;  // no action reports them, so the views must be notified here
   int32_t siteCount = 0;
   for (const auto& [index, planned] : changes_) {
-    const TilePtr tile = prepareTile(index, planned, extra, now, siteCount, options);
-    if (!tile) {
+    const TilePtr tileData = prepareTile(index, planned, extra, now, siteCount, options);
+    if (!tileData) {
       unchangedTiles.push_back(index);
       continue;
     }
     const TileCoordinates coordinates(index);
-    actions.push_back({coordinates.x, coordinates.y, tile});
-    if (IsBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(coordinates, *tile);
+    actions.push_back({coordinates.x, coordinates.y, tileData});
+    if (IsBuilt(*tileData) && tileData->Offset == TileReference::O && !tileData->IsEmptyPlot())
+      announce(coordinates, *tileData);
   }
   changes_.clear();
-  for (const int32_t tile : unchangedTiles) notify(TileCoordinates(tile));
+  for (const int32_t tileIndex : unchangedTiles) notify(TileCoordinates(tileIndex));
   AnyPlanning.SetValue(false);
   if (actions.empty()) return callback ? callback() : void();
   board_.Banking.raise();

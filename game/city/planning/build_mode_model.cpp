@@ -159,21 +159,21 @@ void BuildModeModel::Revert(TileCoordinates tile, bool doVfx) {
 void BuildModeModel::ClearPlanning() {
   const std::vector<int32_t> tiles = changes_.keys();
   changes_.clear();
-  for (const int32_t tile : tiles) notify(TileCoordinates(tile));
+  for (const int32_t tileIndex : tiles) notify(TileCoordinates(tileIndex));
   AnyPlanning.SetValue(false);
 }
 
 void BuildModeModel::Restore(Changes changes) {
   const Changes before = std::exchange(changes_, std::move(changes));
-  const auto differs = [](const Changes& other, int32_t tile, const TilePtr& value) {
-    const TilePtr* found = other.find(tile);
+  const auto differs = [](const Changes& other, int32_t tileIndex, const TilePtr& value) {
+    const TilePtr* found = other.find(tileIndex);
     return !found || *found != value;
   };
-  for (const auto& [tile, value] : before) {
-    if (differs(changes_, tile, value)) notify(TileCoordinates(tile));
+  for (const auto& [tileIndex, value] : before) {
+    if (differs(changes_, tileIndex, value)) notify(TileCoordinates(tileIndex));
   }
-  for (const auto& [tile, value] : changes_) {
-    if (!before.contains(tile)) notify(TileCoordinates(tile));
+  for (const auto& [tileIndex, value] : changes_) {
+    if (!before.contains(tileIndex)) notify(TileCoordinates(tileIndex));
   }
   AnyPlanning.SetValue(AnyPlanningChanges());
   TilesChanged.raise();

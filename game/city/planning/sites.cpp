@@ -9,10 +9,10 @@
 namespace game {
 
 static void replaceTile(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
-                        const TilePtr& tile, std::function<void()> onEnd) {
+                        const TilePtr& tileData, std::function<void()> onEnd) {
   CommitDetached(
       processor,
-      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{site.x, site.y, tile}}),
+      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{site.x, site.y, tileData}}),
       std::move(onEnd));
 }
 

@@ -32,8 +32,8 @@ std::optional<Twins> findBestTwins(const IProtoDatabase& db, const GameboardMode
     const TileSet* tiles = merges ? board.GetTilesById(kind.id) : nullptr;
     if (!tiles) continue;
     std::vector<TileCoordinates> built;
-    for (const int32_t tile : *tiles) {
-      if (IsBuilt(*board.Get(tile))) built.emplace_back(tile);
+    for (const int32_t tileIndex : *tiles) {
+      if (IsBuilt(*board.Get(tileIndex))) built.emplace_back(tileIndex);
     }
     const int32_t price = kind.GetUpgradeCost(db, *board.Blob());
     if (built.size() < 2 || !isBetter(price, best ? &*best : nullptr)) continue;

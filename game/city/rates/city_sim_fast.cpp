@@ -42,10 +42,10 @@ void CitySimFast::Update() {
 
 void CitySimFast::collectSources(Run& run) const {
   if (const BoardTiles::Tiles* tiles = board_.AllTiles()) {
-    for (const auto& [index, tile] : *tiles) {
-      if (tile->Offset != TileReference::O) continue;
+    for (const auto& [index, tileData] : *tiles) {
+      if (tileData->Offset != TileReference::O) continue;
       const std::string* assumed = city_.Assumed().find(index);
-      const ProtoBuilding& building = ProtoBuilding::Find(db_, assumed ? *assumed : tile->Id.value_or(""));
+      const ProtoBuilding& building = ProtoBuilding::Find(db_, assumed ? *assumed : tileData->Id.value_or(""));
       if (!building.RoutingData) continue;
       run.deliverySources.push_back(index);
       run.totalSteps += Footprint(building, 0).size() + 2;
@@ -118,27 +118,27 @@ void CitySimFast::showProgress(const Run& run) {
   Progress.SetValue(minProgress_ + std::min(progress, time) * (1 - minProgress_));
 }
 
-const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tile) const {
+const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tileIndex) const {
   static const Yields noYields;
-  const Yields* found = yieldsByTile_.find(tile);
+  const Yields* found = yieldsByTile_.find(tileIndex);
   return found ? *found : noYields;
 }
 
-void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
-                          CountFor countFor) {
+void CitySimFast::addLoot(int32_t tileIndex, const char* suffix, const std::vector<ProtoCityLootDrop>& drops,
+                          float times, CountFor countFor) {
   for (const ProtoCityLootDrop& drop : drops) {
-    if (!drop.ItemId.empty()) addYield(tile, drop.ItemId + suffix, drop.Amount * times, countFor);
+    if (!drop.ItemId.empty()) addYield(tileIndex, drop.ItemId + suffix, drop.Amount * times, countFor);
   }
 }
 
 // Counters, locked items and items with a loot table are also counted under their own id.
-void CitySimFast::addYield(int32_t tile, const std::string& item, float times, CountFor countFor) {
+void CitySimFast::addYield(int32_t tileIndex, const std::string& item, float times, CountFor countFor) {
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };
   Yields expansion;
   if (board_.Blob()) expansion = LootTables(db_, *board_.Blob(), board_.WithheldItem).AverageYield(item, times);
   if (!expansion.contains(item)) expansion.set(item, times);
-  Yields& ofTile = yieldsByTile_[tile];
+  Yields& ofTile = yieldsByTile_[tileIndex];
   for (const auto& [id, value] : expansion) {
     add(totals_, id, value);
     if (countFor == CountFor::CityAndTile) add(ofTile, id, value);

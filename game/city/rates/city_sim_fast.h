@@ -49,7 +49,7 @@ class CitySimFast {
   base::Event<> OnReport, OnSimulatingFinished;
   const JobData* GetJobData(int32_t source) const { return jobs_.find(source); }  // null until computed
   // By item. "CarSent" and "CarArrive" count cars; ids that end in "PerCar" are the yield of one car.
-  const Yields& GetTileAcc(int32_t tile) const;
+  const Yields& GetTileAcc(int32_t tileIndex) const;
 
   static float CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance);  // one way
   static float CalculateCarsSentPerHour(int32_t cars, float requestedPerHour, float commuteSeconds);
@@ -67,9 +67,9 @@ class CitySimFast {
 
   float commuteSecondsFor(const ProtoBuilding& building, float distance) const;
   enum class CountFor : uint8_t { City, CityAndTile };
-  void addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
+  void addLoot(int32_t tileIndex, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
                CountFor countFor);
-  void addYield(int32_t tile, const std::string& item, float times, CountFor countFor);
+  void addYield(int32_t tileIndex, const std::string& item, float times, CountFor countFor);
   void addCarsSent(int32_t source, const JobData& job);
   void report();
 

@@ -6,7 +6,7 @@ const GameboardModelWrapper::BoardSnapshot& GameboardModelWrapper::readBoard() c
   if (snapshot_) return *snapshot_;
   BoardSnapshot reading;
   if (board_.GhostTileList) reading.offered = board_.GhostTileList();
-  for (const auto& [tile, id] : assumed_) reading.offered.set(tile, id);
+  for (const auto& [tileIndex, id] : assumed_) reading.offered.set(tileIndex, id);
   reading.outingTargets = withOffered(board_.OutingTargets(), reading,
                                       [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
   reading.outingSources = withOffered(board_.OutingSources(), reading, [](const ProtoBuilding& building) {
@@ -20,9 +20,9 @@ std::vector<int32_t> GameboardModelWrapper::withOffered(
     const std::function<bool(const ProtoBuilding&)>& belongs) const {
   std::vector<int32_t> tiles = builtTiles;
   if (reading.offered.empty()) return tiles;
-  std::erase_if(tiles, [&](int32_t tile) { return reading.offered.contains(tile); });
-  for (const auto& [tile, id] : reading.offered) {
-    if (belongs(ProtoBuilding::Find(db_, id))) tiles.push_back(tile);
+  std::erase_if(tiles, [&](int32_t tileIndex) { return reading.offered.contains(tileIndex); });
+  for (const auto& [tileIndex, id] : reading.offered) {
+    if (belongs(ProtoBuilding::Find(db_, id))) tiles.push_back(tileIndex);
   }
   std::ranges::sort(tiles);
   return tiles;
@@ -30,10 +30,10 @@ std::vector<int32_t> GameboardModelWrapper::withOffered(
 
 GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t index) const {
   if (const std::string* offered = readBoard().offered.find(index)) return {&ProtoBuilding::Find(db_, *offered), {}};
-  const TilePtr tile = board_.Get(index);
-  if (!tile) return {};
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
-  return {&building, Footprint(building, tile->Rotation)};
+  const TilePtr tileData = board_.Get(index);
+  if (!tileData) return {};
+  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
+  return {&building, Footprint(building, tileData->Rotation)};
 }
 
 std::vector<int32_t> GameboardModelWrapper::GetDeliveryTargets(int32_t targetTags) const {

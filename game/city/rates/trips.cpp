@@ -59,8 +59,8 @@ engine::Routine CitySimFast::computeOutings(int32_t source) {
     job.outingWeights.push_back(RoutingSystem::RouteWeight(routes->find(target)->distance));
   job.idealCarsSent = building->CarsPerHour;
   TileSet demolished;
-  for (const auto& [tile, id] : city_.Assumed()) {
-    if (id.empty()) demolished.add(tile);
+  for (const auto& [tileIndex, id] : city_.Assumed()) {
+    if (id.empty()) demolished.add(tileIndex);
   }
   const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(demolished, source));
   const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
@@ -140,18 +140,18 @@ engine::Routine CitySimFast::simulate(Run* run) {
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     const JobData& job = *jobs_.find(source);
-    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      run->tripSeconds[tile] += job.carsSent * share * job.averageCommuteSeconds;
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tileIndex, const RoutingCoord&, float share) {
+      run->tripSeconds[tileIndex] += job.carsSent * share * job.averageCommuteSeconds;
     });
     countStep();
     co_yield engine::NextFrame{};
   }
   // ...reduces how many others come.
-  for (const int32_t tile : city_.OutingTargets()) {
-    const ProtoBuilding* building = city_.Get(tile).building;
+  for (const int32_t tileIndex : city_.OutingTargets()) {
+    const ProtoBuilding* building = city_.Get(tileIndex).building;
     const float maxGuests = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
-    run->comingShare[tile] =
-        maxGuests > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tile] / 3600 / maxGuests) : 0;
+    run->comingShare[tileIndex] =
+        maxGuests > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tileIndex] / 3600 / maxGuests) : 0;
   }
   for (const int32_t source : run->outingSources) {
     countStep();
@@ -159,26 +159,26 @@ engine::Routine CitySimFast::simulate(Run* run) {
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     JobData& job = *jobs_.find(source);
     float averageComingShare = 0;
-    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      averageComingShare += run->comingShare[tile] * share;
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tileIndex, const RoutingCoord&, float share) {
+      averageComingShare += run->comingShare[tileIndex] * share;
     });
     job.rawCarsSent = job.carsSent;
     job.baseCarsSent *= averageComingShare;
     job.carsSent *= averageComingShare;
-    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      run->arrivingCars[tile] += job.carsSent * share;
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tileIndex, const RoutingCoord&, float share) {
+      run->arrivingCars[tileIndex] += job.carsSent * share;
     });
     addCarsSent(source, job);
     countStep();
     co_yield engine::NextFrame{};
   }
-  for (const int32_t tile : city_.OutingTargets()) {
-    const ProtoBuilding* building = city_.Get(tile).building;
-    if (const auto guests = run->arrivingCars.find(tile); guests != run->arrivingCars.end()) {
-      if (building) addLoot(tile, "", building->OutingData.LootDrops, guests->second, CountFor::City);
-      addYield(tile, "CarArrive", guests->second, CountFor::CityAndTile);
+  for (const int32_t tileIndex : city_.OutingTargets()) {
+    const ProtoBuilding* building = city_.Get(tileIndex).building;
+    if (const auto guests = run->arrivingCars.find(tileIndex); guests != run->arrivingCars.end()) {
+      if (building) addLoot(tileIndex, "", building->OutingData.LootDrops, guests->second, CountFor::City);
+      addYield(tileIndex, "CarArrive", guests->second, CountFor::CityAndTile);
     }
-    if (building) addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, CountFor::CityAndTile);
+    if (building) addLoot(tileIndex, "PerCar", building->OutingData.LootDrops, 1, CountFor::CityAndTile);
   }
 
   for (const int32_t source : run->deliverySources) {

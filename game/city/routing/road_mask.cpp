@@ -4,9 +4,9 @@
 
 namespace game {
 
-int32_t RoadMask(const BoardTiles& board, int32_t tile) {
+int32_t RoadMask(const BoardTiles& board, int32_t tileIndex) {
   int32_t mask = 0;
-  for (const int32_t step : TileCoordinates::CardinalNeighborIndices) mask = mask << 1 | board.IsRoad(tile + step);
+  for (const int32_t step : TileCoordinates::CardinalNeighborIndices) mask = mask << 1 | board.IsRoad(tileIndex + step);
   return mask;
 }
 

@@ -8,7 +8,7 @@ namespace game {
 class BoardTiles;
 
 // Bit 3 stands for direction 0 of TileCoordinates::CardinalNeighbors, bit 0 for direction 3.
-int32_t RoadMask(const BoardTiles& board, int32_t tile);
+int32_t RoadMask(const BoardTiles& board, int32_t tileIndex);
 int32_t RoadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also works for a plan
 
 // Junctions of two parallel roads that touch, but cannot be crossed from one road to the other. {7, 2, 13}: a tile with

@@ -12,8 +12,8 @@ std::vector<TileCoordinates> RoutingCoord::Walk() const {
   return tiles;
 }
 
-const RoutingCoord* RouteMap::find(int32_t tile) const {
-  const TileCoordinates coordinates(tile);
+const RoutingCoord* RouteMap::find(int32_t tileIndex) const {
+  const TileCoordinates coordinates(tileIndex);
   const auto x = static_cast<uint32_t>(coordinates.x - minX_), y = static_cast<uint32_t>(coordinates.y - minY_);
   if (x >= static_cast<uint32_t>(sizeX_) || y >= static_cast<uint32_t>(sizeY_)) return nullptr;
   const uint16_t stepNumber = stepNumbers_[x * static_cast<uint32_t>(sizeY_) + y];
@@ -140,11 +140,11 @@ std::vector<int32_t> RoutingSystem::FindValidTargets(int32_t source, const std::
                                                      const RouteValidation& test, bool allowEmptyTargets) const {
   std::vector<int32_t> valid;
   for (const int32_t target : targets) {
-    const TilePtr tile = board_.Get(target);
-    if (!tile || !IsBuilt(*tile)) continue;
-    const ZoneType zone = tile->ZoneType(db_);
+    const TilePtr tileData = board_.Get(target);
+    if (!tileData || !IsBuilt(*tileData)) continue;
+    const ZoneType zone = tileData->ZoneType(db_);
     if (zone == ZoneType::HOLE || (zone == ZoneType::EMPTY && !allowEmptyTargets)) continue;
-    if (!test || test(source, target, *tile)) valid.push_back(target);
+    if (!test || test(source, target, *tileData)) valid.push_back(target);
   }
   return valid;
 }
@@ -201,8 +201,8 @@ void RoutingSystem::ForEachTarget(const RouteMap& routes, const std::vector<int3
                                   const PerTarget& callback, const ScaledDistances* scaled) {
   const int32_t total = GetTotalWeight(routes, targets, scaled);
   if (total < 1 || !callback) return;
-  eachWeighted(routes, targets, scaled, [&](int32_t tile, const RoutingCoord& route, int32_t weight) {
-    return callback(tile, route, static_cast<float>(weight) / static_cast<float>(total)), true;
+  eachWeighted(routes, targets, scaled, [&](int32_t tileIndex, const RoutingCoord& route, int32_t weight) {
+    return callback(tileIndex, route, static_cast<float>(weight) / static_cast<float>(total)), true;
   });
 }
 

@@ -27,8 +27,8 @@ struct RoutingCoord {
 
 class RouteMap {
  public:
-  const RoutingCoord* find(int32_t tile) const;
-  bool contains(int32_t tile) const { return find(tile) != nullptr; }
+  const RoutingCoord* find(int32_t tileIndex) const;
+  bool contains(int32_t tileIndex) const { return find(tileIndex) != nullptr; }
   size_t size() const { return steps_.size(); }
 
  private:
@@ -73,7 +73,7 @@ class RoutingSystem {
   static constexpr int32_t kRandomRange = 1 << 24;  // pass `SelectTarget` a random number from 0 to below this
   static const RoutingCoord* SelectTarget(const RouteMap& routes, const std::vector<int32_t>& targets, int32_t random,
                                           const ScaledDistances* scaled = nullptr);
-  using PerTarget = std::function<void(int32_t tile, const RoutingCoord& route, float share)>;
+  using PerTarget = std::function<void(int32_t tileIndex, const RoutingCoord& route, float share)>;
   static void ForEachTarget(const RouteMap& routes, const std::vector<int32_t>& targets, const PerTarget& callback,
                             const ScaledDistances* scaled = nullptr);
 

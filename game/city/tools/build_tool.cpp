@@ -29,9 +29,9 @@ const ProtoBuilding* BuildTool::building() const {
 }
 
 TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) const {
-  const auto tile = std::make_shared<TileData>(building.id, base::random().between(0, TileData::kSeedLimit));
-  tile->Rotation = rotation;
-  return tile;
+  const auto tileData = std::make_shared<TileData>(building.id, base::random().between(0, TileData::kSeedLimit));
+  tileData->Rotation = rotation;
+  return tileData;
 }
 
 void BuildTool::addUndoStep(BuildModeModel::Changes before) {

@@ -197,8 +197,8 @@ void HeldBuilding::findMergeTargets() {
   for (size_t i = 0; i < found.size(); ++i) {
     for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
       const int32_t next = found[i] + step;
-      const TilePtr tile = plan_.Get(next);
-      if (tile && tile->Id == heldTile_->Id && IsBuilt(*tile) && seen.add(next)) found.push_back(next);
+      const TilePtr tileData = plan_.Get(next);
+      if (tileData && tileData->Id == heldTile_->Id && IsBuilt(*tileData) && seen.add(next)) found.push_back(next);
     }
   }
   if (seen.add(origin_.index)) found.push_back(origin_.index);
@@ -219,7 +219,7 @@ void HeldBuilding::findMergeTargets() {
     seen.add(origin_.index);
   };
   cutTo(board_.MergeCap(), [](int32_t) {});
-  cutTo(limit, [this](int32_t tile) { unaffordableMatches_.add(tile); });
+  cutTo(limit, [this](int32_t tileIndex) { unaffordableMatches_.add(tileIndex); });
   unaffordableMatches_.remove(origin_.index);
   unaffordableMatches_.remove(targetTile_.index);
   mergeTargets_ = std::move(found);
@@ -241,9 +241,9 @@ bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
 }
 
 // Swapped buildings take over each other's rotation. One that would not fit its new place is turned once more.
-static void turnTo(TileData& tile, const ProtoBuildingConstruction& construction, int32_t rotation, int32_t width) {
-  tile.Rotation = rotation;
-  if ((rotation % 2 != 0 ? construction.X : construction.Z) != width) ++tile.Rotation;
+static void turnTo(TileData& tileData, const ProtoBuildingConstruction& construction, int32_t rotation, int32_t width) {
+  tileData.Rotation = rotation;
+  if ((rotation % 2 != 0 ? construction.X : construction.Z) != width) ++tileData.Rotation;
 }
 
 TilePtr HeldBuilding::SwappedBuilding() const {

@@ -180,7 +180,7 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
   startedAgents_.erase(spawned);
   chain->dead = true;
   chain->collisionHandler = nullptr;
-  for (const int32_t tile : entity.TileMask()) std::erase(agentsByTile_[static_cast<size_t>(tile)], chain);
+  for (const int32_t tileIndex : entity.TileMask()) std::erase(agentsByTile_[static_cast<size_t>(tileIndex)], chain);
 }
 
 void TrafficSystem::Reset() {
@@ -202,20 +202,21 @@ bool TrafficSystem::AnyWaiting(const std::function<bool(const ITrafficEntity&)>&
 }
 
 bool TrafficSystem::overlapsReserved(const QueuedAgent& item) const {
-  return std::ranges::any_of(item.entity->TileMask(), [&](int32_t tile) {
-    return reservedInUpdate_[static_cast<size_t>(tile)] == updateNumber_;
+  return std::ranges::any_of(item.entity->TileMask(), [&](int32_t tileIndex) {
+    return reservedInUpdate_[static_cast<size_t>(tileIndex)] == updateNumber_;
   });
 }
 
 void TrafficSystem::reserveTiles(const QueuedAgent& item) {
-  for (const int32_t tile : item.entity->TileMask()) reservedInUpdate_[static_cast<size_t>(tile)] = updateNumber_;
+  for (const int32_t tileIndex : item.entity->TileMask())
+    reservedInUpdate_[static_cast<size_t>(tileIndex)] = updateNumber_;
 }
 
 void TrafficSystem::gatherNear(const QueuedAgent& item) {
   nearbyAgents_.clear();
   ++gatherings_;
-  for (const int32_t tile : item.entity->TileMask()) {
-    for (const auto& chain : agentsByTile_[static_cast<size_t>(tile)]) {
+  for (const int32_t tileIndex : item.entity->TileMask()) {
+    for (const auto& chain : agentsByTile_[static_cast<size_t>(tileIndex)]) {
       if (std::exchange(chain->gatheredIn, gatherings_) != gatherings_) nearbyAgents_.push_back(chain);
     }
   }
@@ -428,7 +429,7 @@ void TrafficSystem::start(size_t index) {
   const QueuedAgent item = std::move(queue_[index]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(index));
   startedAgents_[item.entity.get()] = {item.chain, item.radius};
-  for (const int32_t tile : item.entity->TileMask()) agentsByTile_[tile].push_back(item.chain);
+  for (const int32_t tileIndex : item.entity->TileMask()) agentsByTile_[tileIndex].push_back(item.chain);
   item.entity->Spawn();
 }
 

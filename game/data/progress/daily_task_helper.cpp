@@ -29,9 +29,9 @@ static int32_t scoreOf(const IProtoDatabase& db, const CitizenData& citizen) {
 int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
   int32_t score = 0;
   for (const auto& [id, city] : blob.Cities) {
-    for (const auto& [index, tile] : city->TileDict) {
-      const bool finished = tile && tile->Offset == TileReference::O && tile->ConstructionTime.isNone();
-      if (finished && tile->Id && !tile->Id->empty()) score += ProtoBuilding::Find(db, *tile->Id).CityScore;
+    for (const auto& [index, tileData] : city->TileDict) {
+      const bool finished = tileData && tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone();
+      if (finished && tileData->Id && !tileData->Id->empty()) score += ProtoBuilding::Find(db, *tileData->Id).CityScore;
     }
   }
   for (const auto& citizen : blob.Citizens) score += scoreOf(db, *citizen);
@@ -40,8 +40,8 @@ int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
 
 int32_t DailyTaskHelper::CalculatePopulation(const CityData& city) {
   int32_t population = 0;
-  for (const auto& [index, tile] : city.TileDict)
-    if (tile && tile->ConstructionTime.isNone()) population += tile->Population;
+  for (const auto& [index, tileData] : city.TileDict)
+    if (tileData && tileData->ConstructionTime.isNone()) population += tileData->Population;
   return population;
 }
 

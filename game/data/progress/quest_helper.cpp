@@ -36,8 +36,9 @@ bool hasBeenShown(const PlayerBlob& blob, const ProtoQuest& quest) {
 bool hasGift(const PlayerBlob& blob, const ProtoBuilding& gift) {
   int32_t unplaced = blob.Storage.Items().valueOr(gift.id, 0);
   for (const auto& [id, city] : blob.Cities.Items()) {
-    for (const auto& [index, tile] : city->TileDict)
-      unplaced -= tile->Offset == TileReference::O && tile->ConstructionTime.isNone() && tile->Id == gift.id;
+    for (const auto& [index, tileData] : city->TileDict)
+      unplaced -=
+          tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone() && tileData->Id == gift.id;
   }
   return unplaced > 0;
 }
@@ -146,9 +147,9 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
     acceptedIds.push_back(building->id);
   int32_t built = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
-    for (const auto& [index, tile] : city->TileDict)
-      built += tile->Offset == TileReference::O && tile->ConstructionTime.isNone() &&
-               std::ranges::find(acceptedIds, tile->Id.value_or("")) != acceptedIds.end();
+    for (const auto& [index, tileData] : city->TileDict)
+      built += tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone() &&
+               std::ranges::find(acceptedIds, tileData->Id.value_or("")) != acceptedIds.end();
   }
   return built >= quest.goalAmount;
 }

@@ -248,13 +248,13 @@ bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& 
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
     std::vector<int32_t> sites;
-    for (const auto& [index, tile] : city->TileDict) {
-      if (tile && tile->ConstructionTime > latestEnd) sites.push_back(index);
+    for (const auto& [index, tileData] : city->TileDict) {
+      if (tileData && tileData->ConstructionTime > latestEnd) sites.push_back(index);
     }
     for (const int32_t index : sites) {
-      const auto tile = city->TileDict[index]->Clone();
-      tile->ConstructionTime = TileData::kReadyToUnwrap;
-      city->TileDict.Set(index, tile);
+      const auto tileData = city->TileDict[index]->Clone();
+      tileData->ConstructionTime = TileData::kReadyToUnwrap;
+      city->TileDict.Set(index, tileData);
     }
     hasChanged = hasChanged || !sites.empty();
   }

@@ -112,10 +112,10 @@ int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_vie
   return sum;
 }
 
-int32_t ChecksumHelper::SumOf(const TileData& tile, Log log) {
-  return xorOf({GetChecksum(base::nameOf(tile.Offset), "Offset", log), GetChecksum(tile.Id, "Id", log),
-                GetChecksum(tile.Seed, "Seed", log), GetChecksum(tile.Rotation, "Rotation", log),
-                GetChecksum(tile.ConstructionTime, "ConstructionTime", log)});
+int32_t ChecksumHelper::SumOf(const TileData& tileData, Log log) {
+  return xorOf({GetChecksum(base::nameOf(tileData.Offset), "Offset", log), GetChecksum(tileData.Id, "Id", log),
+                GetChecksum(tileData.Seed, "Seed", log), GetChecksum(tileData.Rotation, "Rotation", log),
+                GetChecksum(tileData.ConstructionTime, "ConstructionTime", log)});
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileData& value, std::string_view field, Log log) {
@@ -156,8 +156,8 @@ int32_t ChecksumHelper::GetChecksum(const DailyTaskData& value, std::string_view
 
 int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view field, Log log) {
   int32_t tiles = 0;
-  for (const auto& [index, tile] : value.TileDict) {
-    if (!tile || !tile->IsEmptyPlot()) tiles += pairChecksum(index, tile, log);
+  for (const auto& [index, tileData] : value.TileDict) {
+    if (!tileData || !tileData->IsEmptyPlot()) tiles += pairChecksum(index, tileData, log);
   }
   logTotal("Tiles", tiles, log);
   const int32_t sum =

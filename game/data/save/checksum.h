@@ -35,7 +35,7 @@ struct ChecksumHelper {
   static int32_t GetChecksum(double, std::string_view, Log) = delete;
 
   static int32_t GetChecksum(const TileData& value, std::string_view field, Log log);
-  static int32_t SumOf(const TileData& tile, Log log);  // not cached
+  static int32_t SumOf(const TileData& tileData, Log log);  // not cached
   static int32_t GetChecksum(const TileVisit& value, std::string_view field, Log log);
   static int32_t GetChecksum(const TapToCollectData& value, std::string_view field, Log log);
   static int32_t GetChecksum(const CitizenData& value, std::string_view field, Log log);

@@ -97,8 +97,8 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   struct Built {
     const decltype(TileDict)& tiles;
     void Serialize(sdk::JsonObject& out) const {
-      for (const auto& [index, tile] : tiles) {
-        if (!tile->IsEmptyPlot()) out.member(std::to_string(index), *tile);
+      for (const auto& [index, tileData] : tiles) {
+        if (!tileData->IsEmptyPlot()) out.member(std::to_string(index), *tileData);
       }
     }
   };

@@ -38,12 +38,12 @@ CitizenActionData::CitizenActionData(const Value& json)
       EndTime(date(json, "t")) {}
 
 void CitizenActionData::Serialize(sdk::JsonObject& out) const {
-  const auto& [action, number, level, id, tile, end] = *this;  // a new one raises PlayerBlob::kVersion
+  const auto& [action, number, level, id, tileIndex, end] = *this;  // a new one raises PlayerBlob::kVersion
   out.member("a", action);
   out.member("x", number);
   out.member("l", level);
   out.member("id", id);
-  out.member("i", tile);
+  out.member("i", tileIndex);
   out.member("t", DateText(end));
 }
 

@@ -51,8 +51,8 @@ void TileData::Serialize(sdk::JsonObject& out) const {
 
 const std::string& TileData::JsonText() const {
   struct Members {
-    const TileData& tile;
-    void Serialize(sdk::JsonObject& out) const { tile.Serialize(out); }
+    const TileData& tileData;
+    void Serialize(sdk::JsonObject& out) const { tileData.Serialize(out); }
   };
   if (!json_) json_ = sdk::Json::Serialize(Members{*this});
   return *json_;

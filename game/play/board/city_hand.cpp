@@ -25,8 +25,8 @@ bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but 
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   const auto house = TouchedHouse(ray, board, models);
-  const TilePtr tile = house ? models.Board.GetWithOffsets(*house) : nullptr;
-  return tile && tile->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
+  const TilePtr tileData = house ? models.Board.GetWithOffsets(*house) : nullptr;
+  return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
 }
 }  // namespace
 

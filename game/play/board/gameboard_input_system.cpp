@@ -57,16 +57,16 @@ bool GameboardInputSystem::canPickUpNow() const {
 
 bool GameboardInputSystem::canPickUpHere() const {
   if (!canPickUpNow()) return false;
-  const TilePtr tile = board_.GetWithOffsets(HoldCoord);
-  if (!tile || !IsBuilt(*tile) || IsUnknown(db_, *tile)) return false;
+  const TilePtr tileData = board_.GetWithOffsets(HoldCoord);
+  if (!tileData || !IsBuilt(*tileData) || IsUnknown(db_, *tileData)) return false;
   const ZoneType zone = board_.ZoneAt(HoldCoord.index);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
 
 // A finished building that only waits to be unwrapped does not count: it opens when the touch ends.
 bool GameboardInputSystem::isHoldingSite() const {
-  const TilePtr tile = board_.MergeCap() > 1 && canPickUpNow() ? board_.GetWithOffsets(HoldCoord) : nullptr;
-  return tile && tile->ConstructionTime > base::offsetNow();
+  const TilePtr tileData = board_.MergeCap() > 1 && canPickUpNow() ? board_.GetWithOffsets(HoldCoord) : nullptr;
+  return tileData && tileData->ConstructionTime > base::offsetNow();
 }
 
 void GameboardInputSystem::PointerHeld() {

@@ -123,8 +123,8 @@ void BringLessonIntoView(const ModelRoot& root) {
   const auto& tiles = root.BuildModeModel->EnabledTiles;
   if (!tiles || tiles->empty() || !root.UIContext->CityCamera || !root.UIContext->UICamera) return;
   std::optional<engine::Box> bounds;
-  for (const int32_t tile : *tiles) {
-    const engine::Box box = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
+  for (const int32_t tileIndex : *tiles) {
+    const engine::Box box = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tileIndex), 0);
     bounds = bounds ? engine::Box{glm::min(bounds->low, box.low), glm::max(bounds->high, box.high)} : box;
   }
   const auto shift = ShiftIntoView(*root.UIContext, *bounds, kMargin);
@@ -138,8 +138,8 @@ void BringTownIntoView(const ModelRoot& root) {
   if (!home) return;
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();
-  const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
-    const TileCoordinates coordinates(tile.first);
+  const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& entry) {
+    const TileCoordinates coordinates(entry.first);
     return isSeen(*camera, glm::vec2(coordinates.x, coordinates.y) + 0.5f, kLow, kHigh) &&
            root.LandSubdivisionSystem->IsUnlocked(coordinates.index);
   });
@@ -154,9 +154,9 @@ void BringFreePlotIntoView(const ModelRoot& root) {
   const BoardModels models = BoardModelsOf(root);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::vector<glm::vec2> plots;  // their middles, the nearest first
-  for (const auto& [index, tile] : *tiles) {
+  for (const auto& [index, tileData] : *tiles) {
     const TileCoordinates coordinates(index);
-    if (tile->ZoneType(*root.ProtoDB) == ZoneType::EMPTY && root.LandSubdivisionSystem->IsUnlocked(index) &&
+    if (tileData->ZoneType(*root.ProtoDB) == ZoneType::EMPTY && root.LandSubdivisionSystem->IsUnlocked(index) &&
         HasRequiredNeighbour(*root.GameboardModel, *root.ProtoDB, coordinates, AdjacencyRule::ROAD))
       plots.emplace_back(glm::vec2(coordinates.x, coordinates.y) + 0.5f);
   }

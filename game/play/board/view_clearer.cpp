@@ -133,14 +133,14 @@ ViewClearer::Tiles ViewClearer::findInFrontOfFocus() const {
 // Towers would also hide planned buildings and new construction sites behind them.
 void ViewClearer::addInFrontOfSites(Tiles& found) {
   constexpr float kScaffoldHeight = 0.8f;
-  const auto add = [&](int32_t tile) {
-    const glm::vec3 ground = MiddleOf(board_->root.transform(), TileCoordinates(tile));
+  const auto add = [&](int32_t tileIndex) {
+    const glm::vec3 ground = MiddleOf(board_->root.transform(), TileCoordinates(tileIndex));
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
-    std::erase(found, TileCoordinates(tile));
+    std::erase(found, TileCoordinates(tileIndex));
   };
   if (models_->Plan.BuildMode.Value() == BuildModeType::ZONE) {
-    for (const auto& [tile, tileData] : models_->Plan.Planned())
-      if (tileData && tileData->ZoneType(models_->ProtoDB) != ZoneType::EMPTY) add(tile);
+    for (const auto& [tileIndex, tileData] : models_->Plan.Planned())
+      if (tileData && tileData->ZoneType(models_->ProtoDB) != ZoneType::EMPTY) add(tileIndex);
   }
   const double now = engine::frameTime().now;
   const auto& sites = models_->Board.constructing.items();
@@ -169,8 +169,8 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
 // A hint shows what can be merged.
 void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
   const auto& framed = board_->merge.MergeHighlights();
-  for (const auto& [tile, frame] : framed)
-    addBetween(found, camera_->transform().position(), MiddleOf(board_->root.transform(), TileCoordinates(tile)),
+  for (const auto& [tileIndex, frame] : framed)
+    addBetween(found, camera_->transform().position(), MiddleOf(board_->root.transform(), TileCoordinates(tileIndex)),
                kSparedTiles);
   std::erase_if(found, [&](TileCoordinates tile) { return framed.contains(tile.index); });
 }

@@ -215,9 +215,9 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
     if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
       return ViewClearer::Watch{position, halfWidth, kRoofHeight};
   }
-  const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
+  const int32_t tileIndex = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
-  const ProtoSubdivision* land = lands.IsActiveSign(tile) ? lands.GetSubdivision(tile) : nullptr;
+  const ProtoSubdivision* land = lands.IsActiveSign(tileIndex) ? lands.GetSubdivision(tileIndex) : nullptr;
   if (!land || root.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
   constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
   return ViewClearer::Watch{focus + 0.5f, kHalfSignWidth, kPostHeight};

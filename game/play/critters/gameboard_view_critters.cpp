@@ -202,7 +202,7 @@ void GameboardViewCritters::ClearAllCritters() {
     if (animal && animal->IsOnItsWay()) collectUnseen(*animal);
     toDelete_.emplace_back(animal.get());
   }
-  for (const auto& [tile, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());
+  for (const auto& [tileIndex, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());
   // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
   if (city_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
   wildAnimals_.clear();
@@ -220,7 +220,7 @@ void GameboardViewCritters::onUpdate() {
   for (size_t i = 0; i < wildAnimals_.size(); ++i) wildAnimals_[i]->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toClaim_, {}))
     if (critter) claim(*critter);
-  for (const auto& [tile, animal] : parkAnimals_)
+  for (const auto& [tileIndex, animal] : parkAnimals_)
     if (animal) animal->OnUpdate(seconds);
   for (const auto& balloon : balloons_) balloon->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toDelete_, {}))

@@ -165,9 +165,9 @@ namespace {
 struct ZoneKeys {
   const char *key, *icon, *guest;
 };
-ZoneKeys zoneKeysOf(const TileData& tile, const IProtoDatabase& db) {
-  if (!tile.Id) return {"", "ui_icon_inspect_homes", "InspectArrivalShoppers_name"};  // the building has just gone
-  switch (tile.ZoneType(db)) {
+ZoneKeys zoneKeysOf(const TileData& tileData, const IProtoDatabase& db) {
+  if (!tileData.Id) return {"", "ui_icon_inspect_homes", "InspectArrivalShoppers_name"};  // the building has just gone
+  switch (tileData.ZoneType(db)) {
     case ZoneType::HOME:
       return {"Home", "ui_icon_inspectpop_homes", "InspectArrivalVisitor_name"};
     case ZoneType::SHOP:
@@ -339,10 +339,10 @@ static std::string nearbyParksText(int32_t parks) {
 // The parks nearby, and the extra cars thanks to happiness.
 std::string InspectRowViewModel::moodText() const {
   const HappinessSystem& happiness = *bubble()->City().HappinessSystem;
-  const int32_t tile = bubble()->Tile().index, parks = happiness.GetHappiness(tile),
+  const int32_t tileIndex = bubble()->Tile().index, parks = happiness.GetHappiness(tileIndex),
                 more = bubble()->Rates().ExtraCars();
   const std::string cars = more > 0 ? "  <sprite name=\"" + bubble()->GetCarIcon() + "\"> +" + number(more) : "";
-  if (happiness.IsBlighted(tile)) return T("Dialogs", "InspectSpoilt") + cars;
+  if (happiness.IsBlighted(tileIndex)) return T("Dialogs", "InspectSpoilt") + cars;
   if (parks > 0 && more > 0) return "<sprite name=\"park\"> " + number(parks) + cars;
   return parks > 0 ? nearbyParksText(parks) : T("Dialogs", "InspectNoPark") + cars;
 }

@@ -58,9 +58,9 @@ void BuildingInspectController::highlight() {
   root_.ShownBoard->city.RestoreAllMaterials();
   const auto reachedTiles = root_.HappinessSystem->GetCoords(tile_);
   if (reachedTiles.empty()) return lights_.End();
-  for (const auto& [tile, strength] : reachedTiles) {
-    if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
-      root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
+  for (const auto& [tileIndex, strength] : reachedTiles) {
+    if (board.happinessTargets.contains(tileIndex) || board.happinessSources.contains(tileIndex))
+      root_.ShownBoard->city.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
   }
   const float speed = root_.ProtoDB->SettingAsFloat("happinessTilesPerSecond");
   lights_.Begin(GlowOfPark(board, *root_.HappinessSystem, tile_),

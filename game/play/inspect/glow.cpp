@@ -21,20 +21,20 @@ class GlowSequence {
 
   // Call first: notes the strongest light, and adds the dark ends of the lit streets.
   void startFrom(const Strengths& strengths) {
-    for (const auto& [tile, strength] : strengths) {
+    for (const auto& [tileIndex, strength] : strengths) {
       maxStrength_ = std::max(maxStrength_, strength);
-      if (strength == kMinGlow && isRoad(tile))
-        lights_.push_back({.kind = Glow::Kind::Road, .at = TileCoordinates(tile)});
+      if (strength == kMinGlow && isRoad(tileIndex))
+        lights_.push_back({.kind = Glow::Kind::Road, .at = TileCoordinates(tileIndex)});
     }
   }
 
   template <class Level, class EndLevel>
-  void addRoad(const Strengths& strengths, int32_t tile, int32_t strength, Level level, EndLevel endLevel) {
-    const TileCoordinates here(tile);
-    if (strength < kMinGlow || !isRoad(tile)) return;
+  void addRoad(const Strengths& strengths, int32_t tileIndex, int32_t strength, Level level, EndLevel endLevel) {
+    const TileCoordinates here(tileIndex);
+    if (strength < kMinGlow || !isRoad(tileIndex)) return;
     if (strength > kMinGlow) {
       lights_.push_back(
-          {.kind = Glow::Kind::Road, .time = delay(maxStrength_ - strength), .at = here, .level = level(tile)});
+          {.kind = Glow::Kind::Road, .time = delay(maxStrength_ - strength), .at = here, .level = level(tileIndex)});
       return;
     }
     Strongest strongest;
@@ -50,9 +50,10 @@ class GlowSequence {
 
   // When the light reaches this building; empty if no lit street leads there.
   template <class Level>
-  std::optional<float> addBuilding(const Strengths& strengths, int32_t tile, Level level) {
-    const TileCoordinates here(tile);
-    const bool isSource = board_.happinessSources.contains(tile), isTarget = board_.happinessTargets.contains(tile);
+  std::optional<float> addBuilding(const Strengths& strengths, int32_t tileIndex, Level level) {
+    const TileCoordinates here(tileIndex);
+    const bool isSource = board_.happinessSources.contains(tileIndex),
+               isTarget = board_.happinessTargets.contains(tileIndex);
     Strongest roads, sources;
     const auto addNeighbours = [&](const auto& steps, int32_t leastRoad) {
       for (const TileCoordinates step : steps) {
@@ -71,11 +72,11 @@ class GlowSequence {
     return time;
   }
 
-  void addHouse(int32_t tile, float time) {
-    lights_.push_back({.kind = Glow::Kind::House, .time = time, .at = TileCoordinates(tile)});
+  void addHouse(int32_t tileIndex, float time) {
+    lights_.push_back({.kind = Glow::Kind::House, .time = time, .at = TileCoordinates(tileIndex)});
   }
-  bool isBuilding(int32_t tile) const {
-    return board_.happinessSources.contains(tile) || board_.happinessTargets.contains(tile);
+  bool isBuilding(int32_t tileIndex) const {
+    return board_.happinessSources.contains(tileIndex) || board_.happinessTargets.contains(tileIndex);
   }
   float delay(int32_t steps) const { return std::max(0.0f, static_cast<float>(steps) * kSecondsPerTile); }
   int32_t maxStrength() const { return maxStrength_; }
@@ -94,7 +95,7 @@ class GlowSequence {
       tiles.push_back(tile.index);
     }
   };
-  bool isRoad(int32_t tile) const { return board_.Get(tile) && board_.ZoneAt(tile) == ZoneType::ROAD; }
+  bool isRoad(int32_t tileIndex) const { return board_.Get(tileIndex) && board_.ZoneAt(tileIndex) == ZoneType::ROAD; }
 
   const GameboardModel& board_;
   int32_t maxStrength_ = 0;
@@ -108,14 +109,14 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
   GlowSequence sequence(board);
   sequence.startFrom(strengths);
   const auto full = [](auto) { return kFullGlow; };
-  for (const auto& [tile, strength] : strengths) {
-    if (!board.Get(tile)) continue;
-    if (!sequence.isBuilding(tile)) {
-      sequence.addRoad(strengths, tile, strength, full, full);
+  for (const auto& [tileIndex, strength] : strengths) {
+    if (!board.Get(tileIndex)) continue;
+    if (!sequence.isBuilding(tileIndex)) {
+      sequence.addRoad(strengths, tileIndex, strength, full, full);
     } else {
-      const auto time = sequence.addBuilding(strengths, tile, full);
-      if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // the park has a bubble of its own
-      sequence.addHouse(tile, time.value_or(sequence.delay(sequence.maxStrength() - strength)));
+      const auto time = sequence.addBuilding(strengths, tileIndex, full);
+      if (board.GetOriginTile(TileCoordinates(tileIndex)) == park) continue;  // the park has a bubble of its own
+      sequence.addHouse(tileIndex, time.value_or(sequence.delay(sequence.maxStrength() - strength)));
     }
   }
   return sequence.take();
@@ -131,20 +132,21 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   float heaviest = 0;
   for (const int32_t source : board.happinessSources) {
     const int32_t park = board.GetOriginTile(TileCoordinates(source)).index;
-    for (const auto& [tile, strength] : happiness.GetCoords(TileCoordinates(source))) {
+    for (const auto& [tileIndex, strength] : happiness.GetCoords(TileCoordinates(source))) {
       const float weight = strength < kMinGlow ? 0 : strength == kMinGlow ? 0.5f : 1;
-      float& knownWeight = byPark[tile][park];
+      float& knownWeight = byPark[tileIndex][park];
       if (weight <= knownWeight) continue;
-      heaviest = std::max(heaviest, weights[tile] += weight - std::exchange(knownWeight, weight));
+      heaviest = std::max(heaviest, weights[tileIndex] += weight - std::exchange(knownWeight, weight));
     }
   }
-  const auto share = [&](int32_t tile, int32_t maximum) {
-    return heaviest > 0 ? static_cast<int32_t>(std::floor(weights[tile] * static_cast<float>(maximum) / heaviest)) : 0;
+  const auto share = [&](int32_t tileIndex, int32_t maximum) {
+    return heaviest > 0 ? static_cast<int32_t>(std::floor(weights[tileIndex] * static_cast<float>(maximum) / heaviest))
+                        : 0;
   };
-  for (const auto& [tile, strength] : strengths) {
-    if (board.Get(tile) && !sequence.isBuilding(tile))
+  for (const auto& [tileIndex, strength] : strengths) {
+    if (board.Get(tileIndex) && !sequence.isBuilding(tileIndex))
       sequence.addRoad(
-          strengths, tile, strength, [&](int32_t road) { return share(road, kFullGlow - 1) + 1; },
+          strengths, tileIndex, strength, [&](int32_t road) { return share(road, kFullGlow - 1) + 1; },
           [&](int32_t road) { return share(road, kFullGlow); });
   }
   const auto ofHouse = [&](size_t ways) {
@@ -154,19 +156,19 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   std::vector<std::pair<int32_t, float>> houses;  // each once, at its latest light
   for (const int32_t source : board.happinessSources) {
     const Strengths parkStrengths = happiness.GetCoords(TileCoordinates(source));
-    for (const auto& [tile, strength] : parkStrengths) {
-      if (!board.Get(tile) || !sequence.isBuilding(tile)) continue;
-      const auto time = sequence.addBuilding(parkStrengths, tile, ofHouse);
-      if (!time || !board.happinessTargets.contains(tile)) continue;
-      const auto found = std::ranges::find(houses, tile, &std::pair<int32_t, float>::first);
+    for (const auto& [tileIndex, strength] : parkStrengths) {
+      if (!board.Get(tileIndex) || !sequence.isBuilding(tileIndex)) continue;
+      const auto time = sequence.addBuilding(parkStrengths, tileIndex, ofHouse);
+      if (!time || !board.happinessTargets.contains(tileIndex)) continue;
+      const auto found = std::ranges::find(houses, tileIndex, &std::pair<int32_t, float>::first);
       if (found == houses.end()) {
-        houses.emplace_back(tile, *time);
+        houses.emplace_back(tileIndex, *time);
       } else {
         found->second = std::max(found->second, *time);
       }
     }
   }
-  for (const auto& [tile, time] : houses) sequence.addHouse(tile, time);
+  for (const auto& [tileIndex, time] : houses) sequence.addHouse(tileIndex, time);
   return sequence.take();
 }
 

@@ -20,15 +20,15 @@ GroundColors::Colors happinessColors(const GameboardModel& board, const Happines
   GroundColors::Colors colors;
   const auto joy = happiness.GetAllCoords();
   int32_t maxStrength = 1;
-  for (const auto& [tile, strength] : joy) maxStrength = std::max(maxStrength, strength);
-  for (const auto& [tile, strength] : joy) {
-    if (board.Get(TileCoordinates(tile)))
-      colors[tile] = {142, 203, 84,
-                      static_cast<uint8_t>(kMinOpacity + (kMaxOpacity - kMinOpacity) * strength / maxStrength)};
+  for (const auto& [tileIndex, strength] : joy) maxStrength = std::max(maxStrength, strength);
+  for (const auto& [tileIndex, strength] : joy) {
+    if (board.Get(TileCoordinates(tileIndex)))
+      colors[tileIndex] = {142, 203, 84,
+                           static_cast<uint8_t>(kMinOpacity + (kMaxOpacity - kMinOpacity) * strength / maxStrength)};
   }
   if (const BoardTiles::Tiles* tiles = board.AllTiles()) {
-    for (const auto& [tile, tileData] : *tiles)
-      if (happiness.IsBlighted(tile)) colors[tile] = kBlightColor;
+    for (const auto& [tileIndex, tileData] : *tiles)
+      if (happiness.IsBlighted(tileIndex)) colors[tileIndex] = kBlightColor;
   }
   return colors;
 }
@@ -43,9 +43,9 @@ class HappinessInspectController final : public InspectScreen {
   void Open() override {
     if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, *root_.City);
     const GameboardModel& board = *root_.GameboardModel;
-    for (const auto& [tile, strength] : root_.HappinessSystem->GetAllCoords()) {
-      if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
-        root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
+    for (const auto& [tileIndex, strength] : root_.HappinessSystem->GetAllCoords()) {
+      if (board.happinessTargets.contains(tileIndex) || board.happinessSources.contains(tileIndex))
+        root_.ShownBoard->city.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
     }
     ground_.Show(root_.ShownBoard->root, happinessColors(board, *root_.HappinessSystem));
     lights_.Begin(lights());

@@ -70,7 +70,7 @@ void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CitySyste
 }
 
 int32_t InspectPanelViewModel::GetHappy() const {
-  const auto isHappy = [this](int32_t tile) { return city_->HappinessSystem->GetHappiness(tile) > 0; };
+  const auto isHappy = [this](int32_t tileIndex) { return city_->HappinessSystem->GetHappiness(tileIndex) > 0; };
   return city_ ? static_cast<int32_t>(std::ranges::count_if(city_->GameboardModel->happinessTargets, isHappy)) : 0;
 }
 int32_t InspectPanelViewModel::GetGloomy() const {
@@ -91,9 +91,9 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
 }
 
 bool InspectPanelViewModel::delivers() const {
-  const TilePtr tile = Tile();
-  return tile && !city_->GameboardModel->IsVisiting() && !IsLocked() &&
-         ProtoBuilding::Find(city_->Session.ProtoDB, tile->Id.value_or("")).RoutingData.has_value();
+  const TilePtr tileData = Tile();
+  return tileData && !city_->GameboardModel->IsVisiting() && !IsLocked() &&
+         ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or("")).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
@@ -115,7 +115,7 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", tile_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
              {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
   }
-  const TilePtr tile = Tile();
+  const TilePtr tileData = Tile();
   if (!city_) return "";
   const IProtoDatabase& db = city_->Session.ProtoDB;
   const GameboardModel& board = *city_->GameboardModel;
@@ -129,7 +129,7 @@ std::string InspectPanelViewModel::GetWords() const {
                       : isBuilt && IsOnSeparateStreet(db, board, *tile_)      ? "StreetApart"
                       : ShouldNotShowFindCar()                                ? "Car_None"
                                                                               : nullptr;
-  return state ? T("Dialogs", state) : tile ? T("Dialogs", tile->Id.value_or("") + "_desc") : "";
+  return state ? T("Dialogs", state) : tileData ? T("Dialogs", tileData->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {
@@ -148,9 +148,9 @@ bool InspectPanelViewModel::ShouldShowRotate() const {
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
-  const TilePtr tile = Tile();
-  if (!tile || city_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, tile->Id.value_or(""));
+  const TilePtr tileData = Tile();
+  if (!tileData || city_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
+  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or(""));
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }
 

@@ -39,7 +39,7 @@ void BuildingMarkers::Initialize(const MarkerContext& given) {
 }
 
 void BuildingMarkers::onDestroyed() {
-  for (const auto& [tile, marker] : markers_) remove(marker);
+  for (const auto& [tileIndex, marker] : markers_) remove(marker);
   markers_.clear();
 }
 

@@ -39,8 +39,8 @@ class IMarkerKind {
   virtual bool CanSpawn() const { return true; }  // there are none during visits
   // Of a large building, only the first tile.
   virtual std::vector<MarkedTile> GetTiles() = 0;
-  virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh
-  virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) = 0;  // null if there is none now
+  virtual void Update(engine::SceneObject& handle, int32_t tileIndex) = 0;  // for a new handle, and with each refresh
+  virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tileIndex) = 0;  // null if there is none now
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
   // Its building is about to move or merge: the player gets what a tap would give. Markers that open something do
   // nothing here.

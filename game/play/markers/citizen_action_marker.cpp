@@ -156,10 +156,10 @@ class CitizenActionMarkers final : public IMarkerKind {
       if (action) tiles.push_back(firstTile(*action));
     return tiles;
   }
-  void Update(SceneObject& handle, int32_t tile) override {
+  void Update(SceneObject& handle, int32_t tileIndex) override {
     auto& controller = handle.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (action && firstTile(*action) == tile) return controller.SetData(city_, action);
+      if (action && firstTile(*action) == tileIndex) return controller.SetData(city_, action);
     }
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {

@@ -78,9 +78,9 @@ class BuildingCollectDataController final : public engine::Component, public eng
   void replaceAtNextEarnings();
   void showSum(int32_t coins) { ShowEarned(object(), context_->purse.EarnedTextKey(kCoin), coins); }
   void track() const {
-    const TilePtr tile = board().Get(TileCoordinates(tile_));
+    const TilePtr tileData = board().Get(TileCoordinates(tile_));
     const ProtoBuilding& building =
-        ProtoBuilding::Find(context_->city.Session.ProtoDB, tile ? tile->Id.value_or("") : "");
+        ProtoBuilding::Find(context_->city.Session.ProtoDB, tileData ? tileData->Id.value_or("") : "");
     TrackCount({.counter = "game_action",
                 .kingdom = building.GetZoneTrackingName(),
                 .phylum = building.id,
@@ -178,24 +178,25 @@ class CollectMarkers final : public IMarkerKind {
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     constexpr int64_t kWantedSum = int64_t{1} << 40;  // more than any roof can hold, so wanted points come first
     std::vector<std::pair<int64_t, int32_t>> candidates;
-    for (const auto& [tile, earned] : board_.TapToCollectData) {
+    for (const auto& [tileIndex, earned] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : earned->Items()) sum += amount;
       const int32_t coins = earned->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
         candidates.emplace_back(
-            (bubbleTiles_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0), tile);
+            (bubbleTiles_.contains(tileIndex) ? -sum * kMoveFactor : -sum) - (isWanted(tileIndex) ? kWantedSum : 0),
+            tileIndex);
     }
     std::ranges::sort(candidates);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
     bubbleTiles_.clear();
     std::vector<MarkedTile> tiles;
-    for (const auto& [sum, tile] : candidates) {
+    for (const auto& [sum, tileIndex] : candidates) {
       const bool getsBubble = bubbleTiles_.size() < kMaxBubbles;
-      if (getsBubble) bubbleTiles_.insert(tile);
-      const auto* earned = board_.TapToCollectData.TryGetValue(tile);
-      if (getsBubble || (*earned)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tile, getsBubble);
+      if (getsBubble) bubbleTiles_.insert(tileIndex);
+      const auto* earned = board_.TapToCollectData.TryGetValue(tileIndex);
+      if (getsBubble || (*earned)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tileIndex, getsBubble);
     }
     return tiles;
   }
@@ -225,10 +226,10 @@ class CollectMarkers final : public IMarkerKind {
 
  private:
   // Whether the quest asks for points that this building has earned.
-  bool isWanted(int32_t tile) const {
+  bool isWanted(int32_t tileIndex) const {
     const CitySession& session = context_.city.Session;
     const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
-    const auto* earned = board_.TapToCollectData.TryGetValue(tile);
+    const auto* earned = board_.TapToCollectData.TryGetValue(tileIndex);
     return quest && earned && QuestHelper::AsksForPoints(*quest) &&
            (*earned)->Items().valueOr(quest->goalItemId, 0) > 0;
   }

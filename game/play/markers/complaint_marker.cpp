@@ -71,12 +71,12 @@ class ComplaintDataController final : public engine::Component, public engine::I
       camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - ground->x, roof.z - ground->z), kSeconds);
   }
   void track(const char* event) const {
-    const TilePtr tile = board_->Get(tile_);
+    const TilePtr tileData = board_->Get(tile_);
     TrackCount({.counter = "game_action",
                 .kingdom = "smiley",
                 .phylum = statPhylum_,
                 .class_ = event,
-                .family = tile ? tile->Id : std::nullopt,
+                .family = tileData ? tileData->Id : std::nullopt,
                 .genus = std::to_string(board_->CityScore.Value())});
   }
   const GameboardModel* board_ = nullptr;
@@ -180,8 +180,8 @@ class ComplaintMarkers final : public IMarkerKind {
         limit_(std::move(limit)),
         changed_(std::move(changed)),
         owned_(std::move(owned)) {
-    following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tile) {
-      if (!limit_->allowsMore() || !complaints_.insert(tile).second) return;
+    following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tileIndex) {
+      if (!limit_->allowsMore() || !complaints_.insert(tileIndex).second) return;
       ++limit_->openCount;
       changed_();
     }));
@@ -192,13 +192,13 @@ class ComplaintMarkers final : public IMarkerKind {
   void Update(SceneObject& handle, int32_t tile) override {
     if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Initialize(board_, tile, phylum_);
   }
-  GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
-    const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tile));
+  GuitarPick* SpawnBubble(SceneObject& handle, int32_t tileIndex) override {
+    const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tileIndex));
     GuitarPick& bubble = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* viewModel = bubble.object().below<ComplaintViewModel>(engine::Search::All))
-      viewModel->Initialize(context_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
+      viewModel->Initialize(context_, *handle.get<ComplaintDataController>(), [this](int32_t tileIndex) {
         limit_->lastDismissedAt = engine::frameTime().now;
-        close(tile);
+        close(tileIndex);
       });
     return &bubble;
   }
@@ -206,8 +206,8 @@ class ComplaintMarkers final : public IMarkerKind {
   void BeforeMove(SceneObject&) override {}
 
  private:
-  void close(int32_t tile) {
-    if (complaints_.erase(tile) == 0) return;
+  void close(int32_t tileIndex) {
+    if (complaints_.erase(tileIndex) == 0) return;
     --limit_->openCount;
     changed_();
   }

@@ -15,10 +15,10 @@ class LevelUpMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const auto& [index, tile] : city_.GameboardModel->City()->TileDict.Items()) {
-      if (!tile || tile->Xp <= 0) continue;
-      const auto& construction = ProtoBuilding::Find(city_.Session.ProtoDB, tile->Id.value_or("")).ConstructionData;
-      if (!construction.UpgradeTo.empty() && tile->Xp >= construction.UpgradeXp) ready.push_back(index);
+    for (const auto& [index, tileData] : city_.GameboardModel->City()->TileDict.Items()) {
+      if (!tileData || tileData->Xp <= 0) continue;
+      const auto& construction = ProtoBuilding::Find(city_.Session.ProtoDB, tileData->Id.value_or("")).ConstructionData;
+      if (!construction.UpgradeTo.empty() && tileData->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;
   }

@@ -28,8 +28,8 @@ void SitesInView::Update(const CitySystems& city, const GameboardViewCity& view)
     if (!board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kSeenSeconds;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
-  for (auto& [tile, site] : sites_) {
-    const TileCoordinates coordinates(tile);
+  for (auto& [tileIndex, site] : sites_) {
+    const TileCoordinates coordinates(tileIndex);
     if (view.WaitsForTap(coordinates)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> building(view.GetBuilding(coordinates));
     if (building != std::exchange(site.building, building)) site.roof = building ? HeightOfRoof(*building) : 0;

@@ -9,8 +9,8 @@ namespace game {
 
 class TapMarkers : public IMarkerKind {
  public:
-  void Update(engine::SceneObject& handle, int32_t tile) override {
-    handle.getOrAdd<TapTarget>().Tapped = [this, tile] { OnTapped(TileCoordinates(tile)); };
+  void Update(engine::SceneObject& handle, int32_t tileIndex) override {
+    handle.getOrAdd<TapTarget>().Tapped = [this, tileIndex] { OnTapped(TileCoordinates(tileIndex)); };
   }
   GuitarPick* SpawnBubble(engine::SceneObject&, int32_t) override { return &GuitarPick::Spawn(bubble_); }
   bool HandleClick(engine::SceneObject& handle) override {

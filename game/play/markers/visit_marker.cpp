@@ -65,17 +65,17 @@ class VisitMarkers final : public IMarkerKind {
   bool CanSpawn() const override { return board_.AreCarTapsEnabled(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
-    for (const auto& [tile, visits] : board_.VisitData.Items())
-      if (visits && !visits->empty()) tiles.push_back(tile);
+    for (const auto& [tileIndex, visits] : board_.VisitData.Items())
+      if (visits && !visits->empty()) tiles.push_back(tileIndex);
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
-  void Update(SceneObject& handle, int32_t tile) override {
+  void Update(SceneObject& handle, int32_t tileIndex) override {
     auto& controller = handle.getOrAdd<VisitDataController>();
-    const auto* visits = board_.VisitData.Items().find(tile);
+    const auto* visits = board_.VisitData.Items().find(tileIndex);
     if (!visits || !*visits || (*visits)->empty()) return;
     controller.context = &context_;
-    controller.tile = tile;
+    controller.tile = tileIndex;
     controller.visitor = (*visits)->front().Visitor;
   }
   bool HandleClick(SceneObject& handle) override {  // false, so the building reacts, too

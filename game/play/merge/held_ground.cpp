@@ -137,22 +137,23 @@ void HeldGround::CancelSwapPreview() {
 void HeldGround::showGroup() {
   GameboardViewMerge& view = board_.merge;
   TileSet now;
-  for (const int32_t tile : held_.MergeTargets()) now.add(tile);
-  for (const int32_t tile : group_) {
-    if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
+  for (const int32_t tileIndex : held_.MergeTargets()) now.add(tileIndex);
+  for (const int32_t tileIndex : group_) {
+    if (!now.contains(tileIndex)) view.ClearMergeHighlight(TileCoordinates(tileIndex));
   }
-  for (const int32_t tile : tooExpensive_) {
-    if (!held_.UnaffordableMatches().contains(tile))
-      view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
+  for (const int32_t tileIndex : tooExpensive_) {
+    if (!held_.UnaffordableMatches().contains(tileIndex))
+      view.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::MERGE_TARGET);
   }
-  for (const int32_t tile : now) {
-    if (group_.contains(tile)) continue;
-    view.SwapMaterials(TileCoordinates(tile), MaterialMapType::BEND);
-    if (tile != held_.Origin().index && tile != held_.Target().index) view.SpawnMergeHighlight(TileCoordinates(tile));
-    bends_.try_emplace(tile, 0.0f);
+  for (const int32_t tileIndex : now) {
+    if (group_.contains(tileIndex)) continue;
+    view.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BEND);
+    if (tileIndex != held_.Origin().index && tileIndex != held_.Target().index)
+      view.SpawnMergeHighlight(TileCoordinates(tileIndex));
+    bends_.try_emplace(tileIndex, 0.0f);
   }
-  for (const int32_t tile : held_.UnaffordableMatches())
-    view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
+  for (const int32_t tileIndex : held_.UnaffordableMatches())
+    view.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::TINTED);
   if (now.size() > group_.size()) RaiseAudio("PlanZone");
   group_ = std::move(now);
   if (tooExpensive_ != held_.UnaffordableMatches()) markTooExpensive();

@@ -340,8 +340,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
 
   const glm::vec3 middle = FootprintCentre(target, building, held.Rotation());
   Lawns lawns;
-  for (const int32_t tile : std::span(group).subspan(1))
-    lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
+  for (const int32_t tileIndex : std::span(group).subspan(1))
+    lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tileIndex)));
   const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
   const std::vector<FreedTile> freed = freedBy(group, yield, *root.GameboardModel);
 
@@ -435,7 +435,7 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
 void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
-    for (const int32_t tile : held->MergeTargets()) markers->BeforeMove(TileCoordinates(tile));
+    for (const int32_t tileIndex : held->MergeTargets()) markers->BeforeMove(TileCoordinates(tileIndex));
   }
   const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
   root.ShownBoard->root.start(play(merge));

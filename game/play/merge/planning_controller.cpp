@@ -21,7 +21,7 @@ static float distanceToLand(const CitySystems& city, const glm::vec2& position) 
   float nearest = INFINITY;
   const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
   if (!tiles) return 0;
-  for (const auto& [index, tile] : *tiles) {
+  for (const auto& [index, tileData] : *tiles) {
     const TileCoordinates coordinates(index);
     const float away = glm::distance(glm::vec2(coordinates.x, coordinates.y) + 0.5f, position);
     if (away < nearest && city.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;

@@ -40,10 +40,11 @@ double SecondsUntilBuilt(const CitySystems& city, double begunWithin) {
   const auto now = base::offsetNow();
   double longest = 0;
   for (const int32_t site : board.constructing) {
-    const TilePtr tile = board.Get(site);
-    const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tile ? tile->Id.value_or("") : "");
+    const TilePtr tileData = board.Get(site);
+    const ProtoBuilding& building =
+        ProtoBuilding::Find(city.Session.ProtoDB, tileData ? tileData->Id.value_or("") : "");
     const double duration = building.ConstructionData.ConstructionSeconds;
-    const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
+    const double left = tileData ? (tileData->ConstructionTime - now).totalSeconds() : 0;
     // If more is left than it takes in all, the clock was set back.
     const bool takesLong = duration > kShortSeconds || left > duration + kTogetherSeconds;
     if (!takesLong && duration - left < begunWithin) longest = std::max(longest, left);

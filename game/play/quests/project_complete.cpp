@@ -189,8 +189,8 @@ std::string ProjectCompleteViewModel::RewardModel() const {
 std::string ProjectCompleteViewModel::RewardPalette() const {
   const auto coordinates =
       type == Type::BuildingDiscovered ? root->GameboardModel->TryFindBuilding(subject) : std::nullopt;
-  const TilePtr tile = coordinates ? root->GameboardModel->Get(*coordinates) : nullptr;
-  return tile ? tile->PaletteId.value_or("") : "";
+  const TilePtr tileData = coordinates ? root->GameboardModel->Get(*coordinates) : nullptr;
+  return tileData ? tileData->PaletteId.value_or("") : "";
 }
 
 std::string ProjectCompleteViewModel::ButtonText() const {

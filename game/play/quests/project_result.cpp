@@ -28,8 +28,8 @@ void offerRewardBuilding(const ModelRoot& root, const std::string& id) {
   if (!building) return;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tile = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
-  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{coordinates, tile, "effects/ready"};
+  const auto tileData = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
+  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{coordinates, tileData, "effects/ready"};
   root.GameboardInputSystem->MergeRequested.raise();
 }
 

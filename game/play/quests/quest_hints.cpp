@@ -373,8 +373,8 @@ void QuestHints::updateHintObjects() {
     hand.setLayers(object().layer());
     hands_.emplace_back(button, Object(&hand));
   }
-  for (const auto& [tile, prefab] : wantedTiles_) {
-    if (!marks_.count(tile)) marks_[tile] = Object(spawn(prefab));
+  for (const auto& [tileIndex, prefab] : wantedTiles_) {
+    if (!marks_.count(tileIndex)) marks_[tileIndex] = Object(spawn(prefab));
   }
   for (const std::string& prefab : wantedGestures_) {
     if (!gestures_.count(prefab)) gestures_[prefab] = Object(spawn(prefab));
@@ -390,9 +390,9 @@ void QuestHints::positionHints() const {
     const glm::vec3 position = hand->transform().localPosition();
     hand->transform().setLocalPosition({position.x, position.y, 0});
   }
-  for (const auto& [tile, mark] : marks_) {
+  for (const auto& [tileIndex, mark] : marks_) {
     if (!mark) continue;
-    const TileCoordinates coordinates(tile);
+    const TileCoordinates coordinates(tileIndex);
     const glm::vec3 middle(static_cast<float>(coordinates.x) + 0.5f, 0, static_cast<float>(coordinates.y) + 0.5f);
     mark->transform().setPosition(CityToInterface(middle));
   }

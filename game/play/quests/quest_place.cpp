@@ -24,8 +24,9 @@ static std::optional<TileCoordinates> siteOfQuest(const ProtoQuest& quest, const
     return {};
   std::optional<TileCoordinates> first;
   for (const int32_t site : board.constructing) {
-    const TilePtr tile = board.Get(site);
-    if (tile && tile->Id == building->id && (!first || tile->ConstructionTime < board.Get(*first)->ConstructionTime))
+    const TilePtr tileData = board.Get(site);
+    if (tileData && tileData->Id == building->id &&
+        (!first || tileData->ConstructionTime < board.Get(*first)->ConstructionTime))
       first = TileCoordinates(site);
   }
   return first;

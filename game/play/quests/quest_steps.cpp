@@ -303,10 +303,11 @@ Pause followCar(Context context) {
               camera.SetExtraZoom(0, kReturnSeconds, false);
             }};
   }
-  const auto view = [&story = context.story, sim = context.root.CitySim, tile = home->index]() -> engine::SceneObject* {
+  const auto view = [&story = context.story, sim = context.root.CitySim,
+                     tileIndex = home->index]() -> engine::SceneObject* {
     const auto& agents = sim->Agents();
     const auto car = std::ranges::find_if(agents, [&](const CitySim::AgentPtr& agent) {
-      const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tile);
+      const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tileIndex);
       return livesThere && agent->Kind() == AgentKind::Car && !agent->IsInside();
     });
     return car != agents.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;

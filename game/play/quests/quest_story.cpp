@@ -89,7 +89,7 @@ bool unlocksItem(const IProtoDatabase& db, const ProtoQuest& quest) {
 void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
-  for (const auto& [tile, waiting] : board.TapToCollectData) {
+  for (const auto& [tileIndex, waiting] : board.TapToCollectData) {
     if (waiting->Items().valueOr(quest.goalItemId, 0) > 0) return;
   }
   const glm::vec2 focus = root.GameboardCameraSystem->FocusTarget();

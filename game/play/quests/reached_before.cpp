@@ -21,12 +21,13 @@ void CompleteReachedQuest(const CitySystems& city) {
   const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
   if (!quest || !QuestHelper::IsReached(session.LocalBlob, session.ProtoDB, *quest)) return;
   if (!board.City() || board.IsVisiting()) return;
-  for (const auto& [index, tile] : board.City()->TileDict) {
-    if (!tile->IsEmptyPlot()) continue;
+  for (const auto& [index, tileData] : board.City()->TileDict) {
+    if (!tileData->IsEmptyPlot()) continue;
     const TileCoordinates coordinates(index);
-    CommitDetached(session.Processor, std::make_shared<ModifyCity>(
-                                          board.CityId.Value(),
-                                          std::vector{ModifyCityAction{coordinates.x, coordinates.y, tile->Clone()}}));
+    CommitDetached(
+        session.Processor,
+        std::make_shared<ModifyCity>(board.CityId.Value(),
+                                     std::vector{ModifyCityAction{coordinates.x, coordinates.y, tileData->Clone()}}));
     return;
   }
 }

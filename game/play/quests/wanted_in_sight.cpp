@@ -38,9 +38,9 @@ static std::optional<HiddenBubble> findHiddenBubble(const ModelRoot& root, const
   constexpr glm::vec2 kLow(-46, 0), kHigh(46, 118);  // a bubble, seen from its tip
   const UIContext& context = *root.UIContext;
   std::optional<HiddenBubble> found;
-  for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
+  for (const auto& [tileIndex, waiting] : root.GameboardModel->TapToCollectData) {
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
-    const TileCoordinates coordinates(tile);
+    const TileCoordinates coordinates(tileIndex);
     const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
     const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
     const engine::SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;

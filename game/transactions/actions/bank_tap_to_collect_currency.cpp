@@ -12,8 +12,8 @@ namespace game {
 namespace {
 
 // False for plots, roads and holes.
-bool canHoldCurrency(const IProtoDatabase& db, const TileData* tile) {
-  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tile ? tile->Id.value_or("") : "");
+bool canHoldCurrency(const IProtoDatabase& db, const TileData* tileData) {
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tileData ? tileData->Id.value_or("") : "");
   if (!building) return false;
   if (!building->ZoneData) return true;
   const ZoneType zone = building->ZoneData->Type;

@@ -20,13 +20,13 @@ void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
 void RecountPlaced(Turn& turn, CityData& city) {
   PlayerBlob& blob = turn.Blob;
   base::OrderedMap<std::string, int32_t> counts;
-  for (const auto& [index, tile] : city.TileDict) {
-    if (!tile || tile->Offset != TileReference::O) continue;
-    const std::string id = tile->Id.value_or("");
-    if (tile->CritterId && !tile->CritterId->empty()) blob.DiscoveredIds.Add(*tile->CritterId);
+  for (const auto& [index, tileData] : city.TileDict) {
+    if (!tileData || tileData->Offset != TileReference::O) continue;
+    const std::string id = tileData->Id.value_or("");
+    if (tileData->CritterId && !tileData->CritterId->empty()) blob.DiscoveredIds.Add(*tileData->CritterId);
     if (id.empty()) continue;
     ++counts[id];
-    if (tile->ConstructionTime.isNone()) blob.DiscoveredIds.Add(id);
+    if (tileData->ConstructionTime.isNone()) blob.DiscoveredIds.Add(id);
   }
   city.Placed.ReplaceWith(counts);
   for (const auto& [id, count] : counts) RaiseMaxPlaced(blob, id);
@@ -43,9 +43,9 @@ bool BelongsInStorage(const IProtoDatabase& db, std::string_view buildingId) {
   return !building || !building->ZoneData || building->ZoneData->Type == ZoneType::FROSTING;
 }
 
-bool IsUnknown(const IProtoDatabase& db, const TileData& tile) {
-  const std::string id = tile.Id.value_or("");
-  return !id.empty() && !tile.IsEmptyPlot() && !db.GetDataByTypeAndId<ProtoBuilding>(id);
+bool IsUnknown(const IProtoDatabase& db, const TileData& tileData) {
+  const std::string id = tileData.Id.value_or("");
+  return !id.empty() && !tileData.IsEmptyPlot() && !db.GetDataByTypeAndId<ProtoBuilding>(id);
 }
 
 }  // namespace game

@@ -30,6 +30,6 @@ int32_t StartingPopulation(const IProtoDatabase& db, std::string_view buildingId
 bool BelongsInStorage(const IProtoDatabase& db, std::string_view buildingId);
 
 // Whether only newer content has this building. It cannot be shown, and stays where it is.
-bool IsUnknown(const IProtoDatabase& db, const TileData& tile);
+bool IsUnknown(const IProtoDatabase& db, const TileData& tileData);
 
 }  // namespace game

@@ -75,8 +75,9 @@ Outcome CheatAddPopulation::Process(Turn& turn) {
   turn.Checkpoint();
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  for (const auto& [index, tile] : city->TileDict) {
-    if (!tile || !tile->ConstructionTime.isNone() || !tile->Id.value_or("").starts_with("BuildingHome")) continue;
+  for (const auto& [index, tileData] : city->TileDict) {
+    if (!tileData || !tileData->ConstructionTime.isNone() || !tileData->Id.value_or("").starts_with("BuildingHome"))
+      continue;
     ChangeTile(*city, index, [&](TileData& changed) { changed.Population += Amount; });
     break;
   }

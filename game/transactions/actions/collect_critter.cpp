@@ -9,13 +9,13 @@ namespace game {
 
 namespace {
 // A building keeps its seed when it is moved or upgraded; empty for plots.
-std::string seedOn(const std::shared_ptr<TileData>& tile) {
-  const bool isBuilding = tile && tile->Offset == TileReference::O && !tile->IsEmptyPlot();
-  return isBuilding ? std::to_string(tile->Seed) : "";
+std::string seedOn(const std::shared_ptr<TileData>& tileData) {
+  const bool isBuilding = tileData && tileData->Offset == TileReference::O && !tileData->IsEmptyPlot();
+  return isBuilding ? std::to_string(tileData->Seed) : "";
 }
 std::optional<int32_t> indexOfSeed(const CityData& city, const std::string& seed) {
-  for (const auto& [index, tile] : city.TileDict) {
-    if (!seed.empty() && seedOn(tile) == seed) return index;
+  for (const auto& [index, tileData] : city.TileDict) {
+    if (!seed.empty() && seedOn(tileData) == seed) return index;
   }
   return {};
 }

@@ -17,8 +17,8 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tile = TileAt(*city, index);
-  const std::string buildingId = tile ? tile->Id.value_or("") : "";
+  const auto tileData = TileAt(*city, index);
+  const std::string buildingId = tileData ? tileData->Id.value_or("") : "";
   auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
   if (const auto* waiting = city->TapToCollect.find(index)) {
     const std::string source = ProtoBuilding::Find(turn.ProtoDB, buildingId).GetZoneTrackingName() + ":" + buildingId;

@@ -58,8 +58,8 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   VisitMarks merged;
   for (const auto& [index, visits] : tileVisits) merged.set(index, *visits);
   for (const auto& [index, visits] : marks) {
-    auto& tile = merged[index];
-    tile.insert(tile.end(), visits.begin(), visits.end());
+    auto& mergedVisits = merged[index];
+    mergedVisits.insert(mergedVisits.end(), visits.begin(), visits.end());
   }
   VisitText::Limit(merged);
   tileVisits.clear();

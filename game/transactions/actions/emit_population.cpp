@@ -22,24 +22,24 @@ Outcome EmitPopulation::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   if (Amount <= 0) return TransactionResultType::InvalidCityModification;
   turn.Checkpoint();
-  const auto isHome = [&](const std::shared_ptr<TileData>& tile) {
-    if (!tile || tile->Offset != TileReference::O) return false;
-    const auto& zone = ProtoBuilding::Find(turn.ProtoDB, tile->Id.value_or("")).ZoneData;
+  const auto isHome = [&](const std::shared_ptr<TileData>& tileData) {
+    if (!tileData || tileData->Offset != TileReference::O) return false;
+    const auto& zone = ProtoBuilding::Find(turn.ProtoDB, tileData->Id.value_or("")).ZoneData;
     return zone && zone->Type == ZoneType::HOME;
   };
-  const auto isSite = [](const TileData& tile) { return !tile.ConstructionTime.isNone(); };
+  const auto isSite = [](const TileData& tileData) { return !tileData.ConstructionTime.isNone(); };
   // The first finished home, as two devices may hold the tiles in different orders. If no home is finished yet, the
   // people belong to a site, and count once that is built.
   std::optional<std::pair<bool, int32_t>> anyHome;
-  for (const auto& [index, tile] : city->TileDict) {
-    if (!isHome(tile)) continue;
-    const std::pair home(isSite(*tile), index);
+  for (const auto& [index, tileData] : city->TileDict) {
+    if (!isHome(tileData)) continue;
+    const std::pair home(isSite(*tileData), index);
     anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
     const auto home = TileAt(*city, Homes[i]);
     ChangeTile(*city, isHome(home) && !isSite(*home) ? Homes[i] : anyHome->second,
-               [&](TileData& tile) { tile.Population = base::saturatingAdd(tile.Population, People(i)); });
+               [&](TileData& tileData) { tileData.Population = base::saturatingAdd(tileData.Population, People(i)); });
   }
   DailyTaskHelper::EmitPopulation(turn.ProtoDB, turn.Blob, 1);
   DailyTaskHelper::GainPopulation(turn.ProtoDB, turn.Blob);

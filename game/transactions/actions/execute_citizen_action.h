@@ -11,11 +11,11 @@ struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
   int32_t Tile = 0;      // packed index of the target
 
   ExecuteCitizenAction() = default;
-  ExecuteCitizenAction(std::string actionId, int32_t number, int32_t tile, const base::OffsetDate& timestamp)
+  ExecuteCitizenAction(std::string actionId, int32_t number, int32_t tileIndex, const base::OffsetDate& timestamp)
       : TimedAction(timestamp),
         ActionId(Required(std::move(actionId), "Action Id is invalid!")),
         Number(number),
-        Tile(tile) {}
+        Tile(tileIndex) {}
 
   std::string ToString() const override { return base::format("ExecuteCitizenAction({0},{1})", Number, ActionId); }
 

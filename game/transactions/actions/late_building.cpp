@@ -10,11 +10,11 @@ namespace game {
 
 namespace {
 
-std::string idOf(const std::shared_ptr<TileData>& tile) { return tile ? tile->Id.value_or("") : ""; }
+std::string idOf(const std::shared_ptr<TileData>& tileData) { return tileData ? tileData->Id.value_or("") : ""; }
 // The building whose first tile this is; empty for plots, and for the other tiles of large buildings.
-std::string buildingOn(const std::shared_ptr<TileData>& tile) {
-  const bool none = !tile || tile->Offset != TileReference::O || tile->IsEmptyPlot();
-  return none ? "" : idOf(tile);
+std::string buildingOn(const std::shared_ptr<TileData>& tileData) {
+  const bool none = !tileData || tileData->Offset != TileReference::O || tileData->IsEmptyPlot();
+  return none ? "" : idOf(tileData);
 }
 
 // The same house, not only one of its kind: it keeps its seed for ever.
@@ -25,21 +25,21 @@ bool isSame(const std::shared_ptr<TileData>& a, const std::shared_ptr<TileData>&
 
 // What the player has changed about a building, on top of what has become of it since.
 std::shared_ptr<TileData> mergeChanges(const TileData& now, const TileData& over, const TileData& data) {
-  const auto tile = data.Clone();
+  const auto tileData = data.Clone();
   const auto keep = [&](auto field) {
-    if (now.*field != over.*field) tile.get()->*field = now.*field;
+    if (now.*field != over.*field) tileData.get()->*field = now.*field;
   };
   keep(&TileData::PaletteId);
   keep(&TileData::CritterId);
   if (data.Rotation == over.Rotation) keep(&TileData::Rotation);
   if (data.ConstructionTime == over.ConstructionTime) keep(&TileData::ConstructionTime);
   const auto add = [&](auto field) {
-    tile.get()->*field =
+    tileData.get()->*field =
         std::max(base::saturated<int32_t>(static_cast<double>(now.*field) + data.*field - over.*field), 0);
   };
   add(&TileData::Xp);
   add(&TileData::Population);
-  return tile;
+  return tileData;
 }
 
 class Plan {
@@ -124,8 +124,8 @@ class Plan {
     std::map<int32_t, size_t> places;
     for (size_t i = 0; i < planned_.size(); ++i) places[planned_[i].Coord().index] = i;
     for (size_t i = 0; i < planned_.size(); ++i) {
-      for (const auto& tile : {planned_[i].Over, planned_[i].Data}) {
-        const auto part = static_cast<int32_t>(tile ? tile->Offset : TileReference::O);
+      for (const auto& tileData : {planned_[i].Over, planned_[i].Data}) {
+        const auto part = static_cast<int32_t>(tileData ? tileData->Offset : TileReference::O);
         if (part == 0) continue;
         const auto next = places.find((planned_[i].Coord() + TileCoordinates(-(part & 1), -(part >> 1))).index);
         if (next != places.end()) join(i, next->second);

@@ -31,15 +31,16 @@ Outcome MergeTiles::Process(Turn& turn) {
   // Another device may have merged them, or put other houses there, which must not be merged in their place.
   uint32_t seedsHash = 0;
   for (const MergeTilesAction& action : Actions) {
-    const auto tile = TileAt(*city, action.Coord().index);
-    seedsHash = seedsHash * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
+    const auto tileData = TileAt(*city, action.Coord().index);
+    seedsHash =
+        seedsHash * 1000003 + (tileData && tileData->Id == TileId ? static_cast<uint32_t>(tileData->Seed) + 1 : 0);
   }
   if (turn.RecordOrCheckLate(std::to_string(seedsHash))) return TransactionResultType::Success;
 
   std::set<int32_t> targets;
   for (const MergeTilesAction& action : Actions) {
-    const auto tile = TileAt(*city, action.Coord().index);
-    if (!tile || tile->Id != TileId) return TransactionResultType::InvalidCityModification;
+    const auto tileData = TileAt(*city, action.Coord().index);
+    if (!tileData || tileData->Id != TileId) return TransactionResultType::InvalidCityModification;
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
     if (!targets.insert(action.Coord().index).second) return TransactionResultType::InvalidCityModification;
   }
@@ -61,11 +62,11 @@ Outcome MergeTiles::Process(Turn& turn) {
       city->TileDict.Set(index, std::make_shared<TileData>(empty, index));
       continue;
     }
-    const auto tile = std::make_shared<TileData>(*TileAt(*city, index));
-    tile->Id = upgraded;
-    tile->Population = i == results - 1 ? population - share * (results - 1) : share;
-    tile->Bonus = i == plain;  // only the first bonus building shines
-    city->TileDict.Set(index, tile);
+    const auto tileData = std::make_shared<TileData>(*TileAt(*city, index));
+    tileData->Id = upgraded;
+    tileData->Population = i == results - 1 ? population - share * (results - 1) : share;
+    tileData->Bonus = i == plain;  // only the first bonus building shines
+    city->TileDict.Set(index, tileData);
   }
   RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
@@ -74,9 +75,9 @@ Outcome MergeTiles::Process(Turn& turn) {
   const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   for (const MergeTilesAction& action : Actions) {
-    const auto tile = TileAt(*city, action.Coord().index);
-    QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *tile, turn.Quest);
-    QuestHelper::Build(turn.Blob, turn.ProtoDB, *tile, turn.Quest);
+    const auto tileData = TileAt(*city, action.Coord().index);
+    QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
+    QuestHelper::Build(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
   }
   QuestHelper::MergeZone(turn.Blob, turn.ProtoDB, results, upgraded, turn.Quest);
   DailyTaskHelper::Merge(turn.ProtoDB, turn.Blob, merged, TileId);

@@ -19,8 +19,8 @@ int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, co
                             const TileData* newTile) {
   if (!oldTile || !newTile) return 0;
   // Only the first tile of a footprint has the building's value; the others count as empty plots.
-  const auto worth = [&](const TileData& tile) {
-    const std::string id = tile.Offset == TileReference::O ? tile.Id.value_or("") : EmptyPlotIn(db).id;
+  const auto worth = [&](const TileData& tileData) {
+    const std::string id = tileData.Offset == TileReference::O ? tileData.Id.value_or("") : EmptyPlotIn(db).id;
     return ProtoBuilding::Find(db, id).GetCost(db, blob);
   };
   return worth(*newTile) - worth(*oldTile);

@@ -13,16 +13,16 @@ namespace {
 // Adds a new tile, rotated to the first road beside it; only roads added before are considered.
 void placeBuilding(const IProtoDatabase& db, CityData& city, const TileCoordinates& coordinates,
                    const std::string& buildingId) {
-  const auto tile = std::make_shared<TileData>(buildingId, coordinates.index);
+  const auto tileData = std::make_shared<TileData>(buildingId, coordinates.index);
   int32_t roads = 0;
   for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
     const auto neighbour = TileAt(city, (coordinates + TileCoordinates::CardinalNeighbors[i]).index);
     if (neighbour && neighbour->ZoneType(db) == ZoneType::ROAD) roads |= 1 << i;
   }
-  while (tile->Rotation < 4 && TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
-  tile->Rotation %= 4;
-  tile->Population = StartingPopulation(db, buildingId);
-  city.TileDict.Set(coordinates.index, tile);
+  while (tileData->Rotation < 4 && TileData::PickRotation(roads, tileData->Rotation) < 0) ++tileData->Rotation;
+  tileData->Rotation %= 4;
+  tileData->Population = StartingPopulation(db, buildingId);
+  city.TileDict.Set(coordinates.index, tileData);
 }
 
 // Some of the first buildings have colours of their own.
@@ -75,14 +75,14 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   city->LastBankTime.SetValue(Timestamp);
   for (const Painted& painted : kPainted) {
     const int32_t index = TileCoordinates::Index(painted.x, painted.z);
-    const auto tile = TileAt(*city, index);
-    if (tile && tile->Id == painted.building)
+    const auto tileData = TileAt(*city, index);
+    if (tileData && tileData->Id == painted.building)
       ChangeTile(*city, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
   }
 
   base::OrderedMap<std::string, int32_t> counts;
-  for (const auto& [index, tile] : city->TileDict) {
-    if (tile->Offset == TileReference::O && tile->Id && !tile->Id->empty()) ++counts[*tile->Id];
+  for (const auto& [index, tileData] : city->TileDict) {
+    if (tileData->Offset == TileReference::O && tileData->Id && !tileData->Id->empty()) ++counts[*tileData->Id];
   }
   for (const auto& [id, count] : counts) {
     if (blob.MaxPlaced.Items().valueOr(id, 0) < count) blob.MaxPlaced.Set(id, count);

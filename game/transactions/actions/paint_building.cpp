@@ -14,7 +14,7 @@ Outcome PaintBuilding::Process(Turn& turn) {
   const bool late = turn.RecordOrCheckLate(
       currentTile ? currentTile->Id.value_or("") + " " + currentTile->PaletteId.value_or("") : std::string());
   turn.Checkpoint();
-  if (!late) ChangeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
+  if (!late) ChangeTile(*city, index, [&](TileData& tileData) { tileData.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.ProtoDB, turn.Blob, 1);
   return turn.Done();
 }

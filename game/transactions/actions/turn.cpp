@@ -24,8 +24,8 @@ std::shared_ptr<CityData> Turn::City(std::string_view id) const {
 }
 
 std::shared_ptr<TileData> TileAt(const CityData& city, int32_t index) {
-  const auto* tile = city.TileDict.TryGetValue(index);
-  return tile ? *tile : nullptr;
+  const auto* tileData = city.TileDict.TryGetValue(index);
+  return tileData ? *tileData : nullptr;
 }
 
 }  // namespace game

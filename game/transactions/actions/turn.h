@@ -73,9 +73,9 @@ template <class Change>
 bool ChangeTile(CityData& city, int32_t index, Change change) {
   const auto old = TileAt(city, index);
   if (!old) return false;
-  const auto tile = old->Clone();
-  change(*tile);
-  city.TileDict.Set(index, tile);
+  const auto tileData = old->Clone();
+  change(*tileData);
+  city.TileDict.Set(index, tileData);
   return true;
 }
 

@@ -12,11 +12,11 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tile = TileAt(*city, index);
-  if (!tile) throw base::NoObject("There is no tile to upgrade.");
-  if (!tile->Id) return TransactionResultType::UnknownTileId;
+  const auto tileData = TileAt(*city, index);
+  if (!tileData) throw base::NoObject("There is no tile to upgrade.");
+  if (!tileData->Id) return TransactionResultType::UnknownTileId;
 
-  const std::string old = *tile->Id;
+  const std::string old = *tileData->Id;
   if (turn.RecordOrCheckLate(old)) return TransactionResultType::Success;
   const ProtoBuildingConstruction& construction = ProtoBuilding::Find(turn.ProtoDB, old).ConstructionData;
   const std::string upgraded = construction.UpgradeTo;
@@ -24,7 +24,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
       upgraded.empty()) {
     return TransactionResultType::InvalidTileId;
   }
-  const int32_t remainingXp = tile->Xp - construction.UpgradeXp;
+  const int32_t remainingXp = tileData->Xp - construction.UpgradeXp;
   if (remainingXp < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
   turn.Checkpoint();
 

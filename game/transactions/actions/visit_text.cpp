@@ -79,7 +79,7 @@ void VisitText::Read(std::string_view text, int32_t from, int32_t to, int32_t sa
 void VisitText::Limit(VisitMarks& marks) {
   std::map<int64_t, size_t> marksByVisitor;
   size_t total = 0;
-  for (const auto& [tile, visits] : marks) {
+  for (const auto& [tileIndex, visits] : marks) {
     for (const TileVisit& visit : visits) ++marksByVisitor[visit.Visitor], ++total;
   }
   if (total <= kMaxMarks) return;
@@ -92,7 +92,7 @@ void VisitText::Limit(VisitMarks& marks) {
   while (limitPerVisitor > 1 && countKept() > kMaxMarks) limitPerVisitor /= 2;
   std::map<int64_t, size_t> countByVisitor;
   size_t count = 0;
-  for (auto& [tile, visits] : marks) {
+  for (auto& [tileIndex, visits] : marks) {
     std::erase_if(visits, [&](const TileVisit& visit) {
       return ++countByVisitor[visit.Visitor] > limitPerVisitor || ++count > kMaxMarks;
     });

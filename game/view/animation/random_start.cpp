@@ -83,9 +83,9 @@ void ShopIconRandomizer::onStarted() {
   const glm::vec3 position = transform().position();
   const TileCoordinates coordinates(static_cast<int32_t>(std::floor(position.x)),
                                     static_cast<int32_t>(std::floor(position.z)));
-  const TilePtr tile = board && sign ? board->Get(coordinates) : nullptr;
-  if (!tile) return;
-  GameboardRandom numbers = board->GetRNG(tile->Seed);
+  const TilePtr tileData = board && sign ? board->Get(coordinates) : nullptr;
+  if (!tileData) return;
+  GameboardRandom numbers = board->GetRNG(tileData->Seed);
   for (int slot = 0; slot < static_cast<int>(sign->materials().size()); ++slot)
     writeIcon(*sign, slot, numbers.Next(kShopIcons));
 }
