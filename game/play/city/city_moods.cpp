@@ -66,19 +66,19 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& board, const 
   following += board.city.Spawned.on(engine::safely(
       [&city, &board](TileCoordinates tile, SceneObject& building) { addMood(city, board.city, tile, building); }));
   following +=
-      city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &board](int32_t tile, int32_t happiness) {
-        SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
+      city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &board](int32_t tileIndex, int32_t happiness) {
+        SceneObject* building = board.city.GetBuilding(TileCoordinates(tileIndex));
         auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
         const float delaySeconds = city.Session.ProtoDB.SettingAsFloat("happinessAccentDelaySeconds");
         if (mood) mood->SetHappiness(happiness, delaySeconds, true);
       }));
-  following += city.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
-    if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) showHeart(*building, more);
+  following += city.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tileIndex, bool more) {
+    if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tileIndex))) showHeart(*building, more);
   }));
   following += city.CitySim->Earnings.Earned.on(
       engine::safely([&city, &board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
-        const auto buildingOn = [&](int32_t tile) {
-          return board.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tile)));
+        const auto buildingOn = [&](int32_t tileIndex) {
+          return board.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tileIndex)));
         };
         SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
                              : earner.shownAt ? buildingOn(*earner.shownAt)

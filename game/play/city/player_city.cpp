@@ -54,7 +54,7 @@ static void keepCameraOverCity(const CitySystems& city, GameboardCameraSettings&
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
   if (!tiles) return;
-  for (const auto& [index, tile] : *tiles) {
+  for (const int32_t index : tiles->Keys()) {
     if (!city.LandSubdivisionSystem->IsUnlocked(index)) continue;
     const TileCoordinates coordinates(index);
     low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));

@@ -41,9 +41,9 @@ constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 // On the marker's handle; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  void Initialize(const MarkerContext& context, int32_t tile) {
+  void Initialize(const MarkerContext& context, int32_t tileIndex) {
     context_ = &context;
-    tile_ = tile;
+    tile_ = tileIndex;
     // The icons also fly when something other than a tap collects the coins.
     listen(earnings().Collecting, [this](TileCoordinates from) {
       if (from.index == tile_) sendIcons();
@@ -210,10 +210,11 @@ class CollectMarkers final : public IMarkerKind {
     return &bubble;
   }
 
-  void Update(SceneObject& handle, int32_t tile) override {
+  void Update(SceneObject& handle, int32_t tileIndex) override {
     if (!handle.get<BuildingCollectDataController>())
-      handle.add<BuildingCollectDataController>().Initialize(context_, tile);
-    for (GuitarPick* bubble : GuitarPick::OwnedBy(handle)) bubble->object().need<MakesRoom>().Weight = isWanted(tile);
+      handle.add<BuildingCollectDataController>().Initialize(context_, tileIndex);
+    for (GuitarPick* bubble : GuitarPick::OwnedBy(handle))
+      bubble->object().need<MakesRoom>().Weight = isWanted(tileIndex);
   }
 
   bool HandleClick(SceneObject& handle) override {

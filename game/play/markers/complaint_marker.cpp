@@ -31,9 +31,9 @@ class ComplaintDataController final : public engine::Component, public engine::I
  public:
   Observable<bool> expanded{false};
 
-  void Initialize(const GameboardModel& board, int32_t tile, const std::string& phylum) {
+  void Initialize(const GameboardModel& board, int32_t tileIndex, const std::string& phylum) {
     board_ = &board;
-    tile_ = tile;
+    tile_ = tileIndex;
     statPhylum_ = phylum;
     listen(CollapseAll, [this](bool& anyWasOpen) {
       anyWasOpen |= expanded.Value();
@@ -185,12 +185,13 @@ class ComplaintMarkers final : public IMarkerKind {
       ++limit_->openCount;
       changed_();
     }));
-    following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
+    following_ += system.CloseComplaint.on(engine::safely([this](int32_t tileIndex) { close(tileIndex); }));
   }
   bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
-  void Update(SceneObject& handle, int32_t tile) override {
-    if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Initialize(board_, tile, phylum_);
+  void Update(SceneObject& handle, int32_t tileIndex) override {
+    if (!handle.get<ComplaintDataController>())
+      handle.add<ComplaintDataController>().Initialize(board_, tileIndex, phylum_);
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tileIndex) override {
     const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tileIndex));

@@ -122,9 +122,9 @@ std::string BuildModeViewModel::GetPlanned() const {
   };
   int32_t cleared = 0;
   std::unordered_map<ZoneType, int32_t> counts;
-  for (const auto& [tile, tileData] : city_->BuildModeModel->Planned()) {
+  for (const auto& [tileIndex, tileData] : city_->BuildModeModel->Planned()) {
     if (tileData->Offset != TileReference::O ||
-        BuildModeModel::AreTilesEqual(*tileData, city_->GameboardModel->Get(tile).get()))
+        BuildModeModel::AreTilesEqual(*tileData, city_->GameboardModel->Get(tileIndex).get()))
       continue;
     const ZoneType zone = tileData->ZoneType(city_->Session.ProtoDB);
     zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];

@@ -137,10 +137,11 @@ static bool cutsStreet(const CitySystems& city, const HeldBuilding& held) {
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
     rest.taken.add((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index);
   std::optional<TileSet> joined;
-  for (const int32_t tile : rest.taken) {
+  for (const int32_t tileIndex : rest.taken) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
-      const TileCoordinates neighbour = TileCoordinates(tile) + step;
-      if (!rest.board->IsRoad(tile) || !rest.board->IsRoad(neighbour) || rest.taken.contains(neighbour.index)) continue;
+      const TileCoordinates neighbour = TileCoordinates(tileIndex) + step;
+      if (!rest.board->IsRoad(tileIndex) || !rest.board->IsRoad(neighbour) || rest.taken.contains(neighbour.index))
+        continue;
       if (!joined) joined = FindConnectedRoads(rest, city.Session.ProtoDB, neighbour);
       if (!joined->contains(neighbour.index)) return true;
     }
@@ -180,12 +181,12 @@ static std::string textForReplaced(const CitySystems& city) {
 
 // Whether the player is planning a factory beside homes.
 static bool bothersHomes(const CitySystems& city) {
-  for (const auto& [tile, tileData] : city.BuildModeModel->Planned()) {
+  for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
     const int32_t range =
         tileData ? -ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")).HappinessRange : 0;
     for (int32_t x = -range; x <= range; ++x) {
       for (int32_t y = -range; y <= range; ++y) {
-        const TileCoordinates near = TileCoordinates(tile) + TileCoordinates(x, y);
+        const TileCoordinates near = TileCoordinates(tileIndex) + TileCoordinates(x, y);
         if (city.GameboardModel->happinessTargets.contains(near.index)) return true;
       }
     }
@@ -197,12 +198,12 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city) 
   const BuildModeModel& plan = *city.BuildModeModel;
   if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
   TileSet joined;
-  for (const auto& [tile, tileData] : plan.Planned()) {
+  for (const auto& [tileIndex, tileData] : plan.Planned()) {
     const bool isRoad = tileData && tileData->ZoneType(city.Session.ProtoDB) == ZoneType::ROAD;
-    if (!isRoad || joined.contains(tile)) continue;
-    const TileSet streets = FindConnectedRoads(plan, city.Session.ProtoDB, TileCoordinates(tile));
+    if (!isRoad || joined.contains(tileIndex)) continue;
+    const TileSet streets = FindConnectedRoads(plan, city.Session.ProtoDB, TileCoordinates(tileIndex));
     for (const int32_t road : streets) joined.add(road);
-    if (!LeadToTown(*city.GameboardModel, streets)) return TileCoordinates(tile);
+    if (!LeadToTown(*city.GameboardModel, streets)) return TileCoordinates(tileIndex);
   }
   return std::nullopt;
 }
@@ -221,11 +222,11 @@ bool BuildTipViewModel::coversHeldBuilding() const {
 // Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
 static int32_t gainOfShops(const CitySystems& city) {
   GameboardModelWrapper::Changes changes;
-  for (const auto& [tile, building] : city.BuildModeModel->Planned()) {
+  for (const auto& [tileIndex, building] : city.BuildModeModel->Planned()) {
     if (building->IsEmptyPlot()) continue;
     const ZoneType zone = building->ZoneType(city.Session.ProtoDB);
     if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
-    changes.set(tile, building->Id.value_or(""));
+    changes.set(tileIndex, building->Id.value_or(""));
   }
   return changes.empty() ? 0 : city.CitySimFast->Gain(changes);
 }

@@ -164,8 +164,8 @@ void HeldGround::markTooExpensive() {
   tooExpensive_ = held_.UnaffordableMatches();
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
-  for (const int32_t tile : tooExpensive_) {
-    SceneObject* twin = board_.city.GetBuilding(TileCoordinates(tile));
+  for (const int32_t tileIndex : tooExpensive_) {
+    SceneObject* twin = board_.city.GetBuilding(TileCoordinates(tileIndex));
     SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
     if (!roof) continue;
     GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");

@@ -177,14 +177,14 @@ int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_-
 
 int32_t MergingToolViewModel::GetBetterSeed() const {
   if (!heldBuilding()) return 0;
-  const TilePtr tile = city_->GameboardModel->Get(handle_->Held().Target());
-  return tile ? tile->Seed : 0;
+  const TilePtr tileData = city_->GameboardModel->Get(handle_->Held().Target());
+  return tileData ? tileData->Seed : 0;
 }
 
 std::string MergingToolViewModel::GetBetterPalette() const {
   if (!heldBuilding()) return "";
-  const TilePtr tile = city_->GameboardModel->Get(handle_->Held().Target());
-  return tile ? tile->PaletteId.value_or("") : "";
+  const TilePtr tileData = city_->GameboardModel->Get(handle_->Held().Target());
+  return tileData ? tileData->PaletteId.value_or("") : "";
 }
 
 void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile) {
@@ -198,8 +198,8 @@ void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewMod
 
 TilePtr MergePanelViewModel::GetMergeData() const { return city_ ? city_->GameboardModel->Get(mergeCoords_) : nullptr; }
 const ProtoBuilding* MergePanelViewModel::building() const {
-  const TilePtr tile = GetMergeData();
-  return tile ? &ProtoBuilding::Find(city_->Session.ProtoDB, tile->Id.value_or("")) : nullptr;
+  const TilePtr tileData = GetMergeData();
+  return tileData ? &ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
 }
 std::string MergePanelViewModel::GetTypeName() const {
   return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";

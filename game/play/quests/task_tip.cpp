@@ -87,10 +87,11 @@ static base::PerRun<TileSet> openedToPaint;
 static std::optional<TileCoordinates> homeToPaint(const CitySystems& city) {
   const GameboardModel& board = *city.GameboardModel;
   std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
-  for (const auto& [index, tile] : *board.AllTiles()) {
-    if (tile->Offset != TileReference::O || tile->ZoneType(city.Session.ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
+  for (const auto& [index, tileData] : *board.AllTiles()) {
+    if (tileData->Offset != TileReference::O || tileData->ZoneType(city.Session.ProtoDB) != ZoneType::HOME ||
+        !IsBuilt(*tileData))
       continue;
-    const std::pair now(std::array{openedToPaint->contains(index), tile->PaletteId.has_value()}, index);
+    const std::pair now(std::array{openedToPaint->contains(index), tileData->PaletteId.has_value()}, index);
     if (!best || now < *best) best = now;
   }
   return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
@@ -286,7 +287,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
 }
 
 static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zones) {
-  const auto isFree = [&city](int32_t tile) { return city.LandSubdivisionSystem->IsUnlocked(tile); };
+  const auto isFree = [&city](int32_t tileIndex) { return city.LandSubdivisionSystem->IsUnlocked(tileIndex); };
   return std::ranges::any_of(zones, [&](ZoneType zone) { return city.ToolBox->ZoneCountRemaining(zone) > 0; }) &&
          std::ranges::any_of(city.GameboardModel->empty, isFree);
 }

@@ -5,7 +5,9 @@
 
 namespace kit {
 
-Fair::Fair(const std::string& game) : player(screens.db, nullptr, pid, device, loggedIn) {
+Fair::Fair(const std::string& game)
+    : player(screens.db, nullptr, pid, device, loggedIn),
+      session{screens.db, player.Blob, *screens.systems->Context.DialogRoot, nullptr} {
   screens.root.LocalPlayerInfo = &player;
   auto state = std::make_shared<game::MinigameWinnings>();
   for (const char* key : {"_s", "usedBalls", "Coin", "EPYellow", "xouter", "xinner", "xmiddle"}) (*state)[key];
@@ -13,7 +15,7 @@ Fair::Fair(const std::string& game) : player(screens.db, nullptr, pid, device, l
   const auto original = engine::load<engine::SceneObject>("Minigames/" + game);
   board = engine::copy(*original, screens.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
   board->flyoffPrefab = {};  // these tests need no animation
-  board->Initialize(screens.root, 0, "City", game);
+  board->Initialize(session, 0, "City", game);
   screens.stage.frame();
 }
 

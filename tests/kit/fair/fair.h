@@ -4,6 +4,7 @@
 //   const kit::Fair::Ball ball = fair.play(1.2f);   // released after 1.2 seconds of swaying
 #pragma once
 
+#include "game/city/board/city_session.h"
 #include "game/play/minigame/pachinko.h"
 #include "game/shell/local_player_info.h"
 #include "tests/kit/screens/screens.h"
@@ -25,6 +26,7 @@ struct Fair {
   game::Observable<int64_t> device{1};
   game::Observable<bool> loggedIn{true};
   game::LocalPlayerInfo player;
+  game::CitySession session;
   game::MinigamePachinko* board = nullptr;
 
  private:

@@ -1251,6 +1251,10 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   EXPECT_FALSE(bill.IsCalm()) << "the player may continue planning";
   EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
   EXPECT_TRUE(bill.IsCalm());
+  root->GameboardInputSystem->OnClick.raise(kFree);  // takes it back
+  EXPECT_TRUE(until([&] { return !bill.object().find("Button/Card")->active(); }));
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
   bill.ConfirmButton();
   EXPECT_TRUE(until([&] {
