@@ -1,5 +1,6 @@
 // Puts a building into the player's city by an action, as the game does. With a time it is a site that is finished
-// then. The fixtures have it as `place`:
+// then. Throws if the action is refused, for example because the test has edited the save without `acceptSave`. The
+// fixtures have it as `place`:
 //
 //   device.place({4, 4}, "BuildingHome");
 //   city.place({-5, 0}, "BuildingPostOffice", 20);  // finished in 20 seconds
