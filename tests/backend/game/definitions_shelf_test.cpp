@@ -7,7 +7,6 @@
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/building.h"
 #include "game/data/records/register_records.h"
-#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/game_server/world.h"
 
 namespace backend {
@@ -49,20 +48,14 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   world.createPlayer(device);
   device.processor().SwitchServerLabelAsync("v1").value();
   device.processor().SynchronizeAsync().value();
-  const auto build = [&](int32_t x) {
-    const int32_t plot = game::TileCoordinates::Index(x, 4);
-    const auto home = std::make_shared<game::TileData>(kHome, plot);
-    EXPECT_TRUE(device.run<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
-  };
-  build(2);
+  device.place({2, 4}, kHome);
 
   server.setVariants(player, R"({"sale":"half"})");
   EXPECT_EQ(device.processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges)
       << "this home was built before the sale";
   device.processor().PullAsync().value();
   onDevice.ApplyOverrides(base::parseJson(*device.processor().Variants.Value()));
-  build(0);
-  build(1);
+  for (const int32_t x : {0, 1}) device.place({x, 4}, kHome);
   EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 180);
 
   server.setVariants(player, std::nullopt);  // the sale is over, and there is new content

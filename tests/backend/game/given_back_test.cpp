@@ -5,7 +5,6 @@
 #include "base/text/format.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
-#include "game/transactions/actions/modify_city.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/world.h"
 
@@ -94,16 +93,12 @@ TEST_F(SaveFromTheDevice, HoldsNothingThatTheServerHasRefused) {
 TEST_F(SaveFromTheDevice, KeepsTheOrderIfARefusalIsLostBeforeALesson) {
   using enum kit::Link::Fault;
   const int32_t gold = world.phone.blob().GetInventoryAmount("gold");
-  const auto place = [&](const char* building) {
-    const std::vector tiles{game::ModifyCityAction{0, 4, std::make_shared<game::TileData>(building, 0)}};
-    EXPECT_TRUE(world.phone.run<game::ModifyCity>("0", tiles)->IsSuccess());
-  };
-  place("BuildingHomeBasic_0");
+  world.phone.place({0, 4}, "BuildingHomeBasic_0");
   world.phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                              std::vector<game::CurrencyPair>{{"gold", 5}}, world.now());
   world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : None; };
   world.phone.processor().PushAsync().value();
-  place("BuildingEmpty");
+  world.phone.place({0, 4}, "BuildingEmpty");
   addMarkers(1);
   world.phone.processor().SuspendAsync().value();
   for (int i = 0; i < 3; ++i) sync(world.phone);

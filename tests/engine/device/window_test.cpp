@@ -148,6 +148,8 @@ TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   input().nextFrame();
   EXPECT_FALSE(input().mouse().down[0]) << "otherwise the city would keep following the mouse";
   EXPECT_TRUE(input().mouse().wentUp[0] && input().mouse().cancelled);
+  input().nextFrame();
+  EXPECT_FALSE(input().mouse().cancelled) << "otherwise no later click would count";
 }
 
 // Some laptops have both a touch screen and a mouse.

@@ -7,7 +7,6 @@
 #include "base/data/random.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/project.h"
-#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "tests/kit/town/living_town.h"
 
@@ -65,9 +64,7 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
                                                  TileData::kEmptyPlotId};
         const auto tiles = town.board.City()->TileDict.Keys();
         const TileCoordinates tile(tiles[random.next() % tiles.size()]);
-        const auto building = std::make_shared<TileData>(kKinds[random.next() % std::size(kKinds)], tile.index);
-        EXPECT_TRUE(
-            town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{tile.x, tile.y, building}})->IsSuccess());
+        town.device.place(tile, kKinds[random.next() % std::size(kKinds)]);
       }
       town.live(random.between(0, 4));
     }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/town/living_town.h"
 
 namespace game {
@@ -21,8 +20,7 @@ TEST(YoungTown, EveryNewShopAndOfficeRaisesItsIncome) {
       if (!std::ranges::any_of(TileCoordinates::CardinalNeighbors,
                                [&](TileCoordinates step) { return town.board.IsRoad(tile + step); }))
         continue;
-      const auto house = std::make_shared<TileData>(building, plot);
-      town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{tile.x, tile.y, house}});
+      town.device.place(tile, building);
       break;
     }
     const int32_t after = earned();

@@ -313,9 +313,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
 TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
   showMap({"######", "......", "......"});
   const auto build = [&](int32_t x, const char* id, int seconds) {
-    const auto home = std::make_shared<TileData>(id, 5);
-    home->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + seconds * base::TimeSpan::kSecond);
-    city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{x, 1, home}});
+    city->device.place({x, 1}, id, seconds);
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
@@ -335,9 +333,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
 
 TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   showMap({".....", ".....", ".....", ".....", "....."});
-  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
-  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
-  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.place({4, 4}, "BuildingHome", 10);
   city->stage.frames(9, 1);
   EXPECT_TRUE(describeTile(4, 4).starts_with("site_")) << describeTile(4, 4);
   EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
@@ -370,9 +366,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
 
 TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
   showMap({".....", ".....", ".....", ".....", "....."});
-  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
-  tile->ConstructionTime = base::offsetNow();
-  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.place({4, 4}, "BuildingHome", 0);
   board->city.MayUnwrap = [] { return false; };
   city->stage.frames(3, 1);
   bool byHand = false, cheers = false;
@@ -389,9 +383,7 @@ TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
 TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
   showMap({".....", ".....", ".....", ".....", "....."});
   engine::makeObject("Motions").add<QTween>();
-  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
-  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
-  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.place({4, 4}, "BuildingHome", 10);
   city->stage.frame(0.016);
   const engine::SceneObject* site = board->city.GetBuilding({4, 4});
   ASSERT_TRUE(site);
@@ -403,9 +395,7 @@ TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
 // Otherwise it would pop up again in each frame.
 TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   showMap({".....", ".....", ".....", ".....", "....."});
-  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
-  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + base::TimeSpan::kSecond);
-  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.place({4, 4}, "BuildingHome", 1);
   int unwrapped = 0;
   const auto subscription = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
   city->board.CityId.SetValue("nowhere");

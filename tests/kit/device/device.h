@@ -10,6 +10,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/services.h"
+#include "tests/kit/place.h"
 
 namespace kit {
 
@@ -92,6 +93,9 @@ class Device {
   template <class T, class... A>
   game::TransactionResultPtr run(A&&... arguments) {
     return processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)).value();
+  }
+  void place(game::TileCoordinates tile, const std::string& building, std::optional<int> secondsToGo = {}) {
+    kit::place(processor(), tile, building, secondsToGo);
   }
 
   game::Observable<sdk::Pid> player;

@@ -3,7 +3,6 @@
 
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
-#include "game/transactions/actions/modify_city.h"
 
 namespace kit {
 
@@ -91,9 +90,6 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   reloadBoard();
 }
 
-void District::build(int32_t x, int32_t y, char letter) {
-  const auto tile = std::make_shared<game::TileData>(buildingOf(letter), at(x, y));
-  device.run<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, y, tile}});
-}
+void District::build(int32_t x, int32_t y, char letter) { device.place({x, y}, buildingOf(letter)); }
 
 }  // namespace kit

@@ -2,14 +2,18 @@
 #pragma once
 
 #include "game/shell/model_root.h"
+#include "tests/kit/place.h"
 #include "tests/kit/start/start.h"
 
 namespace kit {
 
 struct PlayedCity : Start {
   PlayedCity();
-  void skipDialogs();                                // skips lessons and dialogs until none is left
-  void startAt(std::string_view quest);              // the earlier ones are done, and this one has been explained
+  void skipDialogs();                    // skips lessons and dialogs until none is left
+  void startAt(std::string_view quest);  // the earlier ones are done, and this one has been explained
+  void place(game::TileCoordinates tile, const std::string& building, std::optional<int> secondsToGo = {}) {
+    kit::place(*root->TransactionProcessor, tile, building, secondsToGo);
+  }
   bool until(const std::function<bool()>& isDone);   // false if it has not come within 2 minutes of the game
   std::string top() const;                           // name of the open screen; empty in the city
   engine::SceneObject* find(std::string_view path);  // below the interface's roots

@@ -131,8 +131,11 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.frames(20);
   const float glided = rows.anchored().y;
   EXPECT_GT(glided, 150);
-  ui.frames(300);
+  ui.frames(30);
   EXPECT_GT(rows.anchored().y, glided);
+  list.CenterOn(ui.find("First"));
+  ui.frames(30);
+  EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "the list must not glide past the row that it shows";
 
   list.setPosition(1, 1);
   ui.touch(Kind::TouchDown, {0, 100});

@@ -11,7 +11,6 @@
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
-#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/editable.h"
@@ -217,9 +216,7 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
 TEST(CitySim, AFinishedHomeSendsItsFirstCarAtOnce) {
   Town town({".###S"});
   kit::editable<ProtoBuilding>(town.db, "BuildingHome")->CarsPerHour = 10;
-  const auto site = std::make_shared<TileData>("BuildingHome", 1);
-  site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
-  town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 0, site}});
+  town.device.place({0, 0}, "BuildingHome", 3600);
   town.runSeconds(10);
   EXPECT_EQ(town.mostAgents, 0u);
   town.build(0, 0, 'H');

@@ -157,9 +157,12 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
     const int32_t delivered = city.board.GetDynamicQuestInventoryObservable("Coin").Value();
     city.device.blob().Inventory.Set("Coin", 90);  // but coins that are spent meanwhile are gone
     EXPECT_EQ(coins.Value(), 70);
+    city.device.blob().DynamicQuestInventory.Set("Coin", delivered + 20);
     EXPECT_EQ(city.board.GetDynamicQuestInventoryObservable("Coin").Value(), delivered);
   }
   EXPECT_EQ(coins.Value(), 90);
+  EXPECT_EQ(city.board.GetDynamicQuestInventoryObservable("Coin").Value(),
+            city.device.blob().DynamicQuestInventory["Coin"]);
 }
 
 TEST(Gameboard, CoinsThatAreLeftOnARoofWhileOthersFlyAppearAfterwards) {

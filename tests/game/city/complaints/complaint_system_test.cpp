@@ -4,7 +4,6 @@
 
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
-#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -72,8 +71,7 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
     landmark.OutingData.LootDrops.emplace_back().ItemId = "Coin";
   });
   const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
-  const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
-  city.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 2, library}});
+  city.device.place({0, 2}, "BuildingLibrary");
   city.rates.OnReport.raise();
   EXPECT_TRUE(sad.IsComplaining(District::at(0, 2)));
   city.build(1, 1, '#');  // cars turn in across the corner

@@ -39,9 +39,7 @@ TEST(Happiness, EndsWhereAFactoryStands) {
   city.stage.frames(200);
   EXPECT_FALSE(city.happiness.IsWorking());
   EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 1);
-  const auto site = std::make_shared<TileData>("BuildingFactory", 1);
-  site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
-  city.device.run<ModifyCity>("0", std::vector{ModifyCityAction{3, 0, site}});
+  city.device.place({3, 0}, "BuildingFactory", 3600);
   city.stage.frames(200);
   EXPECT_FALSE(city.happiness.IsBlighted(District::at(1, 1))) << "the factory is not finished yet";
 }
@@ -117,8 +115,7 @@ TEST(Happiness, ReturnsIfABetterFactoryHasASmallerRange) {
     better.ZoneData.emplace().Type = ZoneType::FACTORY, better.HappinessRange = -1;
   });
   ASSERT_TRUE(city.happiness.IsBlighted(District::at(2, 0)));
-  city.device.run<ModifyCity>(
-      "0", std::vector{ModifyCityAction{0, 0, std::make_shared<TileData>("BuildingFactoryBetter", 0)}});
+  city.device.place({0, 0}, "BuildingFactoryBetter");
   city.stage.frames(300);
   EXPECT_TRUE(city.happiness.IsBlighted(District::at(1, 0)));
   EXPECT_FALSE(city.happiness.IsBlighted(District::at(2, 0)));

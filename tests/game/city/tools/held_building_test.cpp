@@ -196,9 +196,7 @@ TEST(Twins, AreFinishedAndWithinThePlayersMeans) {
   EXPECT_EQ(CheapestTwins(town.db, town.board, ZoneType::SHOP)->price, 300);
   for (const auto& [coins, price] : std::map<int32_t, int32_t>{{299, 100}, {300, 300}})
     EXPECT_EQ(MostExpensiveTwins(town.db, town.board, coins)->price, price);
-  const TilePtr site = town.board.Get(District::at(0, 0))->Clone();
-  site->ConstructionTime = base::offsetNow().plusSeconds(60);
-  town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 0, site}});
+  town.device.place({0, 0}, "BuildingHome", 60);
   EXPECT_EQ(CheapestTwins(town.db, town.board)->price, 300);
 }
 

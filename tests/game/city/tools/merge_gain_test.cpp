@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "game/city/planning/build_mode_model.h"
-#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/town/living_town.h"
 
@@ -18,8 +17,7 @@ struct RichTown : kit::LivingTown {
   }
   int32_t coinsPerHour() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
   void build(TileCoordinates tile, const std::string& id) {
-    const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(id, tile.index)}};
-    ASSERT_TRUE(device.processor().CommitAsync(std::make_shared<ModifyCity>("0", built)).value()->IsSuccess());
+    device.place(tile, id);
     computeRates();
   }
   void computeRates() {

@@ -124,12 +124,7 @@ TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
   const auto subscription =
       AudioRaised().on([&](const AudioRequest& sound) { soundCount += sound.id == "ConstructionWork"; });
   const auto heardAt = [&](int32_t x, int secondsToGo) {
-    const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-    site->ConstructionTime = base::offsetNow().plusSeconds(secondsToGo);
-    root->TransactionProcessor
-        ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
-                                                   std::vector<ModifyCityAction>{{x, 0, site}}))
-        .value();
+    start.place({x, 0}, "BuildingHomeBasic_0", secondsToGo);
     soundCount = 0;
     stage.frames(200, 0.1);
     return soundCount;
@@ -353,10 +348,7 @@ TEST_F(Play, OnlyWallsHaveGates) {
   ASSERT_NE(road, TileCoordinates::CardinalNeighbors.end());
   const auto hasGate = [&](bool drives) { return root->CitySim->HasGate(plot + *road, plot, drives); };
   EXPECT_TRUE(hasGate(true) && hasGate(false));
-  const TilePtr park = board.Get(plot.index)->Clone();
-  park->Id = "BuildingPark_0";
-  root->CitySim->Commit(
-      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{plot.x, plot.y, park}}));
+  start.place(plot, "BuildingPark_0");
   stage.frames(5);
   EXPECT_FALSE(hasGate(true) || hasGate(false));
 }
@@ -405,12 +397,7 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
   TileCoordinates site;  // as far from the town as possible
   for (const int32_t plot : root->GameboardModel->empty)
     if (root->LandSubdivisionSystem->IsUnlocked(plot) && TileCoordinates(plot).x > site.x) site = TileCoordinates(plot);
-  const auto tower = std::make_shared<TileData>("BuildingLighthouse", 7);
-  tower->ConstructionTime = base::offsetNow().plusSeconds(1);
-  root->TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
-                                                 std::vector<ModifyCityAction>{{site.x, site.y, tower}}))
-      .value();
+  start.place(site, "BuildingLighthouse", 1);
   stage.frames(90);
   ASSERT_TRUE(root->ShownBoard->city.HandlePop(site));
   const glm::vec2 middle = glm::vec2(site.x, site.y) + 0.5f;
@@ -427,14 +414,7 @@ TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
       if (text->GetLocKey() == "CityScoreFlyoff") shown.push_back(text->GetAmount());
     return shown;
   };
-  std::vector<ModifyCityAction> sites;
-  for (const int32_t x : {-5, -4, -3}) {
-    const auto site = std::make_shared<TileData>("BuildingPostOffice", 7);
-    site->ConstructionTime = base::offsetNow().plusSeconds(1);
-    sites.push_back({x, 0, site});
-  }
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), sites))
-      .value();
+  for (const int32_t x : {-5, -4, -3}) start.place({x, 0}, "BuildingPostOffice", 1);
   stage.frames(90);
   const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->city.HandlePop({x, 0})) << x; };
   unwrap(-5);  // the first of its kind is also named

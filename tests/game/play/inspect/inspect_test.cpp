@@ -25,6 +25,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/screens/empty_screen.h"
@@ -103,11 +104,6 @@ TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
 
 class Inspecting : public testing::Test {
  protected:
-  void placeBuilding(const char* building, TileCoordinates tile) {
-    const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(building, 7)}};
-    root.TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(), built))
-        .value();
-  }
   void inspectTile(TileCoordinates tile) {
     root.GameboardInputSystem->Inspect(tile);
     stage.frames(70);
@@ -180,7 +176,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
                                [](const HappinessSettings* piece) { return piece->Level1 && !piece->Level2; });
   };
   EXPECT_TRUE(looksSad());
-  placeBuilding("BuildingPark_0", kPark);
+  city.place(kPark, "BuildingPark_0");
   stage.frames(300);
   EXPECT_FALSE(looksSad());
   const RoadGlow& lights = root.ShownBoard->glow;
@@ -337,11 +333,7 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
 
 TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
   constexpr TileCoordinates kFactory(-5, 0);
-  root.TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(
-          root.GameboardModel->CityId.Value(),
-          std::vector<ModifyCityAction>{{kFactory.x, kFactory.y, std::make_shared<TileData>("BuildingFactory_0", 7)}}))
-      .value();
+  city.place(kFactory, "BuildingFactory_0");
   inspectTile(kFactory);
   EXPECT_FALSE(panel().ShouldShowFindCar());
   EXPECT_EQ(panel().GetWords(), "No deliveries on the road just now.");
@@ -423,8 +415,8 @@ TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
 // If trips earned nothing, a home would tell how many there are, apart from those that the park adds.
 TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   constexpr TileCoordinates kHome(-5, 2), kPark(-5, 0), kStadium(-5, -2), kSign(4, 1);
-  placeBuilding("BuildingPark_0", kPark);
-  placeBuilding("BuildingStadiumSoccer", kStadium);
+  city.place(kPark, "BuildingPark_0");
+  city.place(kStadium, "BuildingStadiumSoccer");
   kit::editable<ProtoCityLootTable>(*root.ProtoDB, "CarSentLoot")->FixedDrops.clear();
   std::string reason;  // the home is as happy as it is
   const auto rowsOf = [&](TileCoordinates tile) {
@@ -453,7 +445,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   EXPECT_EQ(rowsOf(kSign), "InfoSubdivision star 100|");
   for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
     const TileCoordinates neighbour(kHome.index + step);
-    if (root.GameboardModel->empty.contains(neighbour.index)) placeBuilding("BuildingFactory_0", neighbour);
+    if (root.GameboardModel->empty.contains(neighbour.index)) city.place(neighbour, "BuildingFactory_0");
   }
   EXPECT_NE(rowsOf(kHome).find("InfoHappiness sad sooty"), std::string::npos);
 }
@@ -473,7 +465,7 @@ TEST_F(Inspecting, ANeighboursHouseCannotBeTurned) {
 TEST_F(Inspecting, AFireStationSaysIfNoRoadLeadsThere) {
   for (const auto& [tile, words] : {std::pair(TileCoordinates(-5, -2), "No road leads here."),
                                     std::pair(TileCoordinates(-5, 0), "The cat is safe.")}) {
-    placeBuilding("BuildingFireStation", tile);
+    city.place(tile, "BuildingFireStation");
     stage.frames(2);
     inspectTile(tile);
     EXPECT_EQ(panel().GetWords(), words);
@@ -503,9 +495,9 @@ TEST_F(Inspecting, AHomeThatCannotBeReachedSaysWhy) {
     }
   }
   ASSERT_TRUE(atCorner && apart);
-  placeBuilding("BuildingHomeBasic_0", *atCorner);
-  placeBuilding("BuildingHomeBasic_0", *apart);
-  placeBuilding("BuildingRoad_0", *apart + kBeside);
+  city.place(*atCorner, "BuildingHomeBasic_0");
+  city.place(*apart, "BuildingHomeBasic_0");
+  city.place(*apart + kBeside, "BuildingRoad_0");
   stage.frames(2);
   inspectTile(*apart);
   EXPECT_EQ(panel().GetWords(), "This street doesn't reach the town. Join them with a road.");
@@ -547,8 +539,9 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
     });
   };
   EXPECT_TRUE(isNamed());
+  kit::acceptSave(*root.TransactionProcessor);
   for (const int32_t index : {car->CurrentJob().from, car->CurrentJob().to})
-    placeBuilding("BuildingEmpty", TileCoordinates(index));
+    city.place(TileCoordinates(index), "BuildingEmpty");
   EXPECT_EQ(panel().GetWords(), words) << "the buildings have been cleared meanwhile";
   root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);

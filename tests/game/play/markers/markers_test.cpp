@@ -127,8 +127,8 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   const auto found = std::ranges::find_if(board.empty, isFarOff);
   ASSERT_NE(found, board.empty.end());
   const TileCoordinates tile(*found);
-  const ModifyCityAction home{tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)};
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{home})).value();
+  kit::acceptSave(*root->TransactionProcessor);
+  place(tile, "BuildingHomeBasic_0");
   stage.frames(2);
   root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
   ASSERT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});

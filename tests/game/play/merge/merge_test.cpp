@@ -83,11 +83,7 @@ struct Merging : testing::Test, kit::PlayedCity {
     return MergeHandleViewModel::Active();
   }
   void buildTwins(TileCoordinates first, TileCoordinates other) {
-    std::vector<ModifyCityAction> homes;
-    for (const TileCoordinates& tile : {first, other})
-      homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
-    root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
-        .value();
+    for (const TileCoordinates& tile : {first, other}) place(tile, "BuildingHomeBasic_0");
     skipLessons();
   }
   // From here on no lesson interferes.
@@ -256,10 +252,7 @@ INSTANTIATE_TEST_SUITE_P(Merging, ParkWithSomethingToLose, testing::Bool());
 
 TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
   constexpr TileCoordinates kPark(-5, -1), kHome(-5, 2);
-  root->TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(
-          "0", std::vector{ModifyCityAction{kPark.x, kPark.y, std::make_shared<TileData>("BuildingPark_0", 7)}}))
-      .value();
+  place(kPark, "BuildingPark_0");
   skipLessons();
   ASSERT_TRUE(pickUp(kPark));
   root->GameboardInputSystem->OnClick.raise(kHome);
@@ -515,10 +508,7 @@ TEST_F(Merging, TheLabelForMatchingBuildingsOutsideThePictureLeadsThere) {
 
 // Five in a row; the city banks what its screen has promised, and the statistics get each action once.
 TEST_F(Merging, FiveBecomeThree) {
-  std::vector<ModifyCityAction> row;
-  for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
-      .value();
+  for (int32_t x = -7; x < -3; ++x) place({x, 0}, "BuildingHomeBasic_0");
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   startAt("Quest004");  // merging is unlocked
   blob.Inventory.Set("Coin", 320);
@@ -654,10 +644,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   // A rich player is not asked, which does not count as a yes.
   for (const auto& [coins, waits] : {std::pair(4000, false), {1910, true}, {1910, false}}) {
     SCOPED_TRACE(std::to_string(coins) + (waits ? ", waits" : ""));
-    std::vector<ModifyCityAction> pair;
-    for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
-    root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
-        .value();
+    for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
     blob.Inventory.Set("Coin", coins);
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     skipLessons();
@@ -682,10 +669,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
 }
 
 TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
-  std::vector<ModifyCityAction> pair;
-  for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
-      .value();
+  for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 1394);
   skipLessons();
   const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
@@ -695,10 +679,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
 }
 
 TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
-  std::vector<ModifyCityAction> row;
-  for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
-      .value();
+  for (int32_t x = -7; x < -3; ++x) place({x, 0}, "BuildingHomeBasic_0");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);  // enough for one pair
   skipLessons();
   const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
@@ -714,10 +695,7 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
   constexpr TileCoordinates kNext(-5, 2);
-  std::vector<ModifyCityAction> pair;
-  for (int32_t x = -7; x < -5; ++x) pair.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
-      .value();
+  for (int32_t x = -7; x < -5; ++x) place({x, 0}, "BuildingHomeBasic_0");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);
   skipLessons();
   ASSERT_TRUE(pickUp({-7, 0}));
@@ -758,13 +736,8 @@ TEST_F(Merging, TheTownFillsThePictureAgainOnceAGiftHasItsPlace) {
 
 TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   constexpr TileCoordinates kSite(-5, 0);
-  const auto site = std::make_shared<TileData>("BuildingPostOffice", 7);  // only a tap unwraps it
-  site->ConstructionTime = base::offsetNow().plusSeconds(36000);
-  root->TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
-                                                 std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))
-      .value();
-  startAt("Quest004");  // merging is unlocked
+  place(kSite, "BuildingPostOffice", 36000);  // only a tap unwraps it
+  startAt("Quest004");                        // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int eventCount = 0;
   const base::Subscription subscription = input.HeldWhileUnfinished.on([&](TileCoordinates) { ++eventCount; });
@@ -792,21 +765,15 @@ TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {
   constexpr TileCoordinates kHeld(-7, 0), kSite(-6, 0);
   buildTwins(kHeld, kSite);
   const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
-  const auto build = [&](base::OffsetDate finishTime) {
-    const TilePtr house = root->GameboardModel->Get(kSite)->Clone();
-    house->ConstructionTime = finishTime;
-    root->TransactionProcessor
-        ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kSite.x, kSite.y, house}}))
-        .value();
-    stage.frames(60);
-  };
-  build(base::offsetNow().plusSeconds(36000));
+  place(kSite, "BuildingHomeBasic_0", 36000);
+  stage.frames(60);
   ASSERT_TRUE(pickUp(kHeld));
   root->GameboardInputSystem->OnClick.raise(kSite);
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kSite);
-  build({});
+  place(kSite, "BuildingHomeBasic_0");
+  stage.frames(60);
   EXPECT_EQ(buildingAt(kSite), "BuildingHomeBasic_1");
 }
 

@@ -15,7 +15,6 @@
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
-#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -232,19 +231,16 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
 }
 
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
-  city.root->TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(
-          city.root->GameboardModel->CityId.Value(),
-          std::vector<ModifyCityAction>{{-5, -2, std::make_shared<TileData>("BuildingStadiumSoccer", 7)}}))
-      .value();
+  city.place({-5, -2}, "BuildingStadiumSoccer");
   city.stage.frames(5);
   const auto bubble = [&]() -> GuitarPick* {
     for (GuitarPick* candidate : city.stage.app->world().all<GuitarPick>())
       if (candidate->object().name() == "MinigameGuitarPick") return candidate;
     return nullptr;
   };
-  EXPECT_TRUE(bubble());
+  ASSERT_TRUE(bubble());
   MinigamePachinko* game = openGame();
+  ASSERT_TRUE(game);
   game->object().each<MinigameCollisionSphere>(
       [](MinigameCollisionSphere& prize) { prize.id = "Coin", prize.amount = 450; });
   for (int ball = 0; ball < 3; ++ball) {
@@ -289,6 +285,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   EXPECT_TRUE(isNewDay) << "the lists of neighbours must show their new games";
   city.skipDialogs();
   engine::PointerEvent tap;
+  ASSERT_TRUE(bubble());
   bubble()->OnPointerClicked(tap);
   city.stage.frames(30);
   ASSERT_EQ(city.top(), "GenericConfirmDialog");

@@ -30,7 +30,6 @@
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/show.h"
 #include "game/play/quests/tutorial/ftue_system.h"
-#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
@@ -263,9 +262,7 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
 
 // Leads to two buildings that the player can afford to merge; without coins, to what can still be built.
 TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
-  std::vector<ModifyCityAction> twins;
-  for (const int32_t x : {-7, -6}) twins.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", twins)).value();
+  for (const int32_t x : {-7, -6}) city.place({x, 0}, "BuildingHomeBasic_0");
   city.startAt("Quest004");  // merging is unlocked
   const base::Hold pause = city.root->GameboardModel->PauseGoldAccumulation();
   int requests = 0;
@@ -286,12 +283,10 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
 
 // In a full city, merging homes makes room for another one; merging shops brings nobody.
 TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
-  const std::vector<std::pair<TileCoordinates, const char*>> town{
-      {{-5, 2}, "BuildingHomeBasic_1"}, {{-3, 0}, "BuildingHomeBasic_1"}, {{-3, 2}, "BuildingHomeBasic_2"},
-      {{-7, 2}, "BuildingHomeBasic_3"}, {{-7, 0}, "BuildingShop_0"},      {{-6, 0}, "BuildingShop_0"}};
-  std::vector<ModifyCityAction> built;
-  for (const auto& [tile, id] : town) built.push_back({tile.x, tile.y, std::make_shared<TileData>(id, tile.x + 100)});
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", built)).value();
+  for (const TileCoordinates tile : {TileCoordinates(-5, 2), {-3, 0}}) city.place(tile, "BuildingHomeBasic_1");
+  city.place({-3, 2}, "BuildingHomeBasic_2");
+  city.place({-7, 2}, "BuildingHomeBasic_3");
+  for (const int32_t x : {-7, -6}) city.place({x, 0}, "BuildingShop_0");
   city.startAt("Quest004");  // merging is unlocked
   GameboardModel& board = *city.root->GameboardModel;
   for (const int32_t plot : board.empty.items()) board.empty.remove(plot);

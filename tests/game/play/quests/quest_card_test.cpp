@@ -8,8 +8,6 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/show.h"
-#include "game/transactions/actions/modify_city.h"
-#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -47,8 +45,7 @@ TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
   engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
   tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
   const auto explain = [&](const char* quest, const char* building, TileCoordinates tile) {
-    const std::vector<ModifyCityAction> actions{{tile.x, tile.y, std::make_shared<TileData>(building, 7)}};
-    city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
+    city.place(tile, building);
     city.startAt(quest);
     city.stage.frames(300);
     card.Explain();
@@ -167,13 +164,9 @@ TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   save.Storage.Set("BuildingLighthouse", 2);
   city.startAt("Quest041");
   ASSERT_EQ(card.GetCount(), "0/1");
-  const auto site = std::make_shared<TileData>("BuildingLighthouse", 7), later = site->Clone();
-  site->ConstructionTime = base::offsetNow().plusSeconds(19800);
-  later->ConstructionTime = base::offsetNow().plusSeconds(60000);
-  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  home->ConstructionTime = base::offsetNow().plusSeconds(7200);
-  const std::vector<ModifyCityAction> actions{{-7, 0, site}, {-6, 0, later}, {-5, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
+  city.place({-7, 0}, "BuildingLighthouse", 19800);
+  city.place({-6, 0}, "BuildingLighthouse", 60000);
+  city.place({-5, 0}, "BuildingHomeBasic_0", 7200);
   ASSERT_TRUE(until([&] { return card.GetCount() != "0/1"; }));
   EXPECT_EQ(card.GetCount(), "5 h");
   EXPECT_EQ(card.object().find("Count")->get<engine::Label>()->text(), "5 h");

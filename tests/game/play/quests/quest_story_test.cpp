@@ -28,7 +28,6 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/social/show.h"
-#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
@@ -131,10 +130,7 @@ TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
 }
 
 TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
-  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  home->ConstructionTime = base::offsetNow().plusSeconds(10);
-  const std::vector<ModifyCityAction> actions{{-7, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
+  city.place({-7, 0}, "BuildingHomeBasic_0", 10);
   const double seconds = SecondsUntilBuilt(*city.root->City, INFINITY);
   EXPECT_GT(seconds, 5);
   EXPECT_LE(seconds, 10);
@@ -146,10 +142,7 @@ TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
 
 TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
   city.startAt("Quest008");
-  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  home->ConstructionTime = base::offsetNow().plusSeconds(20);
-  const std::vector<ModifyCityAction> actions{{-7, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", actions)).value();
+  city.place({-7, 0}, "BuildingHomeBasic_0", 20);
   const double finishTime = engine::frameTime().now + SecondsUntilBuilt(*city.root->City, INFINITY);
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
@@ -288,12 +281,8 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
   EXPECT_TRUE(words().ends_with("\nYou beat me to it: Build an office.")) << words();
 
   // What the next one asks for has stood there for a while, so its introduction is left out.
-  const auto shop = std::make_shared<TileData>("BuildingShop_1", 7);
   acceptSave();
-  city.root->TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(city.root->GameboardModel->CityId.Value(),
-                                                 std::vector<ModifyCityAction>{{-5, 2, shop}}))
-      .value();
+  city.place({-5, 2}, "BuildingShop_1");
   ToDoList::Instance().Controller()->OnBackButton();
   until([&] { return top() != "AdvisorScene"; });
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
