@@ -204,9 +204,9 @@ struct ScreensAndSounds {
 
 // What the game and the services tell each other about the player: the save's changes, consent, purchases, experiments
 // and statistics.
-struct Exchange {
-  Exchange(ModelRoot& root, ClientPackages& packages, PlayerSave& save, const std::string& folder,
-           ProtoDBLoader* loader)
+struct PlayerServices {
+  PlayerServices(ModelRoot& root, ClientPackages& packages, PlayerSave& save, const std::string& folder,
+                 ProtoDBLoader* loader)
       : synchronisation(save, packages, *root.TransactionProcessor, *root.RealtimeScheduler, root.LoadReport),
         upkeep(*root.TransactionProcessor, *root.ProtoDB),
         stats(*root.ProtoDB, root.LocalPlayerInfo->Blob),
@@ -272,8 +272,8 @@ struct Exchange {
 };
 
 // Friends, the player's accounts, and messages to the player's phone.
-struct People {
-  People(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host, LoadingScreenSystem& cover)
+struct Communication {
+  Communication(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host, LoadingScreenSystem& cover)
       : social(root, packages, host),
         accounts(packages, *root.TransactionProcessor, *root.SocialManager, cover),
         reminders(
@@ -321,17 +321,17 @@ struct Session::Parts {
         saved(root, packages, folder, loader, build),
         city(root, host),
         interface(root, host),
-        exchange(root, packages, saved.save, folder, loader),
-        people(root, packages, host, interface.screens.LoadingScreen),
+        services(root, packages, saved.save, folder, loader),
+        communication(root, packages, host, interface.screens.LoadingScreen),
         quests(root) {
     offlineEarnings = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
       city.systems.Session.StartRoutine(
-          showOfflineEarnings(root, cityId, [this] { return exchange.synchronisation.IsCatchingUp(); }));
+          showOfflineEarnings(root, cityId, [this] { return services.synchronisation.IsCatchingUp(); }));
     }));
     cityInitialized = city.board.OnGameboardInitialized.on(engine::safely([this] {
       const auto once = std::move(cityInitialized);
-      exchange.upkeep.Begin();
-      if (exchange.purchasedGoods) sdk::LogExceptions(exchange.purchasedGoods->OpenChests());
+      services.upkeep.Begin();
+      if (services.purchasedGoods) sdk::LogExceptions(services.purchasedGoods->OpenChests());
       quests.lessons.Begin();
     }));
   }
@@ -342,8 +342,8 @@ struct Session::Parts {
   SavedGame saved;
   PlayedCity city;
   ScreensAndSounds interface;
-  Exchange exchange;
-  People people;
+  PlayerServices services;
+  Communication communication;
   QuestsAndLessons quests;
   base::Subscription offlineEarnings, cityInitialized;
   base::Life life;
@@ -369,7 +369,7 @@ Session::~Session() {
 }
 
 base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain) {
-  return parts_->exchange.synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },
+  return parts_->services.synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },
                                                                        std::move(askToTryAgain));
 }
 
@@ -377,7 +377,7 @@ base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool
 base::Task<> Session::Parts::showCity() {
   const auto startTask = city.board.Start();
   co_await base::within(life, startTask);
-  exchange.startStats.LogSessionStartStatsSafe();
+  services.startStats.LogSessionStartStatsSafe();
 }
 
 void Session::ReloadCityView(std::function<base::Task<>()> work) {
@@ -424,24 +424,24 @@ void Session::OnPaused(bool paused) {
   const bool hasCity = parts_->city.board.City() != nullptr;
   parts_->time.performance.OnApplicationPause(paused);
   if (!paused) parts_->interface.gameSounds.Apply();  // the phone's sound settings may have changed
-  if (parts_->exchange.compliance.HasGdprFlag())
+  if (parts_->services.compliance.HasGdprFlag())
     NotificationManager::ClearPhone();  // no reminders of a game that the player may not play
   else
-    parts_->people.reminders.OnApplicationPause(paused);
+    parts_->communication.reminders.OnApplicationPause(paused);
   if (paused) {
     parts_->city.systems.OnPaused();
     parts_->saved.processor.RetryFailedWrites();
-    parts_->exchange.synchronisation.SendNow();
+    parts_->services.synchronisation.SendNow();
     JXAssetManager::UnloadAllSoundAssets();
     return parts_->saved.flushed->Flush();
   }
   if (!parts_->time.performance.UseReducedAudio()) parts_->interface.sounds.PreCacheGameSounds();
   SessionLog::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
-  parts_->people.messages.CheckLaunchReason();
+  parts_->communication.messages.CheckLaunchReason();
   if (!hasCity) return;
-  parts_->exchange.synchronisation.CatchUp();
+  parts_->services.synchronisation.CatchUp();
   parts_->city.systems.OnResumed();
-  parts_->exchange.startStats.LogSessionStartStatsSafe();
+  parts_->services.startStats.LogSessionStartStatsSafe();
 }
 
 }  // namespace game

@@ -39,7 +39,7 @@ void BuildingMarkers::Initialize(const MarkerContext& given) {
 }
 
 void BuildingMarkers::onDestroyed() {
-  for (const auto& [tileIndex, marker] : markers_) remove(marker);
+  for (const auto& [tileIndex, marker] : markers_) removeHandle(marker);
   markers_.clear();
 }
 
@@ -53,7 +53,7 @@ void BuildingMarkers::onLateUpdate() {
   if (outdated_ && context_->view.WaitingCount() == 0) updateMarkers();
 }
 
-void BuildingMarkers::remove(const Marker& marker) {
+void BuildingMarkers::removeHandle(const Marker& marker) {
   if (!marker.handle) return;
   GuitarPick::Kill(*marker.handle);
   engine::destroy(marker.handle);
@@ -93,7 +93,7 @@ void BuildingMarkers::updateMarkers() {
     engine::guarded("marker", [&] { mark(*kind, markedTiles); });  // a faulty one must not hide the others
   std::erase_if(markers_, [&](const auto& entry) {
     if (markedTiles.contains(entry.first)) return false;
-    remove(entry.second);
+    removeHandle(entry.second);
     return true;
   });
 }
@@ -104,7 +104,7 @@ void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& markedTiles) {
     if (!markedTiles.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];
     if (marker.kind != &kind || !marker.handle) {
-      remove(marker);
+      removeHandle(marker);
       marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), &kind, {}};
     }
     engine::guarded("marker", [&] {

@@ -66,7 +66,7 @@ class BuildingMarkers final : public engine::Component {
   };
   void updateMarkers();
   void mark(IMarkerKind& kind, std::set<int32_t>& markedTiles);  // the tiles that no earlier kind has listed
-  void remove(const Marker& marker);
+  void removeHandle(const Marker& marker);
   static void showBubble(Marker& marker, const MarkedTile& tile);
   engine::SceneObject& makeHandle(TileCoordinates tile);
 

@@ -272,11 +272,11 @@ engine::Routine QuestStory::play() {
       phase_ = Phase::WaitingToSpeak;
       HUDTween::Hide(pieces::kDynamicQuestButtonMaster);
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
-      const engine::Wait free([this] {
+      const engine::Wait untilFree([this] {
         return !unshownOutros_.IsEmpty() ||
                (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
       });
-      co_yield free;
+      co_yield untilFree;
       if (unshownOutros_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
     }
     if (hasMore()) continue;
@@ -370,17 +370,17 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
 engine::Routine QuestStory::outro() {
   const bool waitsUntilIdle = waitsForIdle(*unshownOutros_.Waiting().front());
   phase_ = waitsUntilIdle ? Phase::WaitingForIdle : Phase::WaitingToSpeak;
-  const engine::Wait free([this, waitsUntilIdle] { return mayConclude(waitsUntilIdle); });
-  co_yield free;
+  const engine::Wait untilFree([this, waitsUntilIdle] { return mayConclude(waitsUntilIdle); });
+  co_yield untilFree;
   if (unshownOutros_.IsEmpty()) co_return;  // its player has left
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
   outro_ = Outro();
   // Only one attempt after a restart, so that a failing scene does not return at each start.
   if (HasMissedRewards()) unshownOutros_.GiveUpShown();
   do {
-    co_yield free;
+    co_yield untilFree;
     co_yield showNewBuilding(quest);
-  } while (!free.ready());  // another dialog was open, so show it again
+  } while (!untilFree.ready());  // another dialog was open, so show it again
   if (!outro_) co_return;
 
   phase_ = Phase::Concluding;
@@ -480,13 +480,13 @@ void QuestStory::returnCamera(const glm::vec2& focusOnBuilding) const {
 
 // If the player has taken a tool or looks at something else by then, the camera stays there.
 engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
-  const engine::Wait free([] { return !ToDoList::Busy(); });
+  const engine::Wait untilFree([] { return !ToDoList::Busy(); });
   if (root_.BuildModeModel->IsBuildPanel.Value() && root_.ShownBoard)
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!PresentGift || !isShownElsewhere(gift)) continue;
     phase_ = Phase::WaitingForIdle;
-    co_yield free;
+    co_yield untilFree;
     phase_ = Phase::Concluding;
     engine::RoutineRef presentation;
     engine::guarded("gift of " + quest.id, [&] { presentation = PresentGift(gift); });

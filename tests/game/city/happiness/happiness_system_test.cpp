@@ -45,8 +45,10 @@ TEST(Happiness, EndsWhereAFactoryStands) {
 }
 
 TEST(Happiness, EndsWhenTheParkIsRemoved) {
-  District city({"P###", " HH "});
-  EXPECT_EQ(city.board.HappinessTotal.Value(), 2);
+  District city({"P###", " HH."});
+  city.device.place({3, 1}, "BuildingHome", 3600);
+  city.stage.frames(200);
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 2) << "nobody lives on the building site yet";
   city.build(0, 0, '.');
   EXPECT_EQ(city.board.HappinessTotal.Value(), 2) << "the change takes some time";
   city.stage.frames(300);

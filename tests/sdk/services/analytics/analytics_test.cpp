@@ -133,6 +133,9 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   service->OnAppShutdown();
   EXPECT_EQ(eventRecorder->takeCounts("session"), Counts{"ended/cold_close=5"});
   EXPECT_FALSE(service->OnLevelUp("3")) << "the app has not started";
+  passTime(3600);
+  start();
+  EXPECT_EQ(eventRecorder->takeCounts("session"), Counts{"started/cold_start=1"}) << "the last one ended only once";
 }
 
 // By then the services only know the new player.
