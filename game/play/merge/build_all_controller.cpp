@@ -114,7 +114,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     GuitarPick& bubble = GuitarPick::Spawn("ZoningGuitarPick");
     bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
     bubble.SetLayer(*this);
-    // Not only for demolitions, nor without a plan: it would hide land signs.
+    // Demolitions alone don't need it, and without a plan it would hide land signs.
     bubble.isVisible = [&plan] { return plan.AnyPlanning.Value() && plan.AnyPlanningChanges(); };
     zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
     if (zoningTool_) zoningTool_->Initialize(*root_.City);

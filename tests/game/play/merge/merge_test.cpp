@@ -1219,7 +1219,8 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
   EXPECT_TRUE(bill.IsCalm());
   root->GameboardInputSystem->OnClick.raise(kFree);  // takes it back
-  EXPECT_TRUE(until([&] { return !bill.object().find("Button/Card")->active(); }));
+  EXPECT_TRUE(until([&] { return !bill.object().parent()->active(); }))
+      << "the whole bubble must go, not only its price";
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
