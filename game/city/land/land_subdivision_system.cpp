@@ -56,6 +56,7 @@ void LandSubdivisionSystem::updateSigns() {
   activePremiumSigns_.clear();
   const CityData* city = ownCity();
   if (board_.IsVisiting() || !city) return;
+  // Premium land only gets a sign when the board starts, and if the score is higher than its amount, not equal.
   for (const ProtoSubdivision& area : areas()) {
     const bool locked = !city->UnlockedSubdivisions.Contains(area.SubdivisionId);
     if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())

@@ -208,8 +208,10 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), Success);
   EXPECT_EQ(town.tile(index).Id, "BuildingPark_1");
   EXPECT_EQ(town.tile(index).Xp, 3);
-  EXPECT_EQ(town.blob.Storage["BuildingPark_0"], 0);
-  EXPECT_EQ(town.blob.Storage["BuildingPark_1"], 1);
+  for (const auto& [id, count] : {std::pair("BuildingPark_0", 0), {"BuildingPark_1", 1}}) {
+    EXPECT_EQ(town.blob.Storage[id], count) << id;
+    EXPECT_EQ(town.city->Placed[id], count) << id;
+  }
   EXPECT_EQ(town.blob.MaxPlaced["BuildingPark_1"], 1);
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains("BuildingPark_1")) << "it would be celebrated as new every time";
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), InvalidTileId);
