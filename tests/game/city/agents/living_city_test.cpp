@@ -7,6 +7,7 @@
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
+#include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "tests/kit/town/living_town.h"
 
@@ -107,8 +108,16 @@ TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
 TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
   LivingTown town(80, 1, LivingTown::Won::Everything);
   town.device.run<SetBlobFlag>("cars", 0);
+  const CitizenData& busy = *town.device.blob().Citizens[0];
+  const auto& errands = town.db.GetDataByType<ProtoCitizenAction>();
+  const auto errand = std::ranges::find(errands, busy.Id, &ProtoCitizenAction::CitizenId);
+  ASSERT_TRUE(town.device.run<ExecuteCitizenAction>(errand->id, busy.Number, 0, base::offsetNow())->IsSuccess());
   int journeys = 0;
-  const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) { journeys += agent.Kind() == AgentKind::Hero; });
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
+    if (agent.Kind() != AgentKind::Hero) return;
+    ++journeys;
+    EXPECT_NE(static_cast<Citizen&>(agent).Number(), busy.Number) << "this hero is on an errand";
+  });
   const int64_t before = town.collected("Coin");
   town.live(900);
   EXPECT_GT(journeys, 20);

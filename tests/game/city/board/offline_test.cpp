@@ -115,5 +115,43 @@ TEST(Offline, PaysForTheTimeOfAVisit) {
   EXPECT_EQ(city.cones(), 200);
 }
 
+// Holds a like that another player has left in the city.
+struct Guestbook final : kit::NoServices {
+  std::function<void()> onRead = [] {};
+  const sdk::BlobDataResult text = sdk::BlobDataResult::Success({"~1|0|1|42|0,0,like", sdk::Cas{1}});
+  base::Task<sdk::BlobDataResult> GetBlob(sdk::BlobId, sdk::BlobType, std::optional<sdk::Cas>) override {
+    onRead();
+    return base::finished(text);
+  }
+  base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
+    sdk::BlobDataResults results;
+    for (const sdk::BlobId& id : ids) results.set(id, text);
+    return base::finished(sdk::MultiBlobDataResult::Success(results));
+  }
+};
+
+TEST(Offline, ALikeIsNotLostIfThePlayerVisitsANeighbourMeanwhile) {
+  const auto guestbook = std::make_shared<Guestbook>();
+  struct LikedCity : District {
+    explicit LikedCity(const std::shared_ptr<Guestbook>& guestbook)
+        : District({"H"}, [&](ContentMaker&) { device.services = guestbook; }) {}
+  } city(guestbook);
+  CitySession session = city.city.Session;
+  session.Storage = guestbook.get();
+  session.LocalPlayer = [&] { return city.device.player.Value(); };
+  OfflineProgress offline(session, city.board, city.board);
+  const auto theirs = std::make_shared<CityData>();
+  theirs->Salt = 7;  // likes are only valid with the salt of their city
+  guestbook->onRead = [&] {
+    city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", theirs);
+  };
+  offline.BankGoldOffline();
+  ASSERT_TRUE(city.board.IsVisiting());
+  guestbook->onRead = [] {};
+  city.board.EndVisit();
+  offline.BankGoldOffline();
+  EXPECT_EQ(city.device.blob().Cities["0"]->VisitData.Count(), 1);
+}
+
 }  // namespace
 }  // namespace game

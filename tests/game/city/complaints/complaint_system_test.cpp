@@ -72,6 +72,8 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
   });
   const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
   city.device.place({0, 2}, "BuildingLibrary");
+  const ComplaintSystemCutOff later(city.city.Session, city.board, city.rates);
+  EXPECT_TRUE(later.IsComplaining(District::at(0, 2))) << "a quiet city sends no report that would start the complaint";
   city.rates.OnReport.raise();
   EXPECT_TRUE(sad.IsComplaining(District::at(0, 2)));
   city.build(1, 1, '#');  // cars turn in across the corner

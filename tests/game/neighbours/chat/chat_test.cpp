@@ -155,8 +155,11 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
   early.Pid = sdk::Pid(20000000002);
   early.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
   ada.chat.Received(early);  // before the answer
+  early.MessageId = 2, early.Pid = ada.pid;
+  ada.chat.Received(early);
   ada.until([&] { return isFetched; });
-  EXPECT_EQ(ada.chat.Messages.Count(), 1);
+  EXPECT_EQ(ada.chat.Messages.Count(), 2);
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 1) << "the player's own message is not unread";
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {

@@ -401,9 +401,10 @@ TEST(Projects, AreNoQuestOnceAllBooksAreFull) {
   EXPECT_EQ(town.blob.QuestProgress.Value(), 1);
   town.code(ViewProject("bookEPGreen"));
   EXPECT_EQ(town.blob.CompletedQuest.Value(), "Begin") << "the other book only opens much later";
-  town.blob.Flags.Set("jobs", 1);
   ProtoDailyTaskGoal fund;
   fund.goalType = DailyTaskGoalType::FUND_PROJECT;
+  EXPECT_FALSE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, fund)) << "projects are not unlocked yet";
+  town.blob.Flags.Set("jobs", 1);
   EXPECT_TRUE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, fund));
   town.blob.ProjectScheduleProgress.Set("bookEPWhite", 1);
   EXPECT_FALSE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, fund)) << "no project is left for the task";
