@@ -1,6 +1,8 @@
 // Two devices in the team's chat, while connections break, servers restart and devices sleep.
 #include <gtest/gtest.h>
 
+#include <latch>
+
 #include "backend/services/chat.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
@@ -147,19 +149,29 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
   backend.fault("conversation", "503", 0);
   ada.chats.CatchUp();  // the connection is back before the next try
   ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+}
 
+TEST(TeamChat, KeepsMessagesThatArriveBeforeTheAnswerToAFetch) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  Device ada(backend, 20000000001);
+  ChatModel chat(kTeam, std::make_shared<sdk::ConversationService>(ada.connection.client), ada.self);
+  ada.until([&] { return chat.LastFetchSucceeded.Value(); });
   bool isFetched = false;
-  const auto fetches = ada.chat.ChatDataFetched.on([&] { isFetched = true; });
-  ada.chat.Fetch();
-  sdk::conversation::Message early{.MessageId = 1, .Text = "Hello"};
-  early.Pid = sdk::Pid(20000000002);
-  early.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
-  ada.chat.Received(early);  // before the answer
-  early.MessageId = 2, early.Pid = ada.pid;
-  ada.chat.Received(early);
+  const auto fetches = chat.ChatDataFetched.on([&] { isFetched = true; });
+  std::latch arrived(1);
+  backend.loop().post([&] { arrived.wait(); });  // the server answers only then
+  chat.Fetch();
+  Message early{.MessageId = 1, .Text = "Hello", .Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat)};
+  for (const sdk::Pid sender : {sdk::Pid(20000000002), ada.pid}) {
+    early.Pid = sender;
+    chat.Received(early);
+    ++early.MessageId;
+  }
+  arrived.count_down();
   ada.until([&] { return isFetched; });
-  EXPECT_EQ(ada.chat.Messages.Count(), 2);
-  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 1) << "the player's own message is not unread";
+  EXPECT_EQ(chat.Messages.Count(), 2);
+  EXPECT_EQ(chat.UnreadMessages.Value(), 1) << "the player's own message is not unread";
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
