@@ -597,6 +597,19 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
     game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
     skipDialogs("");
   }
+
+  // Another phone has finished that game and begun the next one, at Selma's, whose prizes are not complete yet.
+  wait(root->TransactionProcessor->CommitAsync(
+      std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", results)));
+  ShowSocialPanel();
+  skipDialogs("SocialPanel");
+  ShowVisit(kGone, "0", "PachinkoVisit");
+  root->GameboardModel->City()->MinigameHosts.set("PachinkoVisit", 30000000003);
+  const auto showsPrizes = [&] { return root->InnerToDoList->Contains("CollectDialog"); };
+  game.run([&] { return topScreen() == "GenericDialog" || showsPrizes(); });
+  EXPECT_FALSE(showsPrizes());
+  skipDialogs("");
+
   ShowVisit(kGone, "0", "");
   game.run([&] { return topScreen() == "GenericDialog"; });  // says that nobody can go there
   game.end();

@@ -412,6 +412,8 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     start.skipDialogs();
     limits.HintTiles = [&] { return test.tiles; };
     limits.HintUI = [&] { return test.screen; };
+    // Somebody walks in front of the house that is shown, and must not take the tap.
+    stage.app->world().first<CityHand>()->TapAgent = [&](const engine::Camera&, glm::vec2) { return test.opens; };
     const glm::vec2 finger = at(shop.x, shop.y);
     const glm::vec3 angles = camera->transform().localEuler();
     if (test.sky) camera->transform().setLocalEuler({-60, 0, 0});

@@ -361,6 +361,9 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   for (int tap = 0; tap < 3; ++tap) balloon.OnPointerClicked();
   EXPECT_EQ(glides, 1) << "it must come to rest before it pays again";
+  city.runFrames(20, 0.02);
+  balloon.OnPointerClicked();
+  EXPECT_EQ(glides, 2);
   city.runFrames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }

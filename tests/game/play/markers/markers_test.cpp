@@ -235,6 +235,17 @@ TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
   EXPECT_EQ(shownBubbles("LevelUp").size(), 0u) << "only its owner can do this";
   board.EndVisit();
   ASSERT_TRUE(until([&] { return shownBubbles("LevelUp").size() == 1; }));
+
+  const auto action = std::make_shared<CitizenActionData>();
+  action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = tile.index;
+  action->EndTime = base::offsetNow();
+  board.CitizenActions.Add(action);
+  EXPECT_TRUE(until([&] { return shownBubbles("LevelUp").empty(); })) << "a hero has come, whose bubble replaces it";
+  EXPECT_EQ(shownBubbles("CitizenAction").size(), 1u);
+  board.CitizenActions.Clear();
+  ASSERT_TRUE(until([&] { return shownBubbles("LevelUp").size() == 1; }));
+  EXPECT_EQ(shownBubbles("CitizenAction").size(), 0u);
+
   kit::acceptSave(*root->TransactionProcessor);
   tapBubble("LevelUp");
   EXPECT_TRUE(until([&] { return root->GameboardModel->Get(tile)->Id == "BuildingPark_1"; }));

@@ -51,6 +51,13 @@ struct DailyTasks : Quests {
     reward->grant = {{"Coin", 250}};
     return reward->id;
   }
+  // One of two tasks is done but not collected, 250 coins, and the day is over.
+  void finishTaskYesterday() {
+    beginDay({"task_score", "task_merge"});
+    save.DailyTasks[0]->RewardId = smallGift();
+    save.DailyTasks[0]->Progress.SetValue(3);
+    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  }
   // Comes back after five hours in which the city earned a little.
   void returnWithEarnings() {
     save.Flags.Set("offlinecollect", 1);
@@ -457,10 +464,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
     }
     return highest;
   };
-  beginDay({"task_score", "task_merge"});
-  save.DailyTasks[0]->RewardId = smallGift();
-  save.DailyTasks[0]->Progress.SetValue(3);
-  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  finishTaskYesterday();
   acceptSave();
   const int32_t before = coins.Value();
   base::Hold dialog = CityCoverHolds().take();
@@ -473,14 +477,25 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   EXPECT_TRUE(story.Day.UnshownPrizes.empty());
 }
 
+TEST_F(DailyTasks, YesterdaysPrizesDoNotFlyForAnotherPlayer) {
+  finishTaskYesterday();
+  acceptSave();
+  base::Hold dialog = CityCoverHolds().take();
+  for (int frame = 0; frame < 600 && story.Day.SecondsLeft() < 0; ++frame) skipLesson();
+  ASSERT_GT(story.Day.SecondsLeft(), 0);
+  city.root->TransactionProcessor->Owner.Changed.raise();
+  dialog.release();
+  for (int frame = 0; frame < 200; ++frame) {
+    skipLesson();
+    ASSERT_FALSE(engine::World::current().first<UIDoober>());
+  }
+}
+
 // Otherwise the player would wait for the night's chest, and its coins would find the purse full.
 TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   GameboardModel& board = *city.root->GameboardModel;
   const base::Subscription subscription = board.OfflineEarningsFound.on([](const std::string&) {});
-  beginDay({"task_score"});
-  save.DailyTasks[0]->RewardId = smallGift();
-  save.DailyTasks[0]->Progress.SetValue(3);
-  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  finishTaskYesterday();
   save.Flags.Set("offlinecollect", 1);
   board.City()->AverageCurrencyPerHour.Set("Rep", 10);
   board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-9 * 3600));
