@@ -159,34 +159,28 @@ TEST_F(Spawning, APieceIsReplacedOnlyIfAnotherIsNamed) {
 }
 
 TEST_F(Spawning, APieceWaitsForAllItsValues) {
-  SceneObject& spawner = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
-    spawns.prefabToSpawn = piece("Tag");
-    spawns.spawnEvent = BindEvents::Start;
-    spawns.bindProperties = {{{"GetPrice"}}};
-  });
-  shown.stage.frame();
+  const auto spawnWithPrice = [this](SceneObject& prefab) -> SceneObject& {
+    SceneObject& spawner = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
+      spawns.prefabToSpawn = prefab;
+      spawns.spawnEvent = BindEvents::Start;
+      spawns.bindProperties = {{{"GetPrice"}}};
+    });
+    shown.stage.frame();
+    return spawner;
+  };
+  SceneObject& spawner = spawnWithPrice(piece("Tag"));
   ASSERT_EQ(childNames(spawner), "Tag ");
   const auto& tag = *spawner.children()[0]->get<Shelf>();
   EXPECT_FALSE(tag.IsInitialized());
   shelf.price = 12;
   shelf.NotifyPropertyChanged("GetPrice");
   EXPECT_EQ(tag.receivedModels, "12 ");
-  SceneObject& late = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
-    spawns.prefabToSpawn = piece("Late");
-    spawns.spawnEvent = BindEvents::Start;
-    spawns.bindProperties = {{{"GetPrice"}}};
-  });
-  shown.stage.frame();
+  SceneObject& late = spawnWithPrice(piece("Late"));
   ASSERT_EQ(childNames(late), "Late ");
   EXPECT_EQ(late.children()[0]->get<Shelf>()->receivedModels, "12 ") << "all values are there already";
 
   SceneObject& plainPiece = *pieces.emplace_back(&engine::World::makeTemplate("Plain"));
-  SceneObject& other = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
-    spawns.prefabToSpawn = plainPiece;
-    spawns.spawnEvent = BindEvents::Start;
-    spawns.bindProperties = {{{"GetPrice"}}};
-  });
-  shown.stage.frame();
+  SceneObject& other = spawnWithPrice(plainPiece);
   EXPECT_EQ(childNames(other), "Plain ") << "a piece that needs no values";
 }
 
