@@ -599,15 +599,17 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   }
 
   // Another phone has finished that game and begun the next one, at Selma's, whose prizes are not complete yet.
-  wait(root->TransactionProcessor->CommitAsync(
-      std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", results)));
   ShowSocialPanel();
   skipDialogs("SocialPanel");
+  base::OrderedMap<std::string, int64_t>& hosts = root->GameboardModel->City()->MinigameHosts;
+  hosts.set("PachinkoVisit", kGone);
+  backend.fault("storage", "delay", -1, 1);  // the news comes before the answer
   ShowVisit(kGone, "0", "PachinkoVisit");
-  root->GameboardModel->City()->MinigameHosts.set("PachinkoVisit", 30000000003);
+  hosts.set("PachinkoVisit", 30000000003);
   const auto showsPrizes = [&] { return root->InnerToDoList->Contains("CollectDialog"); };
   game.run([&] { return topScreen() == "GenericDialog" || showsPrizes(); });
   EXPECT_FALSE(showsPrizes());
+  backend.fault("storage", "delay", 0);
   skipDialogs("");
 
   ShowVisit(kGone, "0", "");
