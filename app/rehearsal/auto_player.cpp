@@ -65,7 +65,9 @@ std::optional<int32_t> nextRoadPlot() {
       const int32_t next = (TileCoordinates(plot) + step).index;
       land += isFree(next) && !isNearRoad(next);
     }
-    if (land > mostLand) best = plot, mostLand = land;
+    if (land <= mostLand) continue;
+    best = plot;
+    mostLand = land;
   }
   return best;
 }
@@ -168,7 +170,10 @@ bool AutoPlayer::collect() {
         uncollectedAt(tile) > (richest ? uncollectedAt(*richest) : kMinCoins))
       richest = tile;
   }
-  if (!richest || collectedInARow_ >= kMaxInARow) return collectedInARow_ = 0, false;
+  if (!richest || collectedInARow_ >= kMaxInARow) {
+    collectedInARow_ = 0;
+    return false;
+  }
   ++collectedInARow_;
   const int32_t before = uncollectedAt(*richest);
   const bool done = runSteps("tap " + tileText(*richest) + "; wait 1s");
@@ -284,7 +289,9 @@ bool AutoPlayer::mergeTwins(Zone zone) {
             !IsBuilt(*board().Get(other)))
           continue;
         const std::string carry = "carry " + tileText(tile) + " " + tileText(other);
-        if (attempts_[carry] <= 2) best = carry, shortestDistance = distance;
+        if (attempts_[carry] > 2) continue;
+        best = carry;
+        shortestDistance = distance;
       }
     }
   }

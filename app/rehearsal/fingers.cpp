@@ -154,7 +154,10 @@ void Fingers::touchBriefly(glm::vec2 point, double seconds, int finger) {
 void Fingers::enter(const Target& building) {
   const auto& person = game::ModelRoot::Instance().GameboardInputSystem->inspectCitizen;
   for (int tries = 0; tries < 6 && (person.Value() || !isScreenOpen()); ++tries) {
-    person.Value() ? press(engine::Key::Back) : tap(building);  // the tap may hit a passer-by
+    if (person.Value())
+      press(engine::Key::Back);  // the last tap has hit a passer-by
+    else
+      tap(building);
     game_.passTime(1);
   }
   if (person.Value() || !isScreenOpen()) throw base::BadOperation(building.text + " opens no screen");

@@ -110,7 +110,8 @@ void ScriptPlayer::playUntilQuest(const std::string& quest, double seconds) {
   for (std::string reachedQuest; !AutoPlayer::hasComeTo(quest);) {
     if (steadyNow() > deadline) throw base::BadOperation("the story has only reached " + reachedQuest);
     if (reachedQuest != AutoPlayer::currentQuest()) {
-      reachedQuest = AutoPlayer::currentQuest(), progressAt = steadyNow();
+      reachedQuest = AutoPlayer::currentQuest();
+      progressAt = steadyNow();
       std::cout << reachedQuest << " on day " << steadyNow().ticks / base::TimeSpan::kDay << ", visit " << visit
                 << std::endl;
     }

@@ -16,11 +16,19 @@ void writeNumber(std::ofstream& file, T value) {
   file.write(reinterpret_cast<const char*>(&value), sizeof value);
 }
 void writeHead(std::ofstream& file, size_t size) {
-  file << "RIFF", writeNumber(file, static_cast<uint32_t>(kWavHeadBytes - 8 + size)), file << "WAVEfmt ",
-      writeNumber(file, uint32_t{16});
-  writeNumber(file, uint16_t{1}), writeNumber(file, uint16_t{2}), writeNumber(file, uint32_t{kSamplesPerSecond});
-  writeNumber(file, uint32_t{kSamplesPerSecond * 4}), writeNumber(file, uint16_t{4}), writeNumber(file, uint16_t{16});
-  file << "data", writeNumber(file, static_cast<uint32_t>(size));
+  constexpr uint16_t kPlainSamples = 1, kChannels = 2, kFrameBytes = 4, kSampleBits = 16;
+  file << "RIFF";
+  writeNumber(file, static_cast<uint32_t>(kWavHeadBytes - 8 + size));
+  file << "WAVEfmt ";
+  writeNumber(file, uint32_t{16});  // bytes up to "data"
+  writeNumber(file, kPlainSamples);
+  writeNumber(file, kChannels);
+  writeNumber(file, uint32_t{kSamplesPerSecond});
+  writeNumber(file, uint32_t{kSamplesPerSecond * kFrameBytes});
+  writeNumber(file, kFrameBytes);
+  writeNumber(file, kSampleBits);
+  file << "data";
+  writeNumber(file, static_cast<uint32_t>(size));
 }
 }  // namespace
 

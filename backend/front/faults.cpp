@@ -22,10 +22,15 @@ void damage(const base::Value& body, base::Random& random) {
   std::vector<Place> places;
   const std::function<void(const base::Value&)> collectPlaces = [&](const base::Value& within) {
     if (within.isList()) {
-      for (base::Value& item : within.asList()) places.push_back({&item, nullptr, {}}), collectPlaces(item);
+      for (base::Value& item : within.asList()) {
+        places.push_back({&item, nullptr, {}});
+        collectPlaces(item);
+      }
     } else if (within.isMap()) {
-      for (auto& [key, item] : within.asMap())
-        places.push_back({&item, &within.asMap(), key.str()}), collectPlaces(item);
+      for (auto& [key, item] : within.asMap()) {
+        places.push_back({&item, &within.asMap(), key.str()});
+        collectPlaces(item);
+      }
     }
   };
   collectPlaces(body);
@@ -36,7 +41,10 @@ void damage(const base::Value& body, base::Random& random) {
       {}, -1, 1e300, true, "", "odd", base::Value::list({base::Value()}), base::Value::map()};
   switch (random.between(0, 3)) {
     case 0:
-      if (place.map) return void(place.map->remove(place.key));
+      if (place.map) {
+        place.map->remove(place.key);
+        return;
+      }
       [[fallthrough]];
     case 1:
       *place.value = kOdd[random.next() % std::size(kOdd)].clone();

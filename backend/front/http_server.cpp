@@ -77,7 +77,10 @@ std::string headOf(const Response& response, bool keep) {
 
 // Appends bytes of the response's body. The file may have become shorter meanwhile.
 void append(std::string& out, const Response& response, size_t from, size_t count) {
-  if (!response.file) return void(out.append(response.body, from, count));
+  if (!response.file) {
+    out.append(response.body, from, count);
+    return;
+  }
   base::FileStream stream(response.file->path, base::FileOpen::Read);
   stream.seek(static_cast<int64_t>(response.file->from + from));
   size_t offset = out.size();

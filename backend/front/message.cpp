@@ -56,10 +56,12 @@ Response cutToRange(Response response, const Request& request) {
   response.status = 206;
   response.headers.emplace_back(
       "Content-Range", "bytes " + std::to_string(*from) + "-" + std::to_string(end - 1) + "/" + std::to_string(size));
-  if (response.file)
-    response.file->from += *from, response.file->size = end - *from;
-  else
+  if (response.file) {
+    response.file->from += *from;
+    response.file->size = end - *from;
+  } else {
     response.body = response.body.substr(*from, end - *from);
+  }
   return response;
 }
 

@@ -53,10 +53,12 @@ class Town {
     int32_t x = plan.west, z = plan.north;
     for (const char letter : plan.rows.substr(1)) {
       const game::TileCoordinates coordinates(x++, z);
-      if (letter == '\n')
-        x = plan.west, --z;
-      else
+      if (letter == '\n') {
+        x = plan.west;
+        --z;
+      } else {
         letters_[coordinates.index] = letter;
+      }
       if (letter == 'Q') square_ = coordinates;
     }
   }

@@ -27,7 +27,10 @@ std::string AccountShelves::nameOf(const std::string& key) const {
 
 AccountShelves::LoadedShelf& AccountShelves::loadShelf(const std::string& name) {
   if (const auto found = shelves_.find(name); found != shelves_.end()) return found->second;
-  if (loadedBytes_ > kMaxLoadedBytes && changed_.empty()) shelves_.clear(), loadedBytes_ = 0;
+  if (loadedBytes_ > kMaxLoadedBytes && changed_.empty()) {
+    shelves_.clear();
+    loadedBytes_ = 0;
+  }
   LoadedShelf loaded;
   if (!folder_.empty())
     loaded.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);

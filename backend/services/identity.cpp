@@ -122,8 +122,12 @@ class Identity : public Service {
     Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
     for (const auto& login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});
-      if (login->Type != "FB") state.asMap().set("id", login->Id), state.asMap().set("marketing_opt_in", false);
-      user.asMap().set(login->Type == "FB" ? "facebook" : "email", state);
+      const bool isEmail = login->Type != "FB";
+      if (isEmail) {
+        state.asMap().set("id", login->Id);
+        state.asMap().set("marketing_opt_in", false);
+      }
+      user.asMap().set(isEmail ? "email" : "facebook", state);
     }
     return user;
   }

@@ -183,7 +183,10 @@ class Network : public Service {
       const bool wanted = filter.empty() ? requestedIds.contains(id) : isPlayer(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
       if (recipients.size() >= kMaxFriendsAsked) break;
-      user["requests"].asList().size() < kMaxOpenRequests ? recipients.push_back(id) : void(isRefused = true);
+      if (user["requests"].asList().size() < kMaxOpenRequests)
+        recipients.push_back(id);
+      else
+        isRefused = true;
     }
     if (isRefused && recipients.empty()) return plainResponse(Value::map({{"error", "The mailbox is full."}}));
     const Value request = Value::map({{"message", body["message"]},

@@ -142,7 +142,10 @@ Response Payments::create(const Call& call) {
   const Value& body = call.json();
   const std::string id(textIn(body, "transaction_identifier"));
   if (id.empty() || id.size() > kMaxReceiptBytes || !isGenuine(body)) return emptyResponse(kRefusedStatus);
-  if (pendingResponses_ > 0) return --pendingResponses_, emptyResponse(202);
+  if (pendingResponses_ > 0) {
+    --pendingResponses_;
+    return emptyResponse(202);
+  }
   if (const Value* storedPurchase = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.
     return emptyResponse(textIn(*storedPurchase, "player_id") == player && (*storedPurchase)["refunded"].isNull()

@@ -93,7 +93,9 @@ void Realtime::onConnected(const std::shared_ptr<Peer>& peer, bool knowsSecret) 
   for (const auto& [other, connection] : connections_) {
     if (connection.knowsSecret || !connection.player.empty()) continue;
     ++strangers;
-    if (connection.connectedAt < connectedAt) oldest = other, connectedAt = connection.connectedAt;
+    if (connection.connectedAt >= connectedAt) continue;
+    oldest = other;
+    connectedAt = connection.connectedAt;
   }
   if (strangers > kMaxStrangers && oldest) oldest->abort();
 }
@@ -139,8 +141,10 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   const auto app = numberIn(front.substr(front.rfind('|') + 1));
 
   std::optional<TimeSpan> lastHeardAt;  // when this device was heard last
-  if (const auto closed = lastHeardTimes_.find(token); closed != lastHeardTimes_.end())
-    lastHeardAt = closed->second, lastHeardTimes_.erase(closed);
+  if (const auto closed = lastHeardTimes_.find(token); closed != lastHeardTimes_.end()) {
+    lastHeardAt = closed->second;
+    lastHeardTimes_.erase(closed);
+  }
   for (const auto& other : std::set(peersOf_[*player])) {  // an earlier connection of this device, broken unnoticed
     if (other == peer || connections_[other].token != token) continue;
     lastHeardAt = std::max(lastHeardAt.value_or(TimeSpan()), connections_[other].heardAt);

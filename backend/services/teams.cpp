@@ -26,7 +26,9 @@ Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), fold
 
 void Teams::load() {
   const std::vector<Value> teams = JsonFile::all(folder_, "teams"), players = JsonFile::all(folder_, "teamplayers");
-  teams_.clear(), teamOf_.clear(), players_.clear();
+  teams_.clear();
+  teamOf_.clear();
+  players_.clear();
   for (const Value& team : teams) indexTeam(team);
   for (const Value& player : players) players_[textOf(player["playerId"])] = player;
 }

@@ -33,7 +33,10 @@ std::string normalized(std::string_view word) {
     if (run < 3) letters += letter;
   };
   for (size_t i = 0; i < word.size(); ++i) {
-    if (word.substr(i, 2) == "\xC3\x9F") add('s'), add('s');
+    if (word.substr(i, 2) == "ß") {
+      add('s');
+      add('s');
+    }
     if (isLetter(word[i]))
       add(static_cast<char>(word[i] | 0x20));
     else if (const char letter = letterFor(word[i]))

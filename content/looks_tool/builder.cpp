@@ -28,8 +28,8 @@ static uint64_t seedOf(std::string_view name) {
   return seed;
 }
 
-Builder::Builder(const LookBook& book, std::string_view name, bool far, float speck)
-    : book_(book), random_(seedOf(name)), far_(far), minFarSize_(speck) {}
+Builder::Builder(const LookBook& book, std::string_view name, bool far, float minFarSize)
+    : book_(book), random_(seedOf(name)), far_(far), minFarSize_(minFarSize) {}
 
 const Builder::PartArgument* Builder::Scope::find(std::string_view name) const {
   for (const Scope* scope = this; scope; scope = scope->outer) {
@@ -260,6 +260,11 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
   return *found;
 }
 
+Paint Builder::paint(const Value& piece, std::string_view key, const Paint& missing, const Scope& scope) {
+  const Value* found = piece.find(key);
+  return found ? paint(*found, scope) : missing;
+}
+
 LandPlan Builder::landPlan(const Value& form) {
   const Scope emptyScope;
   LandPlan plan;
@@ -282,7 +287,10 @@ LandPlan Builder::landPlan(const Value& form) {
   }
   if (const Value* rise = form.find("rise")) {
     const std::vector<vec2> line = points<vec2>(*rise, emptyScope);
-    if (line.size() == 2) plan.riseAt = line[0], plan.riseTo = line[1];
+    if (line.size() == 2) {
+      plan.riseAt = line[0];
+      plan.riseTo = line[1];
+    }
   }
   if (const Value* line = form.find("shore")) plan.shore = points<vec2>(*line, emptyScope);
   if (const Value* line = form.find("river")) plan.river = points<vec2>(*line, emptyScope);
@@ -297,9 +305,29 @@ Shape Builder::buildLand(const Value& piece, const Scope& scope) {
     }
     return out.empty() ? std::vector<Paint>{Paint()} : out;
   };
-  const auto paintOf = [&](std::string_view key) { return piece.find(key) ? paint(piece[key], scope) : Paint(); };
+  const auto paintOf = [&](std::string_view key) { return paint(piece, key, Paint(), scope); };
   return Land(landPlan(piece["land"]))
       .shape({list("layers"), list("water"), paintOf("edge"), paintOf("foam"), paintOf("pencil")});
+}
+
+Solid Builder::readSolid(const Value& piece, const Scope& scope) {
+  const Paint cream(vec3(1, 0.945f, 0.847f));
+  Solid solid;
+  solid.paint = paint(piece, "paint", cream, scope);
+  solid.paint.shine = static_cast<float>(number(piece, "shine", solid.paint.shine, scope));
+  solid.paint.dye = static_cast<int>(number(piece, "dye", solid.paint.dye, scope));
+  Paint head = solid.paint;
+  head.low = head.high;
+  solid.top = paint(piece, "top", head, scope);
+  solid.edge = paint(piece, "edge", cream, scope);
+  if (const Value* bands = piece.find("bands")) {
+    for (const Value& band : bands->asList()) solid.bands.push_back(paint(band, scope));
+  }
+  solid.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (far_ ? 0 : 1);
+  solid.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
+  if (far_ && solid.bands.empty()) solid.sides = std::min(solid.sides, std::max(5, solid.sides * 2 / 3));
+  if (const Value* faces = piece.find("faces")) solid.faces = text(*faces, scope);
+  return solid;
 }
 
 Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
@@ -308,29 +336,8 @@ Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
     if (piece.find(name)) kind = name;
   }
   if (kind.empty()) throw BadFormat("a piece must have a known solid or use a part");
+  const Solid solid = readSolid(piece, scope);
   const Value& form = piece[kind];
-  const auto colour = [&](std::string_view key, const Paint& missing) {
-    const Value* found = piece.find(key);
-    return found ? paint(*found, scope) : missing;
-  };
-  Solid solid;
-  solid.paint = colour("paint", Paint(vec3(1, 0.945f, 0.847f)));
-  solid.paint.shine = static_cast<float>(number(piece, "shine", solid.paint.shine, scope));
-  solid.paint.dye = static_cast<int>(number(piece, "dye", solid.paint.dye, scope));
-  Paint head = solid.paint;
-  head.low = head.high;
-  solid.top = colour("top", head);
-  solid.edge = colour("edge", Paint(vec3(1, 0.945f, 0.847f)));
-  if (const Value* bands = piece.find("bands")) {
-    for (const Value& band : bands->asList()) solid.bands.push_back(paint(band, scope));
-  }
-  solid.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (far_ ? 0 : 1);
-  solid.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
-  if (far_ && solid.bands.empty()) solid.sides = std::min(solid.sides, std::max(5, solid.sides * 2 / 3));
-  std::string faces(kStanding);
-  if (const Value* value = piece.find("faces")) faces = text(*value, scope);
-  solid.faces = faces;
-
   if (kind == "box") return box(vector(form, scope), solid);
   if (kind == "stack") return stack(points<vec3>(form, scope), solid);
   if (kind == "lathe") return lathe(points<vec2>(form, scope), solid);
@@ -363,7 +370,7 @@ Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
   roof.eave = static_cast<float>(number(piece, "eave", roof.eave, scope));
   roof.thick = static_cast<float>(number(piece, "thick", roof.thick, scope));
   roof.rows = std::clamp(static_cast<int>(number(piece, "rows", roof.rows, scope)), 1, 12);
-  return gable(roof, solid, colour("wall", solid.edge));
+  return gable(roof, solid, paint(piece, "wall", solid.edge, scope));
 }
 
 }  // namespace content

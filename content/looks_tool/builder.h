@@ -17,8 +17,8 @@ namespace content {
 
 class Builder {
  public:
-  // The far form simplifies round things, and leaves out pieces marked as `fine` and solids smaller than `speck`.
-  Builder(const LookBook& book, std::string_view name, bool far = false, float speck = 0);
+  // The far form simplifies round things, and leaves out pieces marked as `fine` and solids smaller than `minFarSize`.
+  Builder(const LookBook& book, std::string_view name, bool far = false, float minFarSize = 0);
   Shape buildLook(const base::Value& look);
   LandPlan landPlan(const base::Value& form);
 
@@ -35,6 +35,7 @@ class Builder {
   void addPiece(const base::Value& piece, const Scope& scope, Shape& target);
   Shape buildPiece(const base::Value& piece, const Scope& scope);
   Shape buildSolid(const base::Value& piece, const Scope& scope);
+  Solid readSolid(const base::Value& piece, const Scope& scope);  // what all kinds of solids have in common
   Shape buildPart(const base::Value& piece, const Scope& scope);
   Shape buildLand(const base::Value& piece, const Scope& scope);
   glm::mat4 transformOf(const base::Value& piece, const Scope& scope);
@@ -45,6 +46,7 @@ class Builder {
   template <class V>
   std::vector<V> points(const base::Value& list, const Scope& scope);
   Paint paint(const base::Value& value, const Scope& scope);
+  Paint paint(const base::Value& piece, std::string_view key, const Paint& missing, const Scope& scope);
   std::optional<Paint> findPaint(std::string_view text, const Scope& scope);
   std::string text(const base::Value& value, const Scope& scope) const;
   PartArgument readArgument(const base::Value& value, const Scope& scope);

@@ -61,18 +61,20 @@ void fill(Shape& shape, const std::vector<Point>& outline, float y, const Paint&
   }
 }
 
+// Darkens the ground beside the edge from `a` to `b`, fading out towards `a + outA` and `b + outB`.
 void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const vec3& outB, float strength) {
-  const auto corner = [&](const vec3& position, float clear) {
+  const auto corner = [](const vec3& position, float clear) {
     Corner c;
     c.at = position;
     c.normal = {0, 1, 0};
     c.paint = {0.30f, 0.24f, 0.55f};
     c.shine = 0.6f;
     c.clear = clear;
-    shape.corners.push_back(c);
+    return c;
   };
-  corner(a, 1 - strength), corner(a + outA, 1), corner(b + outB, 1);
-  corner(a, 1 - strength), corner(b + outB, 1), corner(b, 1 - strength);
+  const Corner darkA = corner(a, 1 - strength), darkB = corner(b, 1 - strength), endA = corner(a + outA, 1),
+               endB = corner(b + outB, 1);
+  shape.corners.insert(shape.corners.end(), {darkA, endA, endB, darkA, endB, darkB});
 }
 
 // The cut edge of a layer: cream in the sun and in the shade, with a little of the layer's own tone.
@@ -204,7 +206,9 @@ float Land::distanceToWater(const vec2& p) const {
     size_t nearest = 0;
     for (size_t i = 0; i + 1 < plan_.shore.size(); ++i) {
       const float d = distanceToLine(p, plan_.shore[i], plan_.shore[i + 1]);
-      if (d < distance - 1e-4f) distance = d, nearest = i;
+      if (d >= distance - 1e-4f) continue;
+      distance = d;
+      nearest = i;
     }
     const vec2 along = plan_.shore[nearest + 1] - plan_.shore[nearest], to = p - plan_.shore[nearest];
     if (along.x * to.y - along.y * to.x < 0) distance = -distance;

@@ -140,13 +140,14 @@ Shape glow(float radius, float strength, const Solid& solid) {
     c.paint = solid.paint.high;
     c.shine = 1;
     c.clear = 1 - strength * part;
-    out.corners.push_back(c);
+    return c;
   };
+  const Corner middle = corner(0, 0, 1);
   for (int i = 0; i < kSides; ++i) {
-    const float half = radius * 0.5f;
-    corner(0, 0, 1), corner(i, half, 0.4f), corner(i + 1, half, 0.4f);
-    corner(i, half, 0.4f), corner(i, radius, 0), corner(i + 1, radius, 0);
-    corner(i, half, 0.4f), corner(i + 1, radius, 0), corner(i + 1, half, 0.4f);
+    const Corner inner = corner(i, radius * 0.5f, 0.4f), nextInner = corner(i + 1, radius * 0.5f, 0.4f),
+                 outer = corner(i, radius, 0), nextOuter = corner(i + 1, radius, 0);
+    out.corners.insert(out.corners.end(),
+                       {middle, inner, nextInner, inner, outer, nextOuter, inner, nextOuter, nextInner});
   }
   return out;
 }

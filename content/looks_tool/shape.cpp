@@ -82,7 +82,10 @@ void Shape::add(const Shape& other, const glm::mat4& transform) {
 
 float Shape::largestSide() const {
   vec3 low(1e9f), high(-1e9f);
-  for (const Corner& corner : corners) low = glm::min(low, corner.at), high = glm::max(high, corner.at);
+  for (const Corner& corner : corners) {
+    low = glm::min(low, corner.at);
+    high = glm::max(high, corner.at);
+  }
   return corners.empty() ? 0 : std::max({high.x - low.x, high.y - low.y, high.z - low.z});
 }
 
@@ -237,15 +240,9 @@ Shape card(const std::vector<vec2>& outline, float thick, const Solid& solid) {
   return out;
 }
 
-Shape footShade(const Shape& solid, float width, float strength, bool simple) {
-  float foot = 1e9f;
-  for (const Corner& c : solid.corners) foot = std::min(foot, c.at.y);
-  constexpr float kFootHeight = 0.03f;  // corners up to there belong to the foot
-  std::vector<vec2> points;
-  for (const Corner& c : solid.corners) {
-    if (c.at.y < foot + kFootHeight) points.emplace_back(c.at.x, c.at.z);
-  }
-  // The convex hull of the foot.
+// Empty for fewer than three points.
+static std::vector<vec2> convexHull(std::vector<vec2> points) {
+  if (points.size() < 3) return {};
   std::sort(points.begin(), points.end(),
             [](const vec2& a, const vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
   std::vector<vec2> hull;
@@ -261,14 +258,23 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
     }
     hull.pop_back();
   };
-  Shape out;
-  if (points.size() < 3) return out;
   walk(points.begin(), points.end());
   walk(points.rbegin(), points.rend());
+  return hull;
+}
+
+Shape footShade(const Shape& solid, float width, float strength, bool simple) {
+  Shape out;
+  float foot = 1e9f;
+  for (const Corner& c : solid.corners) foot = std::min(foot, c.at.y);
+  constexpr float kFootHeight = 0.03f;  // corners up to there belong to the foot
+  std::vector<vec2> points;
+  for (const Corner& c : solid.corners) {
+    if (c.at.y < foot + kFootHeight) points.emplace_back(c.at.x, c.at.z);
+  }
+  const std::vector<vec2> hull = convexHull(std::move(points));
   const size_t count = hull.size();
   if (count < 3) return out;
-  const float y = foot + 0.003f;            // just above the ground, which would hide it
-  const vec3 shade(0.20f, 0.122f, 0.302f);  // #331F4D
   // Rounded corners: every corner gets an arc of three points.
   std::vector<std::pair<vec2, vec2>> rim;
   for (size_t i = 0; i < count; ++i) {
@@ -282,12 +288,12 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   }
   const auto corner = [&](const vec2& p, float clear) {
     Corner c;
-    c.at = {p.x, y, p.y};
+    c.at = {p.x, foot + 0.003f, p.y};  // just above the ground, which would hide it
     c.normal = {0, 1, 0};
-    c.paint = shade;
+    c.paint = {0.20f, 0.122f, 0.302f};  // #331F4D
     c.shine = 0.6f;
     c.clear = clear;
-    out.corners.push_back(c);
+    return c;
   };
   // The shade fades fast beside the solid, then slowly: after 40% of its width, only 42% of its strength is left.
   constexpr float kBendWidth = 0.4f, kBendStrength = 0.42f;
@@ -299,14 +305,17 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
                fromEnd = from + fromOut * width, toEnd = to + toOut * width;
     const auto face = [&](const vec2& a, float clearA, const vec2& b, float clearB, const vec2& c, float clearC) {
       if (std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)) < 1e-9f) return;
-      corner(a, clearA), corner(c, clearC), corner(b, clearB);
+      out.corners.insert(out.corners.end(), {corner(a, clearA), corner(c, clearC), corner(b, clearB)});
     };
     if (simple) {
-      face(from, dark, fromEnd, 1, toEnd, 1), face(from, dark, toEnd, 1, to, dark);
+      face(from, dark, fromEnd, 1, toEnd, 1);
+      face(from, dark, toEnd, 1, to, dark);
       continue;
     }
-    face(from, dark, fromBend, bend, toBend, bend), face(from, dark, toBend, bend, to, dark);
-    face(fromBend, bend, fromEnd, 1, toEnd, 1), face(fromBend, bend, toEnd, 1, toBend, bend);
+    face(from, dark, fromBend, bend, toBend, bend);
+    face(from, dark, toBend, bend, to, dark);
+    face(fromBend, bend, fromEnd, 1, toEnd, 1);
+    face(fromBend, bend, toEnd, 1, toBend, bend);
   }
   return out;
 }

@@ -5,6 +5,7 @@
 #include <glm/mat4x4.hpp>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -47,15 +48,12 @@ class Shape {
   void soften(float amount);
 };
 
-// Letters for the faces to build: front, back, left, right, top, under.
-inline constexpr std::string_view kStanding = "fblrt";
-
 struct Solid {
   Paint paint, edge, top;    // edge: the cut sides of card; top: of boxes and stacks
   std::vector<Paint> bands;  // one for each storey of a stack or lathe; empty: paint
   float bevel = 0;
   int sides = 8;
-  std::string_view faces = kStanding;
+  std::string faces = "fblrt";  // those to build: front, back, left, right, top, under
 };
 
 Shape box(const glm::vec3& size, const Solid& solid);

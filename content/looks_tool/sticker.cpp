@@ -217,10 +217,13 @@ struct Window {
     vec2 low(100), high(0);
     for (float y = -kFar; y <= 100 + kFar; y += kStep) {
       for (float x = -kFar; x <= 100 + kFar; x += kStep) {
-        if (covered({x, y})) low = glm::min(low, vec2(x, y)), high = glm::max(high, vec2(x, y));
+        if (!covered({x, y})) continue;
+        low = glm::min(low, vec2(x, y));
+        high = glm::max(high, vec2(x, y));
       }
     }
-    low -= kAir, high += kAir;
+    low -= kAir;
+    high += kAir;
     window.side = std::max({100.0f, high.x - low.x, high.y - low.y});
     window.low = glm::clamp(vec2((100 - window.side) / 2), high - window.side, low);
     return window;

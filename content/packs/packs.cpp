@@ -31,7 +31,10 @@ bool fits(const std::string& file, const Value& patterns) {
 
 std::string bundleOf(const std::string& name, const Files& files, const std::string& cacheFolder) {
   base::Sha1 sum;
-  for (const auto& [path, bytes] : files) sum.add(path + '\0' + std::to_string(bytes.size()) + '\0'), sum.add(bytes);
+  for (const auto& [path, bytes] : files) {
+    sum.add(path + '\0' + std::to_string(bytes.size()) + '\0');
+    sum.add(bytes);
+  }
   const std::string before = base::joinPath(cacheFolder, name + "." + base::hex(sum.finish()));
   if (!base::fileExists(before)) {
     for (const std::string& old : base::listFiles(cacheFolder)) {

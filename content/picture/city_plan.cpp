@@ -50,15 +50,16 @@ void CityPlan::addRoad(Stage& stage, int row, int column) {
   const bool nearer = isRoad(row + 1, column), farther = isRoad(row - 1, column), right = isRoad(row, column + 1),
              left = isRoad(row, column - 1);
   const int arms = nearer + farther + right + left;
-  std::string piece = "road_e";
-  float turn = 0;  // a piece turned by +90 has its arm of -x towards +z
-  if (arms == 4) piece = "road_x";
-  if (arms == 3) piece = "road_t", turn = !farther ? 0 : !nearer ? 180 : !left ? -90 : 90;
-  if (arms == 2 && nearer && farther) piece = "road_i";
-  if (arms == 2 && left && right) piece = "road_i", turn = 90;
-  if (arms == 2 && nearer != farther)
-    piece = "road_l", turn = nearer && right ? 0 : nearer && left ? 90 : farther && left ? 180 : -90;
-  if (arms == 1) piece = "road_c", turn = nearer ? 0 : left ? 90 : farther ? 180 : -90;
+  // A piece turned by +90 has its arm of -x towards +z.
+  const auto [piece, turn] = [&]() -> std::pair<const char*, float> {
+    if (arms == 4) return {"road_x", 0};
+    if (arms == 3) return {"road_t", !farther ? 0 : !nearer ? 180 : !left ? -90 : 90};
+    if (arms == 2 && nearer && farther) return {"road_i", 0};
+    if (arms == 2 && left && right) return {"road_i", 90};
+    if (arms == 2) return {"road_l", nearer && right ? 0 : nearer ? 90 : left ? 180 : -90};
+    if (arms == 1) return {"road_c", nearer ? 0 : left ? 90 : farther ? 180 : -90};
+    return {"road_e", 0};
+  }();
   stage.add({piece, place(row, column), turn, 1, 0, true});
 }
 

@@ -63,7 +63,7 @@ void write(const std::string& path, const engine::Image& image) {
 }
 
 // All stickers that match, in rows on the paper of the board.
-int drawStickers(const Options& options, const std::string& pattern, const content::LookBook& book) {
+void drawStickers(const Options& options, const std::string& pattern, const content::LookBook& book) {
   content::StickerBook stickers(book);
   stickers.readFolder("content/stickers");
   std::vector<std::string> names;
@@ -89,13 +89,12 @@ int drawStickers(const Options& options, const std::string& pattern, const conte
   }
   write(options.out, sheet);
   std::cout << options.out << ": " << names.size() << " stickers\n";
-  return 0;
 }
 
-int draw(const Options& options, const std::string& builtIn) {
+void draw(const Options& options, const std::string& builtIn) {
   const content::GamePictureOptions game{options.name,    options.out, options.width, options.height, options.frames,
                                          options.fingers, builtIn,     options.yaw,   options.pitch};
-  if (content::isTemplate(game)) return content::drawGame(game), 0;
+  if (content::isTemplate(game)) return content::drawGame(game);
   content::LookBook book;
   book.readFolder("content/looks");
   constexpr std::string_view kStickers = "stickers/";
@@ -128,14 +127,14 @@ int draw(const Options& options, const std::string& builtIn) {
   write(options.out, device.picture());
   std::cout << options.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and "
             << cost.shadowTriangles << " for shadows\n";
-  return 0;
 }
 
 }  // namespace
 
 int main(int count, char** words) {
   try {
-    return draw(read(count, words), base::joinPath(base::folderOf(words[0]), "content/built-in"));
+    draw(read(count, words), base::joinPath(base::folderOf(words[0]), "content/built-in"));
+    return 0;
   } catch (const base::Error& error) {
     std::cerr << error.message() << "\n";
     return 1;

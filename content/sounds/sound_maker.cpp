@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-
+#include <utility>
 #include "base/data/json.h"
 
 namespace content {
@@ -20,7 +20,8 @@ std::vector<double> weightedByEar(const std::vector<float>& samples) {
     double b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
     double operator()(double x) {
       const double y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
-      x2 = x1, x1 = x, y2 = y1, y1 = y;
+      x2 = std::exchange(x1, x);
+      y2 = std::exchange(y1, y);
       return y;
     }
   };
@@ -77,8 +78,10 @@ Stereo makeSound(const Value& description) {
   }
   if (loops) return sound;
   const auto endsSilent = [&](const std::vector<float>& channel) { return std::abs(channel.back()) < 4e-4f; };
-  while (sound.left.size() > kSamplesPerSecond / 100 && endsSilent(sound.left) && endsSilent(sound.right))
-    sound.left.pop_back(), sound.right.pop_back();
+  while (sound.left.size() > kSamplesPerSecond / 100 && endsSilent(sound.left) && endsSilent(sound.right)) {
+    sound.left.pop_back();
+    sound.right.pop_back();
+  }
   const size_t size = sound.left.size(), fades = std::min<size_t>(size, 220);
   for (size_t i = 0; i < fades; ++i) {
     for (auto* channel : {&sound.left, &sound.right}) (*channel)[size - 1 - i] *= static_cast<float>(i) / 220;

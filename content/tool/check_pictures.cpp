@@ -15,8 +15,10 @@ void checkPictures(const ProtoDatabase& db, const std::set<std::string>& sticker
     if (!picture.empty() && !stickers.contains(picture))
       faults.add(record.id, field, "there is no sticker \"" + picture + "\"");
   };
-  for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>())
-    checkPicture(quest, "Icon", quest.Icon), checkPicture(quest, "Icon2", quest.Icon2);
+  for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) {
+    checkPicture(quest, "Icon", quest.Icon);
+    checkPicture(quest, "Icon2", quest.Icon2);
+  }
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {
     checkPicture(project, "Icon", project.Icon);
     for (const auto& line : project.DescriptionIcons)
@@ -24,8 +26,10 @@ void checkPictures(const ProtoDatabase& db, const std::set<std::string>& sticker
   }
   for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>())
     checkPicture(advisor, "UIVisual", advisor.UIVisual);
-  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>())
-    checkPicture(item, "Icon", item.Icon), checkPicture(item, "Icon2", item.Icon2);
+  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
+    checkPicture(item, "Icon", item.Icon);
+    checkPicture(item, "Icon2", item.Icon2);
+  }
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) checkPicture(goal, "icon", goal.icon);
   for (const ProtoMinigame& game : db.GetDataByType<ProtoMinigame>()) checkPicture(game, "Icon", game.Icon);
   for (const ProtoPopulationMilestones& list : db.GetDataByType<ProtoPopulationMilestones>())

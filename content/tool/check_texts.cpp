@@ -81,12 +81,15 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
     for (const char* ending : {"_desc", "_details", "_tipcta", "_completed"}) checkText(goal, "Dialogs", key + ending);
   }
 
-  const auto speaks = [&](const ProtoData& lesson, const std::vector<ProtoAction>& actions) {
-    for (const ProtoAction& action : actions)
-      checkText(lesson, "Dialogs", action.header), checkText(lesson, "Dialogs", action.body);
+  const auto checkLesson = [&](const ProtoData& lesson, const std::vector<ProtoAction>& actions) {
+    for (const ProtoAction& action : actions) {
+      checkText(lesson, "Dialogs", action.header);
+      checkText(lesson, "Dialogs", action.body);
+    }
   };
-  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) speaks(lesson, lesson.actions);
-  for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>()) speaks(part, part.actions);
+  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) checkLesson(lesson, lesson.actions);
+  for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>())
+    checkLesson(part, part.actions);
 
   for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) checkText(advisor, "Dialogs", advisor.Name);
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {

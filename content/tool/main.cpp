@@ -76,7 +76,10 @@ int compile(const std::string& out, const std::string& content) {
   if (faults.empty()) {
     content::completeBuildings(file.Data, namesIn(pathTo("looks"), "buildings"), faults);
     game::ProtoDatabase db;
-    db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
+    db.LoadCustom([&](game::ProtoDatabase::DataMap& data) {
+      data = file.Data;
+      return true;
+    });
     const base::Value neededRecords = readSource(pathTo("needed_records.json"));
     std::set<std::string> flags;
     for (const base::Value& flag : neededRecords["flags"].asList()) flags.insert(std::string(flag.asText()));
