@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kSheetSide = 4;                      // pictures in a row, and number of rows
 constexpr float kRimWidth = 5, kCutSideWidth = 3;  // width of the light rim, and how far its cut side shows below
-constexpr int kMaxNestedStickers = 8;
+constexpr int kMaxUses = 100;                      // of other stickers, within one
 
 // The place of a sticker inside another one.
 struct Place {
@@ -94,10 +94,11 @@ class Reader {
   Reader(const LookBook& colors, const std::map<std::string, Value, std::less<>>& stickers)
       : colors_(colors), stickers_(stickers) {}
 
-  void read(const Value& list, std::vector<Place> places, std::vector<Piece>& pieces) {
+  std::vector<Piece> read(const Value& list) {
     if (!list.isList()) throw BadFormat("a list of pieces is expected");
-    if (places.size() > kMaxNestedStickers) throw BadFormat("it contains itself");
-    for (const Value& piece : list.asList()) readItem(piece, places, pieces);
+    std::vector<Piece> pieces;
+    for (const Value& item : list.asList()) addCopies(item, pieces);
+    return pieces;
   }
 
  private:
@@ -118,10 +119,10 @@ class Reader {
     return out;
   }
 
-  void readItem(const Value& value, const std::vector<Place>& outer, std::vector<Piece>& pieces) {
+  void addCopies(const Value& value, std::vector<Piece>& pieces) {
     const int copies = value.find("copies") ? static_cast<int>(value["copies"].asInt()) : 1;
     for (int i = 0; i < std::clamp(copies, 1, 64); ++i) {
-      std::vector<Place> places = outer;
+      std::vector<Place> places;
       if (const Value* turn = value.find("turn")) {
         const std::vector<float> t = numbers(*turn, 3, 3);
         places.push_back({.turn = t[2] * 0.01745329f, .about = {t[0], t[1]}});
@@ -131,34 +132,38 @@ class Reader {
         places.push_back(
             {.turn = 6.2831853f * static_cast<float>(i) / static_cast<float>(copies), .about = {a[0], a[1]}});
       }
-      put(value, places, pieces);
+      addItem(value, places, pieces);
       if (value.find("mirror")) {
         places.push_back({.mirrored = true});
-        put(value, places, pieces);
+        addItem(value, places, pieces);
       }
     }
   }
 
-  void put(const Value& value, std::vector<Place> places, std::vector<Piece>& pieces) {
-    if (const Value* name = value.find("use")) {
-      const auto found = stickers_.find(name->asText());
-      if (found == stickers_.end()) throw BadFormat("there is no sticker \"" + std::string(name->asText()) + "\"");
-      Place place;
-      if (const Value* at = value.find("at")) place.at = {numbers(*at, 2, 2)[0], numbers(*at, 2, 2)[1]};
-      if (const Value* size = value.find("size")) place.size = std::max(0.01f, static_cast<float>(size->asDouble()));
-      // The place of the whole is applied after the places of its pieces.
-      std::vector<Piece> inner;
-      read(found->second.isMap() ? found->second["make"] : found->second, {}, inner);
-      places.insert(places.begin(), place);
-      if (++uses_ > 100) throw BadFormat("it contains itself");
-      for (Piece& piece : inner) {
-        piece.places.insert(piece.places.end(), places.begin(), places.end());
-        pieces.push_back(std::move(piece));
-      }
-      return;
-    }
-    Piece piece;
+  void addItem(const Value& value, std::vector<Place> places, std::vector<Piece>& pieces) {
+    if (value.find("use")) return addSticker(value, std::move(places), pieces);
+    Piece piece = readPiece(value);
     piece.places = std::move(places);
+    pieces.push_back(std::move(piece));
+  }
+
+  void addSticker(const Value& value, std::vector<Place> places, std::vector<Piece>& pieces) {
+    const std::string_view name = value["use"].asText();
+    const auto found = stickers_.find(name);
+    if (found == stickers_.end()) throw BadFormat("there is no sticker \"" + std::string(name) + "\"");
+    Place place;
+    if (const Value* at = value.find("at")) place.at = {numbers(*at, 2, 2)[0], numbers(*at, 2, 2)[1]};
+    if (const Value* size = value.find("size")) place.size = std::max(0.01f, static_cast<float>(size->asDouble()));
+    places.insert(places.begin(), place);
+    if (++uses_ > kMaxUses) throw BadFormat("it contains itself");
+    for (Piece& piece : read(found->second.isMap() ? found->second["make"] : found->second)) {
+      piece.places.insert(piece.places.end(), places.begin(), places.end());  // applied after the piece's own places
+      pieces.push_back(std::move(piece));
+    }
+  }
+
+  Piece readPiece(const Value& value) const {
+    Piece piece;
     if (const Value* round = value.find("round")) piece.round = static_cast<float>(round->asDouble());
     if (const Value* soft = value.find("soft")) piece.soft = static_cast<float>(soft->asDouble());
     if (const Value* inside = value.find("inside")) piece.inside = inside->asBool();
@@ -191,7 +196,7 @@ class Reader {
     } else {
       throw BadFormat("a piece is an oval, box, path, line or star, or uses another sticker");
     }
-    pieces.push_back(std::move(piece));
+    return piece;
   }
 
   const LookBook& colors_;
@@ -325,8 +330,7 @@ engine::Image StickerBook::draw(const std::string& name, int size) const {
 }
 
 engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
-  std::vector<Piece> pieces;
-  Reader(colors_, stickers_).read(list, {}, pieces);
+  const std::vector<Piece> pieces = Reader(colors_, stickers_).read(list);
   engine::Image image(size, size);
   const vec3 rim = colors_.color("white"), cut = colors_.color("card_edge");
   const auto outline = [&pieces](const vec2& p) {

@@ -48,6 +48,33 @@ std::map<std::string, std::string> readList(const std::string& path) {
   return hashes;
 }
 
+// Makes the files on all processors. Returns the hashes of those that could be made, and prints the faults of the
+// others.
+std::map<std::string, std::string> makeFiles(const std::vector<const Job*>& jobs, const std::string& out) {
+  std::map<std::string, std::string> hashes;
+  std::mutex mutex;
+  std::atomic<size_t> next{0};
+  const auto work = [&] {
+    for (size_t index = next++; index < jobs.size(); index = next++) {
+      const Job& job = *jobs[index];
+      try {
+        const std::string bytes = content::isSong(job.description)
+                                      ? content::makeSong(job.description)
+                                      : content::asVorbis(content::makeSound(job.description));
+        base::replaceFile(base::joinPath(out, job.file), bytes, base::Flush::Never);
+        const std::lock_guard lock(mutex);
+        hashes[job.file] = job.hash;
+      } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s: %s: %s\n", job.source.c_str(), job.name.c_str(), error.what());
+      }
+    }
+  };
+  std::vector<std::jthread> workers;
+  for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i) workers.emplace_back(work);
+  workers.clear();  // waits for them
+  return hashes;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -63,38 +90,17 @@ int main(int count, char** arguments) {
     std::set<std::string> old(existing.begin(), existing.end());
     const std::map<std::string, std::string> before = readList(list);
     std::map<std::string, std::string> hashes;
-    std::vector<const Job*> open;
+    std::vector<const Job*> outdated;
     for (const Job& job : jobs) {
       const auto found = before.find(job.file);
       const bool isThere = old.erase(job.file) > 0;
       if (isThere && found != before.end() && found->second == job.hash)
         hashes.insert(*found);
       else
-        open.push_back(&job);
+        outdated.push_back(&job);
     }
     for (const std::string& file : old) base::removeFile(base::joinPath(out, file));
-
-    std::mutex mutex;
-    std::atomic<size_t> next{0};
-    const auto work = [&] {
-      for (size_t index = next++; index < open.size(); index = next++) {
-        const Job& job = *open[index];
-        try {
-          const std::string bytes = content::isSong(job.description)
-                                        ? content::makeSong(job.description)
-                                        : content::asVorbis(content::makeSound(job.description));
-          base::replaceFile(base::joinPath(out, job.file), bytes, base::Flush::Never);
-          const std::lock_guard lock(mutex);
-          hashes[job.file] = job.hash;
-        } catch (const std::exception& error) {
-          std::fprintf(stderr, "%s: %s: %s\n", job.source.c_str(), job.name.c_str(), error.what());
-        }
-      }
-    };
-    {
-      std::vector<std::jthread> workers;
-      for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i) workers.emplace_back(work);
-    }
+    hashes.merge(makeFiles(outdated, out));
     std::string text;
     for (const auto& [file, hash] : hashes) text += hash + " " + file + "\n";
     base::replaceFile(list, text, base::Flush::Never);

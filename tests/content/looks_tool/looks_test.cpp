@@ -205,8 +205,8 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
     }
   }
   EXPECT_EQ(pixel(stickers.draw("aside", 100), 74, 50), (std::vector{255, 0, 0, 255}));
-  stickers.read(R"({"x": [{"use": "nobody"}]})", "x.json");
-  EXPECT_ANY_THROW(stickers.draw("x", 10));
+  stickers.read(R"({"lost": [{"use": "nobody"}], "endless": [{"use": "endless"}]})", "wrong.json");
+  for (const char* name : {"lost", "endless"}) EXPECT_ANY_THROW(stickers.draw(name, 10)) << name;
 }
 
 }  // namespace
