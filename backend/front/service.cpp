@@ -54,6 +54,10 @@ std::string_view Call::operator[](std::string_view name) const {
   throw base::BadArgument("The path lacks the part " + std::string(name) + ".");
 }
 
+bool Call::has(std::string_view name) const {
+  return std::ranges::any_of(parts_, [&](const auto& part) { return part.first == name; });
+}
+
 base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts) {
   const std::string& body = request.body;
   // In memory, each part takes up many times the space of its text. The game's batches are one long string each.

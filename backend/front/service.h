@@ -38,6 +38,7 @@ class Call {
   const Request& request;
 
   std::string_view operator[](std::string_view name) const;  // a part of the path, by its name in braces
+  bool has(std::string_view name) const;                     // for handlers of several paths
   const base::Value& json() const;                           // the body; responds 400 if it is not JSON
   const std::string& player() const;                         // the asking player's id; a 403 without a valid token
   const std::string& playerOrDeleted() const;                // for calls that tell a device that its player was deleted

@@ -1,8 +1,10 @@
-// Teams: a player founds one, others join by request or invitation, and players named by the founder lead it.
+// Teams, which the calls name "guilds": a player founds one, others join by request or invitation, and players named by
+// the founder lead it.
 #include "backend/front/backend.h"
 #include "backend/players/players.h"
+#include "backend/players/records.h"
 #include "backend/services/patch.h"
-#include "backend/services/teams.h"
+#include "backend/services/team_values.h"
 #include "backend/services/words.h"
 #include "base/data/json.h"
 
@@ -11,262 +13,129 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMaxGuildText = 500, kMaxValuesBytes = 8000, kMaxNoticeBytes = 20000, kMaxTeamsAsked = 50,
-                 kMaxPlayersListed = 1000;
-
-Response successResponse(const Value& data = {}, const char* code = "") {
-  return plainResponse(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
-}
-
-Value listOf(const std::vector<std::string>& keys) {
-  Value list = Value::list();
-  for (const std::string& key : keys) list.asList().push_back(key);
-  return list;
-}
+constexpr size_t kMaxTextBytes = 500, kMaxNoticeBytes = 20000, kMaxTeamsAsked = 50, kMaxPlayersListed = 1000;
 
 class Guilds final : public Service, Teams {
  public:
   explicit Guilds(Backend& backend)
       : Service("guilds"), Teams(*backend.find<Realtime>(), backend.find<Players>()->folder()) {
-    serve("GET", "player/{player}/start", &Guilds::start);
-    serve("GET", "player/{player}", &Guilds::getPlayer);
-    serve("GET", "player/{player}/guildid", &Guilds::guildId);
-    serve("POST", "batch/player", &Guilds::getPlayers);
-    serve("POST", "batch/player/guildIds", &Guilds::guildIds);
-    serve("GET", "player/{player}/request", &Guilds::requestsSent);
-    serve("GET", "player/{player}/invite", &Guilds::invitesGot);
-    serve("POST", "player/{player}/invite/guild/{guild}", &Guilds::answerInvite);
-    serve("PUT", "player/{player}/invite/guild/{guild}", &Guilds::invite);
-    serve("DELETE", "player/{player}/invite/guild/{guild}", &Guilds::cancelInvite);
-    serve("POST", "player/{player}/recommendation", &Guilds::search);
-
-    serve("POST", "guild", &Guilds::createGuild);
-    serve("GET", "guild/search", &Guilds::search);
-    serve("GET", "guild/{guild}", &Guilds::getGuild);
+    serve("POST", "guild", &Guilds::foundTeam);
     serve("DELETE", "guild/{guild}", &Guilds::dissolve);
-    serve("GET", "guild/{guild}/full", &Guilds::guildFull);
-    serve("POST", "batch/full", &Guilds::guildsFull);
-    serve("GET", "guild/{guild}/invite", &Guilds::invitesSent);
-    serve("GET", "guild/{guild}/request", &Guilds::requestsGot);
-    serve("PUT", "guild/{guild}/request/player/{player}", &Guilds::request);
-    serve("DELETE", "guild/{guild}/request/player/{player}", &Guilds::cancelRequest);
-    serve("POST", "guild/{guild}/request/player/{player}", &Guilds::answerRequest);
+    serve("GET", "guild/search", &Guilds::search);
+    serve("POST", "player/{player}/recommendation", &Guilds::search);
+    serve("GET", "guild/{guild}", &Guilds::getTeam);
+    serve("GET", "guild/{guild}/full", &Guilds::getFullTeam);
+    serve("POST", "batch/full", &Guilds::getFullTeams);
     serve("GET", "guild/{guild}/attributes", &Guilds::attributes);
     serve("GET", "guild/{guild}/attributes/{names}", &Guilds::attributes);
     serve("PUT", "guild/{guild}/attributes", &Guilds::setAttributes);
+
+    serve("PUT", "guild/{guild}/request/player/{player}", &Guilds::request);
+    serve("DELETE", "guild/{guild}/request/player/{player}", &Guilds::cancelRequest);
+    serve("POST", "guild/{guild}/request/player/{player}", &Guilds::answerRequest);
+    serve("GET", "guild/{guild}/request", &Guilds::requestsOfTeam);
+    serve("GET", "player/{player}/request", &Guilds::requestsOfPlayer);
+    serve("PUT", "player/{player}/invite/guild/{guild}", &Guilds::invite);
+    serve("DELETE", "player/{player}/invite/guild/{guild}", &Guilds::cancelInvite);
+    serve("POST", "player/{player}/invite/guild/{guild}", &Guilds::answerInvite);
+    serve("GET", "guild/{guild}/invite", &Guilds::invitesOfTeam);
+    serve("GET", "player/{player}/invite", &Guilds::invitesOfPlayer);
+
     serve("GET", "guild/{guild}/members", &Guilds::members);
     serve("GET", "guild/{guild}/members/roles/{names}", &Guilds::members);
-    serve("POST", "batch/members", &Guilds::membersOfSeveral);
-    serve("GET", "guild/{guild}/members/banned", &Guilds::banned);
+    serve("POST", "batch/members", &Guilds::membersOfTeams);
     serve("GET", "guild/{guild}/members/player/{player}", &Guilds::member);
     serve("PUT", "guild/{guild}/members/player/{player}", &Guilds::addMember);
     serve("DELETE", "guild/{guild}/members/player/{player}", &Guilds::removeMember);
+    serve("GET", "guild/{guild}/members/banned", &Guilds::banned);
     serve("PUT", "guild/{guild}/members/player/{player}/banned", &Guilds::ban);
     serve("DELETE", "guild/{guild}/members/player/{player}/banned", &Guilds::unban);
     serve("PUT", "guild/{guild}/members/player/{player}/role/{role}", &Guilds::addRole);
     serve("DELETE", "guild/{guild}/members/player/{player}/role/{role}", &Guilds::removeRole);
 
-    // Currencies and notes of a team, a player, or a player in a team: the same calls for all three.
-    for (const char* kind : {"currencies", "meta"}) {
-      for (const char* owner : {"player/{player}/guild/{guild}/", "player/{player}/", "guild/{guild}/"}) {
-        const std::string path = std::string(owner) + kind;
-        const auto values = [this, kind, path](Response (Guilds::*handler)(const Call&, const Owned&, const char*)) {
-          return
-              [this, kind, path, handler](const Call& call) { return (this->*handler)(call, owned(call, path), kind); };
-        };
-        on("GET", kPath + path, values(&Guilds::values));
-        on("GET", kPath + path + "/{names}", values(&Guilds::values));
-        on("PUT", kPath + path, values(&Guilds::setValues));
-        on("DELETE", kPath + path + "/{names}", values(&Guilds::removeValues));
-        if (std::string_view(kind) == "currencies")
-          on("POST", kPath + path + "/transaction", values(&Guilds::transact));
+    serve("GET", "player/{player}/start", &Guilds::start);
+    serve("GET", "player/{player}", &Guilds::getPlayer);
+    serve("POST", "batch/player", &Guilds::getPlayers);
+    serve("GET", "player/{player}/guildid", &Guilds::teamId);
+    serve("POST", "batch/player/guildIds", &Guilds::teamIds);
+
+    // Currencies and notes: the same calls for a player in a team, a player, and a whole team.
+    for (const std::string owner : {"player/{player}/guild/{guild}/", "player/{player}/", "guild/{guild}/"}) {
+      for (const char* kind : {"currencies", "meta"}) {
+        const auto get = [this, kind](const Call& call) { return values_.get(call, kind); };
+        serve("GET", owner + kind, get);
+        serve("GET", owner + kind + "/{names}", get);
+        serve("PUT", owner + kind, [this, kind](const Call& call) { return values_.set(call, kind); });
+        serve("DELETE", owner + kind + "/{names}",
+              [this, kind](const Call& call) { return values_.remove(call, kind); });
       }
+      serve("POST", owner + "currencies/transaction", [this](const Call& call) { return values_.transact(call); });
     }
-    serve("POST", "batch/meta", &Guilds::metaOfSeveral);
-    serve("GET", "guild/{guild}/meta/{group}/{names}", &Guilds::metaGroup);
-    serve("PATCH", "guild/{guild}/meta", &Guilds::patchMeta);
+    serve("POST", "batch/meta", &Guilds::notesOfTeams);
+    serve("GET", "guild/{guild}/meta/{group}/{names}", &Guilds::noteGroup);
+    serve("PATCH", "guild/{guild}/meta", &Guilds::patchNotes);
   }
 
   void forgetPlayer(const std::string& player) override { removePlayer(player); }
 
  private:
-  static constexpr const char* kPath = "guilds/v3/app/{app}/";
-  void serve(const char* method, const std::string& path, Response (Guilds::*handler)(const Call&)) {
-    on(method, kPath + path, [this, handler](const Call& call) {
-      call.player();
-      return (this->*handler)(call);
+  void serve(const char* method, const std::string& path, const Handler& handler) {
+    on(method, "guilds/v3/app/{app}/" + path, [handler](const Call& call) {
+      call.player();  // refuses strangers
+      return handler(call);
     });
   }
-
-  // ---- permissions ----
-  using Teams::team;
-  Value& team(const Call& call) { return team(call["guild"]); }
-  Value& ledTeam(const Call& call) {
-    Value& guild = team(call);
-    if (!hasRole(guild, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
-    return guild;
-  }
-  static void addToList(const Value& team, const char* listName, const std::string& player) {
-    if (player.size() > kMaxPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
-    if (part(team, listName).size() >= kMaxPlayersListed) refuse("INVALID_PARAMETERS", "These are too many players.");
-    part(team, listName).asMap().set(player, secondsNow());
-  }
-  static std::string callingPlayer(const Call& call) {
-    if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
-    return call.player();
+  void serve(const char* method, const std::string& path, Response (Guilds::*handler)(const Call&)) {
+    serve(method, path, [this, handler](const Call& call) { return (this->*handler)(call); });
   }
 
-  // ---- output ----
-  static Value selectValues(const Value& values, const Call& call, const char* names = "names") {
-    std::string_view wantedNames;
-    try {
-      wantedNames = call[names];
-    } catch (const base::BadArgument&) {
-      return values.isMap() ? values : Value::map();  // without names, return all
-    }
-    Value selection = Value::map();
-    for (const std::string& name : base::split(wantedNames, ","))
-      if (const Value* value = values.find(name)) selection.asMap().set(name, *value);
-    return selection;
-  }
-
-  // ---- players ----
-  Response start(const Call& call) {
-    const std::string id(call["player"]);
-    const auto found = teamOf_.find(id);
-    Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
-    if (found != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[found->second]));
-    return successResponse(data);
-  }
-  Response getPlayer(const Call& call) { return successResponse(playerView(std::string(call["player"]))); }
-  Response guildId(const Call& call) {
-    const auto found = teamOf_.find(std::string(call["player"]));
-    if (found == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
-    return successResponse(Value::map({{"guildId", found->second}}));
-  }
-  Response getPlayers(const Call& call) {
-    Value list = Value::list();
-    for (const Value& id : limitedList(call.json())) list.asList().push_back(playerView(textOf(id)));
-    return successResponse(Value::map({{"players", list}}));
-  }
-  Response guildIds(const Call& call) {
-    Value list = Value::list();
-    for (const Value& id : limitedList(call.json())) {
-      const auto found = teamOf_.find(textOf(id));
-      const Value ids = found == teamOf_.end() ? Value::list() : Value::list({found->second});
-      list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
-    }
-    return successResponse(Value::map({{"playerGuildIds", list}}));
-  }
-  Response teamsListing(const std::string& player, const char* listName) {
-    Value list = Value::list();
-    for (const auto& [id, team] : teams_) {
-      if (team[listName].find(player)) list.asList().push_back(id);
-    }
-    return successResponse(list);
-  }
-  Response requestsSent(const Call& call) { return teamsListing(callingPlayer(call), "requests"); }
-  Response invitesGot(const Call& call) { return teamsListing(callingPlayer(call), "invites"); }
-
-  // ---- coming and going ----
-  Response createGuild(const Call& call) {
+  // ---- teams ----
+  Response foundTeam(const Call& call) {
     const Value& body = call.json();
     const std::string founder = call.player();
     if (teamOf_.contains(founder)) refuse("PLAYER_IN_ANOTHER_GUILD");
-    Value attributes =
+    const Value attributes =
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
-    apply(attributes, body, "");
+    changeAttributes(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
     if (base::writeJson(body["meta"]).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
-    Value& newTeam = createTeam(attributes, body["meta"]);
-    join(newTeam, founder, {"MEMBER", "OWNER", "CREATOR"});
-    return successResponse(teamView(newTeam));
+    Value& team = createTeam(attributes, body["meta"]);
+    join(team, founder, {"MEMBER", "OWNER", "CREATOR"});
+    return successResponse(teamView(team));
   }
   Response dissolve(const Call& call) {
-    const Value guild = team(call);
-    if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
-    notifyAll("leaveGuild", guild, call.player());
-    deleteTeam(textOf(guild["guildId"]));
+    const Value team = teamIn(call);
+    if (!hasRole(team, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
+    notifyAll("leaveGuild", team, call.player());
+    deleteTeam(textOf(team["guildId"]));
     return successResponse();
   }
-
-  Response request(const Call& call) {
-    Value& guild = team(call);
-    const std::string player = callingPlayer(call);
-    if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
-    if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
-    if (guild["invites"].find(player)) {
-      join(guild, player, {"MEMBER"});
-      return successResponse({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
+  Response search(const Call& call) {
+    const std::string searchText = base::lowerInvariant(call.request.queryValue("search"));
+    const auto number = [&](const char* name, int64_t otherwise) {
+      return std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, 100000);
+    };
+    const int64_t limit = std::min<int64_t>(number("limit", 20), 100), offset = number("offset", 0);
+    Value list = Value::list();
+    int64_t index = 0;
+    for (const auto& [id, team] : teams_) {
+      const Value& attributes = team["attributes"];
+      const std::string name = base::lowerInvariant(attributes["name"].asText());
+      const bool fits = searchText.empty() || searchText == "*" || name.find(searchText) != std::string::npos;
+      if (attributes["inviteStatus"].asText() == "SECRET" || !fits) continue;
+      if (index++ >= offset && static_cast<int64_t>(list.asList().size()) < limit)
+        list.asList().push_back(teamView(team));
     }
-    const std::string_view status = guild["attributes"]["inviteStatus"].asText();
-    if (status == "OPEN") {
-      join(guild, player, {"MEMBER"});
-      return successResponse({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
-    }
-    if (guild["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
-    addToList(guild, "requests", player);
-    writeTeam(guild);
-    std::vector<std::string> leaders = keysOf(guild["members"]);
-    std::erase_if(leaders, [&](const std::string& memberId) { return !hasRole(guild, memberId, {"OWNER", "LEADER"}); });
-    notify(leaders, "requestJoinGuild", guild, player);
-    return successResponse({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
+    const bool recommends = call.request.method == "POST";
+    return successResponse(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
   }
-  Response cancelRequest(const Call& call) {
-    Value& guild = team(call);
-    if (!part(guild, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
-    writeTeam(guild);
-    return successResponse();
+  Response getTeam(const Call& call) { return successResponse(teamView(teamIn(call))); }
+  Response getFullTeam(const Call& call) { return successResponse(fullView(teamIn(call))); }
+  Response getFullTeams(const Call& call) {
+    return listTeams(call, "guildList", [this](const Value& team) { return fullView(team); });
   }
-  Response answerRequest(const Call& call) {
-    Value& guild = ledTeam(call);
-    const std::string player(call["player"]);
-    if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
-    if (call.json()["action"].asText() == "accept") {
-      join(guild, player, {"MEMBER"});
-    } else {
-      part(guild, "requests").asMap().remove(player);
-      writeTeam(guild);
-    }
-    return successResponse();
-  }
-  Response invite(const Call& call) {
-    Value& guild = ledTeam(call);
-    const std::string player(call["player"]);
-    if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
-    if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
-    if (guild["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
-    addToList(guild, "invites", player);
-    writeTeam(guild);
-    notify({player}, "inviteJoinGuild", guild, player);
-    return successResponse();
-  }
-  Response cancelInvite(const Call& call) {
-    Value& guild = ledTeam(call);
-    if (!part(guild, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
-    writeTeam(guild);
-    return successResponse();
-  }
-  Response answerInvite(const Call& call) {
-    Value& guild = team(call);
-    const std::string player = callingPlayer(call);
-    if (!guild["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
-    if (call.json()["action"].asText() == "accept") {
-      join(guild, player, {"MEMBER"});
-    } else {
-      part(guild, "invites").asMap().remove(player);
-      writeTeam(guild);
-    }
-    return successResponse();
-  }
-  Response invitesSent(const Call& call) { return successResponse(listOf(keysOf(ledTeam(call)["invites"]))); }
-  Response requestsGot(const Call& call) { return successResponse(listOf(keysOf(ledTeam(call)["requests"]))); }
-
-  // ---- teams ----
-  Response getGuild(const Call& call) { return successResponse(teamView(team(call))); }
-  Response guildFull(const Call& call) { return successResponse(fullView(team(call))); }
-  template <class F>
-  Response listEach(const Call& call, const char* name, F view) {
+  template <class View>
+  Response listTeams(const Call& call, const char* name, const View& view) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json(), kMaxTeamsAsked)) {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
@@ -274,50 +143,33 @@ class Guilds final : public Service, Teams {
     }
     return successResponse(Value::map({{name, list}}));
   }
-  Response guildsFull(const Call& call) {
-    return listEach(call, "guildList", [this](const Value& team) { return fullView(team); });
+
+  Response attributes(const Call& call) {
+    return successResponse(selected(teamView(teamIn(call))["attributes"], call));
   }
-  Response membersOfSeveral(const Call& call) {
-    return listEach(call, "members", [this](const Value& team) { return membersView(team); });
-  }
-  Response metaOfSeveral(const Call& call) {
-    return listEach(call, "metaList", [](const Value& team) {
-      return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});
-    });
-  }
-  Response metaGroup(const Call& call) {
-    const std::string group(call["group"]);
-    return successResponse(selectValues(team(call)["meta"][group], call));
-  }
-  Response patchMeta(const Call& call) {
-    Value& guild = ledTeam(call);
-    checkNotice(call.json());
-    Value changed;
-    try {
-      changed = patched(part(guild, "meta"), call.json());
-    } catch (const base::BadOperation&) {  // a "test" failed: another change came first
-      refuse("VALUE_TEST_FAILURE");
-    }
-    if (!changed.isMap() || base::writeJson(changed).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS");
-    part(guild, "meta") = changed;
-    writeTeam(guild);
-    notifyAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
-    return successResponse(teamView(guild));
+  Response setAttributes(const Call& call) {
+    Value& team = ledTeamIn(call);
+    const Value& body = call.json();
+    const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
+    checkNotice(changes);
+    const Value changed = team["attributes"].clone();  // a refused change must leave nothing behind
+    changeAttributes(changed, changes, textOf(team["guildId"]));
+    team.asMap().set("attributes", changed);
+    writeTeam(team);
+    notifyAll("attributes", team, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
+    return successResponse(teamView(team));
   }
   // Every member is told of the change: a notice too large for a connection would close it.
   static void checkNotice(const Value& change) {
     if (base::writeJson(change).size() > kMaxNoticeBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
-  Response attributes(const Call& call) {
-    return successResponse(selectValues(teamView(team(call))["attributes"], call));
-  }
-
-  // Public texts must be clean and limited in length; a name can only be used by one team.
-  void apply(const Value& attributes, const Value& changes, const std::string& id) {
+  // Public texts must be clean and limited in length; a name can only be used by one team. `id` is empty for a new
+  // team.
+  void changeAttributes(const Value& attributes, const Value& changes, const std::string& id) {
     for (const char* name : {"name", "description", "alias"}) {
       if (!changes[name].isText()) continue;
       const std::string text = textOf(changes[name]);
-      if (text.size() > kMaxGuildText || !profaneIn(text).empty())
+      if (text.size() > kMaxTextBytes || !profaneIn(text).empty())
         refuse("INVALID_PARAMETERS", "This text cannot be used.");
       attributes.asMap().set(name, text);
     }
@@ -335,186 +187,223 @@ class Guilds final : public Service, Teams {
     }
     attributes.asMap().set("lastUpdated", secondsNow() * 1000);
   }
-  Response setAttributes(const Call& call) {
-    Value& guild = ledTeam(call);
-    const Value& body = call.json();
-    const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
-    checkNotice(changes);
-    const Value changed = guild["attributes"].clone();  // a refused change must leave nothing behind
-    apply(changed, changes, textOf(guild["guildId"]));
-    guild.asMap().set("attributes", changed);
-    writeTeam(guild);
-    notifyAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
-    return successResponse(teamView(guild));
-  }
-  Response search(const Call& call) {
-    const std::string searchText = base::lowerInvariant(call.request.queryValue("search"));
-    const auto number = [&](const char* name, int64_t otherwise) {
-      return std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, 100000);
-    };
-    const int64_t limit = std::min<int64_t>(number("limit", 20), 100), offset = number("offset", 0);
-    const bool recommends = call.request.method == "POST";
-    Value list = Value::list();
-    int64_t index = 0;
-    for (const auto& [id, team] : teams_) {
-      const Value& attributes = team["attributes"];
-      const std::string name = base::lowerInvariant(attributes["name"].asText());
-      const bool fits = searchText.empty() || searchText == "*" || name.find(searchText) != std::string::npos;
-      if (attributes["inviteStatus"].asText() == "SECRET" || !fits) continue;
-      if (index++ >= offset && static_cast<int64_t>(list.asList().size()) < limit)
-        list.asList().push_back(teamView(team));
+
+  // ---- requests and invitations ----
+  Response request(const Call& call) {
+    Value& team = teamIn(call);
+    const std::string player = callingPlayer(call);
+    if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
+    if (team["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
+    if (team["invites"].find(player)) {
+      join(team, player, {"MEMBER"});
+      return successResponse({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
     }
-    return successResponse(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
+    if (team["attributes"]["inviteStatus"].asText() == "OPEN") {
+      join(team, player, {"MEMBER"});
+      return successResponse({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
+    }
+    if (team["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
+    addToList(team, "requests", player);
+    writeTeam(team);
+    std::vector<std::string> leaders = keysOf(team["members"]);
+    std::erase_if(leaders, [&](const std::string& memberId) { return !hasRole(team, memberId, {"OWNER", "LEADER"}); });
+    notify(leaders, "requestJoinGuild", team, player);
+    return successResponse({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
+  Response cancelRequest(const Call& call) {
+    const Value& team = teamIn(call);
+    removeFromList(team, "requests", callingPlayer(call), "PLAYER_WAS_NOT_REQUESTED");
+    return successResponse();
+  }
+  Response answerRequest(const Call& call) {
+    return answer(call, ledTeamIn(call), "requests", std::string(call["player"]), "PLAYER_WAS_NOT_REQUESTED");
+  }
+  Response requestsOfTeam(const Call& call) { return successResponse(listOf(keysOf(ledTeamIn(call)["requests"]))); }
+  Response requestsOfPlayer(const Call& call) { return teamsListing("requests", callingPlayer(call)); }
+
+  Response invite(const Call& call) {
+    const Value& team = ledTeamIn(call);
+    const std::string player(call["player"]);
+    if (team["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
+    if (team["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
+    if (team["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
+    addToList(team, "invites", player);
+    writeTeam(team);
+    notify({player}, "inviteJoinGuild", team, player);
+    return successResponse();
+  }
+  Response cancelInvite(const Call& call) {
+    removeFromList(ledTeamIn(call), "invites", std::string(call["player"]), "PLAYER_WAS_NOT_INVITED");
+    return successResponse();
+  }
+  Response answerInvite(const Call& call) {
+    Value& team = teamIn(call);
+    return answer(call, team, "invites", callingPlayer(call), "PLAYER_WAS_NOT_INVITED");
+  }
+  Response invitesOfTeam(const Call& call) { return successResponse(listOf(keysOf(ledTeamIn(call)["invites"]))); }
+  Response invitesOfPlayer(const Call& call) { return teamsListing("invites", callingPlayer(call)); }
+
+  // A team's lists of players are "requests", "invites" and "banned". `missing`: the error if the player is not there.
+  static void addToList(const Value& team, const char* list, const std::string& player) {
+    if (player.size() > kMaxPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
+    if (part(team, list).size() >= kMaxPlayersListed) refuse("INVALID_PARAMETERS", "These are too many players.");
+    part(team, list).asMap().set(player, secondsNow());
+  }
+  void removeFromList(const Value& team, const char* list, const std::string& player, const char* missing) {
+    if (!part(team, list).asMap().remove(player)) refuse(missing);
+    writeTeam(team);
+  }
+  Response answer(const Call& call, Value& team, const char* list, const std::string& player, const char* missing) {
+    if (!team[list].find(player)) refuse(missing);
+    if (call.json()["action"].asText() == "accept")
+      join(team, player, {"MEMBER"});
+    else
+      removeFromList(team, list, player, missing);
+    return successResponse();
+  }
+  Response teamsListing(const char* list, const std::string& player) {
+    std::vector<std::string> ids;
+    for (const auto& [id, team] : teams_) {
+      if (team[list].find(player)) ids.push_back(id);
+    }
+    return successResponse(listOf(ids));
+  }
+  static Value listOf(const std::vector<std::string>& ids) { return base::ValueList(ids.begin(), ids.end()); }
 
   // ---- members ----
   Response members(const Call& call) {
-    const Value& guild = team(call);
-    const std::string_view path = call.request.path;
-    const size_t roles = path.find("/roles/");
-    return successResponse(membersView(
-        guild, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
+    const Value& team = teamIn(call);
+    return successResponse(
+        membersView(team, call.has("names") ? base::split(call["names"], ",") : std::vector<std::string>()));
+  }
+  Response membersOfTeams(const Call& call) {
+    return listTeams(call, "members", [this](const Value& team) { return membersView(team); });
   }
   Response member(const Call& call) {
-    const Value& guild = team(call);
+    const Value& team = teamIn(call);
     const std::string player(call["player"]);
-    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    return successResponse(membership(guild, player));
+    if (!team["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    return successResponse(membership(team, player));
   }
   Response addMember(const Call& call) {  // leaders may accept players who asked to join
-    Value& guild = ledTeam(call);
+    Value& team = ledTeamIn(call);
     const std::string player(call["player"]);
-    if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
-    if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
-    join(guild, player, {"MEMBER"});
-    const Value object = Value::map({{"id", guild["guildId"]}, {"location", ""}, {"object", membersView(guild)}});
+    if (team["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
+    if (!team["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
+    join(team, player, {"MEMBER"});
+    const Value object = Value::map({{"id", team["guildId"]}, {"location", ""}, {"object", membersView(team)}});
     return successResponse(Value::map({{"objects", Value::list({object})}}));
   }
   Response removeMember(const Call& call) {
-    Value& guild = team(call);
+    Value& team = teamIn(call);
     const std::string player(call["player"]);
-    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    if (!team["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     const bool self = player == call.player();
-    if (!self && (!hasRole(guild, call.player(), {"OWNER", "LEADER"}) || hasRole(guild, player, {"OWNER"})))
+    if (!self && (!hasRole(team, call.player(), {"OWNER", "LEADER"}) || hasRole(team, player, {"OWNER"})))
       refuse("PERMISSION_DENIED");
-    const std::string id = textOf(guild["guildId"]);
-    leave(guild, player, self ? "leaveGuild" : "ejectFromGuild");
+    const std::string id = textOf(team["guildId"]);
+    leave(team, player, self ? "leaveGuild" : "ejectFromGuild");
     return successResponse(teams_.contains(id) ? membersView(teams_[id]) : Value());
   }
+
   static Value bannedView(const Value& team) {
     return Value::map({{"guildId", team["guildId"]}, {"bannedUsers", listOf(keysOf(team["banned"]))}});
   }
-  Response banned(const Call& call) { return successResponse(bannedView(ledTeam(call))); }
+  Response banned(const Call& call) { return successResponse(bannedView(ledTeamIn(call))); }
   Response ban(const Call& call) {
-    Value& guild = ledTeam(call);
+    Value& team = ledTeamIn(call);
     const std::string player(call["player"]);
-    if (hasRole(guild, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
-    addToList(guild, "banned", player);
-    part(guild, "invites").asMap().remove(player);
-    part(guild, "requests").asMap().remove(player);
-    if (guild["members"].find(player)) leave(guild, player, "ejectFromGuild");
-    writeTeam(guild);
+    if (hasRole(team, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
+    addToList(team, "banned", player);
+    part(team, "invites").asMap().remove(player);
+    part(team, "requests").asMap().remove(player);
+    if (team["members"].find(player)) leave(team, player, "ejectFromGuild");
+    writeTeam(team);
     return successResponse();
   }
   Response unban(const Call& call) {
-    Value& guild = ledTeam(call);
-    if (!part(guild, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
-    writeTeam(guild);
-    return successResponse(bannedView(guild));
+    const Value& team = ledTeamIn(call);
+    removeFromList(team, "banned", std::string(call["player"]), "PLAYER_IS_NOT_BANNED");
+    return successResponse(bannedView(team));
   }
+
+  Response addRole(const Call& call) { return changeRole(call, true); }
+  Response removeRole(const Call& call) { return changeRole(call, false); }
   Response changeRole(const Call& call, bool adds) {
-    Value& guild = team(call);
-    if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
+    const Value& team = teamIn(call);
+    if (!hasRole(team, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     const std::string player(call["player"]), role(call["role"]);
-    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    if (!team["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     if (role != "LEADER" && role != "OWNER") refuse("GUILD_INVALID_ROLE");
     if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "First make another member the owner.");
     const auto drop = [&](const std::string& memberId) {
-      std::erase_if(guild["members"][memberId]["roles"].asList(),
+      std::erase_if(team["members"][memberId]["roles"].asList(),
                     [&](const Value& heldRole) { return heldRole.asText() == role; });
     };
-    drop(player);
-    if (adds) guild["members"][player]["roles"].asList().push_back(role);
     if (adds && role == "OWNER") drop(call.player());  // a team has one
-    if (adds && role == "OWNER" && player == call.player()) guild["members"][player]["roles"].asList().push_back(role);
-    writeTeam(guild);
-    notifyAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
+    drop(player);
+    if (adds) team["members"][player]["roles"].asList().push_back(role);
+    writeTeam(team);
+    notifyAll(adds ? "addGuildRole" : "removeGuildRole", team, player, Value::map({{"role", role}}));
     return successResponse();
   }
-  Response addRole(const Call& call) { return changeRole(call, true); }
-  Response removeRole(const Call& call) { return changeRole(call, false); }
 
-  // ---- currencies and notes ----
-  struct Owned {
-    Value holder;        // the object that has "currencies" and "meta"
-    Value team;          // the team it belongs to, or null
-    std::string player;  // the owning player; empty if it belongs to the whole team
-  };
-  Owned owned(const Call& call, std::string_view path) {
-    const std::string caller = call.player();
-    const bool reads = call.request.method == "GET";
-    const bool hasTeam = path.find("{guild}") != std::string_view::npos;
-    const bool hasPlayer = path.find("{player}") != std::string_view::npos;
-    if (hasPlayer && !reads) callingPlayer(call);
-    const std::string player(hasPlayer ? call["player"] : "");
-    if (!hasTeam) return {reads ? storedPlayer(player) : this->player(player), {}, player};
-    Value& guild = reads || hasPlayer ? team(call) : ledTeam(call);
-    if (!hasPlayer) return {guild, guild, ""};
-    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    return {guild["members"][player], guild, player};
+  // ---- players ----
+  Response start(const Call& call) {
+    const std::string id(call["player"]);
+    const auto found = teamOf_.find(id);
+    const Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
+    if (found != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[found->second]));
+    return successResponse(data);
   }
-  Response saveAndRespond(const Owned& target) {
-    target.team.isNull() ? writePlayer(target.player) : writeTeam(target.team);
-    return successResponse(target.player.empty() ? teamView(target.team) : playerView(target.player));
+  Response getPlayer(const Call& call) { return successResponse(playerView(std::string(call["player"]))); }
+  Response getPlayers(const Call& call) {
+    Value list = Value::list();
+    for (const Value& id : limitedList(call.json())) list.asList().push_back(playerView(textOf(id)));
+    return successResponse(Value::map({{"players", list}}));
   }
-  Response values(const Call& call, const Owned& target, const char* kind) {
-    return successResponse(selectValues(target.holder[kind], call));
+  Response teamId(const Call& call) {
+    const auto found = teamOf_.find(std::string(call["player"]));
+    if (found == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
+    return successResponse(Value::map({{"guildId", found->second}}));
   }
-  Response setValues(const Call& call, const Owned& target, const char* kind) {
-    Value& current = part(target.holder, kind);
-    Value changed = current.clone();
-    const bool isCurrency = std::string_view(kind) == "currencies";
-    for (const auto& [name, value] : call.json().asMap()) {
-      changed.asMap().set(name, isCurrency ? Value(value.asInt()) : value);
+  Response teamIds(const Call& call) {
+    Value list = Value::list();
+    for (const Value& id : limitedList(call.json())) {
+      const auto found = teamOf_.find(textOf(id));
+      const Value ids = found == teamOf_.end() ? Value::list() : Value::list({found->second});
+      list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
     }
-    if (base::writeJson(changed).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
-    current = changed;
-    if (target.player.empty())
-      isCurrency ? notifyAll("currency", target.team, call.player(), Value::map({{"currencies", current}}))
-                 : notifyAll("guildMeta", target.team, call.player(), Value::map({{"settings", call.json()}}));
-    return saveAndRespond(target);
-  }
-  Response removeValues(const Call& call, const Owned& target, const char* kind) {
-    for (const std::string& name : base::split(call["names"], ",")) part(target.holder, kind).asMap().remove(name);
-    return saveAndRespond(target);
-  }
-  Response transact(const Call& call, const Owned& target, const char* kind) {
-    Value results = Value::list();
-    Value balances = part(target.holder, kind).clone();
-    for (const Value& change : limitedList(call.json())) {
-      const std::string name = textOf(change["name"]);
-      const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();
-      const int64_t after = before + std::clamp<int64_t>(change["amount"].asInt(), INT32_MIN, INT32_MAX);
-      const bool applied = after >= 0 && after <= INT32_MAX;
-      if (applied) balances.asMap().set(name, after);
-      results.asList().push_back(Value::map({{"transactionId", std::to_string(++lastTransaction_)},
-                                             {"transactionDate", secondsNow() * 1000},
-                                             {"applied", applied},
-                                             {"name", name},
-                                             {"amount", change["amount"]},
-                                             {"comment", change["comment"]},
-                                             {"resultingBalance", applied ? after : before}}));
-    }
-    if (base::writeJson(balances).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
-    part(target.holder, kind) = balances;
-    const Response response = saveAndRespond(target);
-    if (!target.player.empty()) return response;
-    notifyAll("currency", target.team, call.player(), Value::map({{"currencies", balances}}));
-    const Value object = Value::map({{"id", target.team["guildId"]}, {"location", ""}, {"object", results}});
-    return successResponse(Value::map({{"objects", Value::list({object})}}));
+    return successResponse(Value::map({{"playerGuildIds", list}}));
   }
 
-  int64_t lastTransaction_ = 0;
+  // ---- notes of whole teams; all others are in team_values.h ----
+  Response notesOfTeams(const Call& call) {
+    return listTeams(call, "metaList", [](const Value& team) {
+      return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});
+    });
+  }
+  Response noteGroup(const Call& call) {
+    const std::string group(call["group"]);
+    return successResponse(selected(teamIn(call)["meta"][group], call));
+  }
+  Response patchNotes(const Call& call) {
+    const Value& team = ledTeamIn(call);
+    checkNotice(call.json());
+    Value changed;
+    try {
+      changed = patched(part(team, "meta"), call.json());
+    } catch (const base::BadOperation&) {  // a "test" failed: another change came first
+      refuse("VALUE_TEST_FAILURE");
+    }
+    if (!changed.isMap() || base::writeJson(changed).size() > kMaxValuesBytes) refuse("INVALID_PARAMETERS");
+    part(team, "meta") = changed;
+    writeTeam(team);
+    notifyAll("metaPatch", team, call.player(), Value::map({{"patchRequest", call.json()}}));
+    return successResponse(teamView(team));
+  }
+
+  TeamValues values_{*this};
 };
 
 }  // namespace

@@ -7,20 +7,8 @@
 namespace backend {
 
 static constexpr int64_t kMaxMembers = 50;
-void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
 
-base::Value& Teams::part(const Value& of, const char* name) {
-  if (!of[name].isMap()) of.asMap().set(name, Value::map());
-  return *of.asMap().find(name);
-}
-
-std::vector<std::string> Teams::keysOf(const Value& map) {
-  std::vector<std::string> keys;
-  if (map.isMap()) {
-    for (const auto& [key, value] : map.asMap()) keys.emplace_back(std::string_view(key));
-  }
-  return keys;
-}
+// ---- stored data ----
 
 Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), folder_(std::move(folder)) { load(); }
 
@@ -71,6 +59,12 @@ void Teams::indexTeam(const Value& team) {
 
 void Teams::writeTeam(const Value& team) { write("teams", textOf(team["guildId"]), team); }
 
+void Teams::deleteTeam(const std::string& id) {
+  for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
+  JsonFile(folder_, "teams", id).remove();
+  teams_.erase(id);
+}
+
 base::Value Teams::storedPlayer(const std::string& id) const {
   const auto found = players_.find(id);
   return found == players_.end() ? Value::map() : found->second;
@@ -84,10 +78,38 @@ base::Value& Teams::player(const std::string& id) {
 
 void Teams::writePlayer(const std::string& id) { write("teamplayers", id, player(id)); }
 
-base::Value& Teams::team(std::string_view id) {
-  const auto found = teams_.find(std::string(id));
+base::Value& Teams::part(const Value& of, const char* name) {
+  if (!of[name].isMap()) of.asMap().set(name, Value::map());
+  return *of.asMap().find(name);
+}
+
+std::vector<std::string> Teams::keysOf(const Value& map) {
+  std::vector<std::string> keys;
+  if (map.isMap()) {
+    for (const auto& [key, value] : map.asMap()) keys.emplace_back(std::string_view(key));
+  }
+  return keys;
+}
+
+// ---- who may call ----
+
+void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
+
+base::Value& Teams::teamIn(const Call& call) {
+  const auto found = teams_.find(std::string(call["guild"]));
   if (found == teams_.end()) refuse("GUILD_NOT_FOUND");
   return found->second;
+}
+
+base::Value& Teams::ledTeamIn(const Call& call) {
+  Value& team = teamIn(call);
+  if (!hasRole(team, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
+  return team;
+}
+
+std::string Teams::callingPlayer(const Call& call) {
+  if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
+  return call.player();
 }
 
 bool Teams::hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles) {
@@ -95,6 +117,40 @@ bool Teams::hasRole(const Value& team, const std::string& player, std::initializ
   if (!memberRoles.isList()) return false;
   return std::ranges::any_of(memberRoles.asList(),
                              [&](const Value& role) { return std::ranges::find(roles, role.asText()) != roles.end(); });
+}
+
+// ---- members ----
+
+void Teams::join(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
+  if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
+  const int64_t extraMembers =
+      team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
+  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMaxMembers + extraMembers) refuse("GUILD_IS_FULL");
+  Value names = Value::list();
+  for (const char* role : roles) names.asList().push_back(role);
+  part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", secondsNow()}}));
+  part(team, "invites").asMap().remove(player);
+  part(team, "requests").asMap().remove(player);
+  teamOf_[player] = textOf(team["guildId"]);
+  writeTeam(team);
+  notifyAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
+}
+
+void Teams::leave(Value& team, const std::string& player, const char* type) {
+  notifyAll(type, team, player);
+  const bool owner = hasRole(team, player, {"OWNER"});
+  part(team, "members").asMap().remove(player);
+  teamOf_.erase(player);
+  const std::vector<std::string> members = keysOf(team["members"]);
+  if (members.empty()) return deleteTeam(textOf(team["guildId"]));
+  if (owner) {  // a team always has an owner: the first leader, else the longest member
+    const auto leader =
+        std::ranges::find_if(members, [&](const auto& member) { return hasRole(team, member, {"LEADER"}); });
+    const std::string next = leader == members.end() ? members.front() : *leader;
+    team["members"][next]["roles"].asList().push_back("OWNER");
+    notifyAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
+  }
+  writeTeam(team);
 }
 
 void Teams::notify(const std::vector<std::string>& players, const char* type, const Value& team,
@@ -110,6 +166,20 @@ void Teams::notify(const std::vector<std::string>& players, const char* type, co
 
 void Teams::notifyAll(const char* type, const Value& team, const std::string& actor, const Value& details) {
   notify(keysOf(team["members"]), type, team, actor, details);
+}
+
+// ---- responses ----
+
+Response Teams::successResponse(const Value& data, const char* code) {
+  return plainResponse(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
+}
+
+base::Value Teams::selected(const Value& values, const Call& call) {
+  if (!call.has("names")) return values.isMap() ? values : Value::map();
+  Value selection = Value::map();
+  for (const std::string& name : base::split(call["names"], ","))
+    if (const Value* value = values.find(name)) selection.asMap().set(name, *value);
+  return selection;
 }
 
 base::Value Teams::teamView(const Value& team) {
@@ -170,44 +240,6 @@ base::Value Teams::playerView(const std::string& id) {
                      {"meta", part(record, "meta")},
                      {"guilds", guilds},
                      {"presence", presence(id)}});
-}
-
-void Teams::join(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
-  if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
-  const int64_t extraMembers =
-      team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
-  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMaxMembers + extraMembers) refuse("GUILD_IS_FULL");
-  Value names = Value::list();
-  for (const char* role : roles) names.asList().push_back(role);
-  part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", secondsNow()}}));
-  part(team, "invites").asMap().remove(player);
-  part(team, "requests").asMap().remove(player);
-  teamOf_[player] = textOf(team["guildId"]);
-  writeTeam(team);
-  notifyAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
-}
-
-void Teams::leave(Value& team, const std::string& player, const char* type) {
-  notifyAll(type, team, player);
-  const bool owner = hasRole(team, player, {"OWNER"});
-  part(team, "members").asMap().remove(player);
-  teamOf_.erase(player);
-  const std::vector<std::string> members = keysOf(team["members"]);
-  if (members.empty()) return deleteTeam(textOf(team["guildId"]));
-  if (owner) {  // a team always has an owner: the first leader, else the longest member
-    const auto leader =
-        std::ranges::find_if(members, [&](const auto& member) { return hasRole(team, member, {"LEADER"}); });
-    const std::string next = leader == members.end() ? members.front() : *leader;
-    team["members"][next]["roles"].asList().push_back("OWNER");
-    notifyAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
-  }
-  writeTeam(team);
-}
-
-void Teams::deleteTeam(const std::string& id) {
-  for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
-  JsonFile(folder_, "teams", id).remove();
-  teams_.erase(id);
 }
 
 }  // namespace backend
