@@ -1,5 +1,6 @@
 #include "backend/services/rooms.h"
 
+#include "backend/front/responses.h"
 #include "backend/players/json_file.h"
 #include "backend/players/records.h"
 #include "base/tasks/clock.h"
@@ -167,6 +168,25 @@ Rooms::Rooms(std::string folder)
   for (Value& state : JsonFile::all(folder_, kConversations)) add(Room(std::move(state)));
 }
 
+Room& Rooms::readableBy(const std::string& player, const Value& id) {
+  Room* room = find(id.asText());
+  if (!room) refuseChat("objectDoesNotExist", "The Conversation does not exist.");
+  if (!room->isReadableBy(player)) refuseChatAccess("read");
+  return *room;
+}
+
+Room& Rooms::writableBy(const std::string& player, const Value& id) {
+  Room& room = readableBy(player, id);
+  if (!room.isSubscribed(player) || room.isBlocked(player)) refuseChatAccess("write");
+  return room;
+}
+
+Room& Rooms::managedBy(const std::string& player, const Value& id) {
+  Room& room = readableBy(player, id);
+  if (!room.part("owners").find(player)) refuseChatAccess("grant");
+  return room;
+}
+
 Room* Rooms::find(std::string_view id) {
   const auto found = rooms_.find(id);
   return found == rooms_.end() ? nullptr : &found->second;
@@ -196,6 +216,28 @@ void Rooms::saveNow(const Room& room, base::Flush flush) {
 void Rooms::saveSoon(const Room& room) {
   delayedWrites_.add(room.id());
   if (delayedWrites_.size() > kMaxUnsavedRooms) saveNow(room);
+}
+
+// ---- calls ----
+
+void refuseChat(const std::string& category, const std::string& message) {
+  throw Refusal(plainError(400, "conversation.error." + category, message));
+}
+
+void refuseChatAccess(const char* permission) {
+  refuseChat("accessDenied",
+             std::string("Access Denied. The actor qid does not have the '") + permission + "' permission.");
+}
+
+std::vector<std::string> playersIn(const Value& list) {
+  std::vector<std::string> players;
+  for (const Value& player : limitedList(list)) {
+    // Other players' games cannot read a conversation in which one id is invalid.
+    const int64_t id = numberIn(player.asText()).value_or(0);
+    if (id < 1 || std::to_string(id) != player.asText()) refuseChat("badInput", "There is no such player.");
+    players.emplace_back(player.asText());
+  }
+  return players;
 }
 
 }  // namespace backend

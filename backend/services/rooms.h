@@ -17,8 +17,10 @@ class Room {
 
   std::string id() const { return std::string(state_["conversationID"].asText()); }
   std::string creator() const { return std::string(state_["creator"].asText()); }
-  bool isPublic() const { return state_["accessType"].asText() == "public"; }
   bool isSubscribed(const std::string& player) const { return state_["subscribers"].find(player) != nullptr; }
+  bool isReadableBy(const std::string& player) const {
+    return state_["accessType"].asText() == "public" || isSubscribed(player);
+  }
   bool isBlocked(const std::string& player) const { return state_["blocked"].find(player) != nullptr; }
   std::vector<std::string> subscribers() const;
 
@@ -50,6 +52,11 @@ class Rooms {
  public:
   explicit Rooms(std::string folder);
 
+  // For a player's call: these respond with an error if there is no such room, or if the player may not use it so.
+  Room& readableBy(const std::string& player, const base::Value& id);
+  Room& writableBy(const std::string& player, const base::Value& id);
+  Room& managedBy(const std::string& player, const base::Value& id);  // by its founder
+
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }
   Room& add(Room room) { return rooms_.emplace(room.id(), std::move(room)).first->second; }
@@ -67,5 +74,12 @@ class Rooms {
   std::map<std::string, Room, std::less<>> rooms_;
   DelayedWrites delayedWrites_;
 };
+
+// Errors of the chat's calls.
+[[noreturn]] void refuseChat(const std::string& category, const std::string& message);
+[[noreturn]] void refuseChatAccess(const char* permission);
+
+// The player ids in a call's list; responds with an error if one is invalid.
+std::vector<std::string> playersIn(const base::Value& list);
 
 }  // namespace backend
