@@ -47,9 +47,9 @@ constexpr BuildingKind kBuildingKinds[] = {
     {'X', "BuildingHospital"},      {'V', "BuildingPoliceStation"}, {'W', "BuildingWaterTower"},
     {'N', "BuildingWindTurbine"},   {'R', "BuildingHighrise"},      {' ', game::TileData::kEmptyPlotId}};
 
-class Town {
+class PlannedTown {
  public:
-  explicit Town(const TownPlan& plan) : plan_(plan) {
+  explicit PlannedTown(const TownPlan& plan) : plan_(plan) {
     int32_t x = plan.west, z = plan.north;
     for (const char letter : plan.rows.substr(1)) {
       const game::TileCoordinates coordinates(x++, z);
@@ -113,7 +113,7 @@ class Town {
 
 std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
   constexpr game::CityDimensions land(24, 24);
-  const Town town(neighbour.plan);
+  const PlannedTown town(neighbour.plan);
   std::vector<game::ModifyCityAction> tiles;
   for (int32_t x = land.MinX; x <= land.MaxX; ++x) {
     for (int32_t z = land.MinZ; z <= land.MaxZ; ++z) tiles.push_back({x, z, town.tile({x, z})});

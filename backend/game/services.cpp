@@ -19,10 +19,10 @@ base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text
   return base::finished(std::optional(isProfane_ && isProfane_(text)));
 }
 base::Task<std::optional<game::PurchaseRecord>> GameServices::ValidateReceipt(sdk::Pid, std::string transactionId) {
-  return base::finished(purchases_ ? purchases_(transactionId) : std::nullopt);
+  return base::finished(findPurchase_ ? findPurchase_(transactionId) : std::nullopt);
 }
 base::Task<GameServices::Account> GameServices::Impersonate(sdk::Pid player) {
-  return base::finished(accounts_ ? accounts_(player) : Account::Error("There are no accounts here."));
+  return base::finished(openAccount_ ? openAccount_(player) : Account::Error("There are no accounts here."));
 }
 
 }  // namespace backend

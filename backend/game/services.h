@@ -31,12 +31,13 @@ class GameServices final : public game::IServiceLocator {
   using FindPurchase = std::function<std::optional<game::PurchaseRecord>(const std::string& transactionId)>;
   using Account = sdk::Result<std::string, std::string>;  // as JSON, or why there is none
   using OpenAccount = std::function<Account(sdk::Pid player)>;
-  GameServices(Players& players, std::function<bool(const std::string& text)> isProfane,
-               FindPurchase purchases = nullptr, OpenAccount accounts = nullptr)
+  // Each function may be null: see `GameServer`.
+  GameServices(Players& players, std::function<bool(const std::string& text)> isProfane, FindPurchase findPurchase,
+               OpenAccount openAccount)
       : storage_(players),
         isProfane_(std::move(isProfane)),
-        purchases_(std::move(purchases)),
-        accounts_(std::move(accounts)) {}
+        findPurchase_(std::move(findPurchase)),
+        openAccount_(std::move(openAccount)) {}
 
   DelayedStorage& Storage() override { return storage_; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) override;
@@ -48,8 +49,8 @@ class GameServices final : public game::IServiceLocator {
  private:
   DelayedStorage storage_;
   std::function<bool(const std::string& text)> isProfane_;
-  FindPurchase purchases_;
-  OpenAccount accounts_;
+  FindPurchase findPurchase_;
+  OpenAccount openAccount_;
 };
 
 }  // namespace backend

@@ -51,10 +51,9 @@ class GameService : public Service {
       return opened.IsSuccessful() ? GameServices::Account::Success(sdk::JsonText(sdk::ToJson(opened.SuccessValue())))
                                    : GameServices::Account::Error(opened.ErrorValue());
     };
-    if (backend.options().seedCitizens) {
-      updateContests_ = [this, &backend] { updateContests(backend); };
+    if (hasNeighbours_) {
       updateNeighbours(players_, server_);
-      scheduleContests(backend);
+      scheduleContests();
     }
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
@@ -123,21 +122,21 @@ class GameService : public Service {
   // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
   void catchUpWithContests() {
     const int64_t elapsed = std::abs(secondsNow() - scoresUpdatedAt_);
-    if (updateContests_ && (contest_ != contestNow() || elapsed >= kNewScoresSeconds)) updateContests_();
+    if (hasNeighbours_ && (contest_ != contestNow() || elapsed >= kNewScoresSeconds)) updateContests();
   }
-  void scheduleContests(Backend& backend) {
-    backend.loop().after(kNewScoresSeconds, [this, &backend, alive = std::weak_ptr(alive_)] {
+  void scheduleContests() {
+    backend_.loop().after(kNewScoresSeconds, [this, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
-      updateContests(backend);
-      scheduleContests(backend);
+      updateContests();
+      scheduleContests();
     });
   }
 
   // Sends a message from each neighbour with new points, which makes devices read their scores.
-  void updateContests(Backend& backend) {
+  void updateContests() {
     contest_ = contestNow();
     scoresUpdatedAt_ = secondsNow();
-    auto* chat = backend.find<Chat>();
+    auto* chat = backend_.find<Chat>();
     for (const Neighbour* neighbour : updateNeighbours(players_, server_)) {
       if (!chat) continue;
       try {
@@ -237,8 +236,8 @@ class GameService : public Service {
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> delayedBatches_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  std::function<void()> updateContests_;  // null: there are no neighbours
-  int32_t contest_ = contestNow();        // the contest in which neighbours have points
+  const bool hasNeighbours_ = backend_.options().seedCitizens;
+  int32_t contest_ = contestNow();  // the contest in which neighbours have points
   int64_t scoresUpdatedAt_ = secondsNow();
 };
 

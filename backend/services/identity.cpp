@@ -1,10 +1,9 @@
 // Accounts and the tokens that open a session.
 #include "backend/services/identity.h"
 
-#include "backend/game/neighbours.h"
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
-#include "backend/services/captcha.h"
+#include "backend/services/captchas.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -354,13 +353,6 @@ sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend,
   return Opened::Success({{1, player, true, noLogins}, {token, now, until, {}}});
 }
 
-std::unique_ptr<Service> makeAccounts(Backend& backend) {
-  sdk::Pid last;
-  for (const sdk::Pid player : backend.find<Players>()->all()) {
-    if (player.Value() < kFirstNeighbourId) last = std::max(last, player);
-  }
-  return std::make_unique<Accounts>(backend.options().folder, last, backend.options().restored);
-}
 std::unique_ptr<Service> makeIdentity(Backend& backend) { return std::make_unique<Identity>(backend); }
 
 }  // namespace backend

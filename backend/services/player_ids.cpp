@@ -2,13 +2,12 @@
 #include "sdk/net/player_ids.h"
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
+#include "backend/players/players.h"
 
 namespace backend {
 namespace {
 
 using base::Value;
-
-constexpr size_t kMaxPlayerId = 40;
 
 class PlayerIds : public Service {
  public:
@@ -19,7 +18,7 @@ class PlayerIds : public Service {
       for (const Value& app : limitedList(call.json()["appIds"], 10)) {
         Value players = Value::map();
         for (const Value& qid : limitedList(call.json()["networkIds"], 100)) {
-          if (qid.asText().size() > kMaxPlayerId) throw base::BadArgument("The id is too long.");
+          if (qid.asText().size() > kMaxPlayerIdCharacters) throw base::BadArgument("The id is too long.");
           players.asMap().set(qid.asText(), Value::map({{"snId", static_cast<int32_t>(sdk::Snid::QisGameAccount)},
                                                         {"playerId", qid.asText()}}));
         }

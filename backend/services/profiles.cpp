@@ -23,7 +23,7 @@ class Profiles : public Service {
     on("PUT", app + "player/{player}",
        [this](const Call& call) { return envelopeResponse(writeProfile(requireOwnPlayer(call), call.json())); });
     on("DELETE", app + "player/{player}", [this](const Call& call) {
-      (void)storage_.erase(blobOf(requireOwnPlayer(call)), sdk::BlobType::Private, {}).IsSuccessful();
+      sdk::ResultHelper::DropErrors(storage_.erase(blobOf(requireOwnPlayer(call)), sdk::BlobType::Private, {}));
       return envelopeResponse(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {

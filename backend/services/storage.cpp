@@ -14,7 +14,7 @@ using base::Value;
 using sdk::BlobType;
 using sdk::StorageError;
 
-constexpr size_t kMaxVisit = 4000;
+constexpr size_t kMaxVisitBytes = 4000;
 
 Value successEntry(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value errorEntry(const sdk::ErrorInfo<sdk::StorageError>& error) {
@@ -151,7 +151,7 @@ class StorageService : public Service {
     }
     checkWriter(call.player(), id, type);
     const bool mayCreate = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
-    const auto missing = !mayCreate ? Storage::Missing::Refuse : Storage::Missing::Create;
+    const auto missing = mayCreate ? Storage::Missing::Create : Storage::Missing::Refuse;
     if (isCounter(type)) return increment(id, type, value.asInt(), payload, missing);
     std::optional<sdk::Cas> cas;
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
@@ -162,7 +162,8 @@ class StorageService : public Service {
   static std::string signedVisit(const Call& call, const sdk::BlobId& id, const std::string& text) {
     if (!id.BlobName.starts_with("visit")) checkOwner(call.player(), id);
     auto parts = base::split(text, "|");
-    if (text.size() > kMaxVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos || parts.size() < 4)
+    if (text.size() > kMaxVisitBytes || !text.starts_with('~') || text.find('~', 1) != std::string::npos ||
+        parts.size() < 4)
       throw Refusal(plainError(400, "storage.invalid", "This is not a visit."));
     parts[3] = call.player();
     return base::join(parts, "|");

@@ -10,20 +10,21 @@ namespace backend {
 namespace {
 
 using base::Value;
-constexpr size_t kMaxMetadata = 20000;
+constexpr size_t kMaxMetadataBytes = 20000;
 
 class Support : public Service {
  public:
   explicit Support(Backend& backend) : Service("support") {
     const bool isAtHome = backend.options().restored;  // then the city is only stored on this machine
-    const std::string whereItLies =
+    const std::string whereCityIsSaved =
         isAtHome ? " It is saved only on this computer: to move it to another one, copy the folder of the "
                    "game, as its README explains."
                  : "";
     const std::string whoReads = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       std::string metadata = base::writeJson(call.json()["metadata"]);
-      if (metadata.size() > kMaxMetadata) return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
+      if (metadata.size() > kMaxMetadataBytes)
+        return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
       std::erase_if(pages_, [&](const auto& entry) { return entry.second.player == call.player(); });
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), std::move(metadata)};
@@ -43,12 +44,12 @@ class Support : public Service {
           "do in the game are saved there, in the folder of the game, and go nowhere else.</p>"
           "<p>In the settings, \"Your data\" shows what is saved and lets you delete it.</p>");
     });
-    on("GET", "help", [this, whereItLies, whoReads](const Call& call) {
+    on("GET", "help", [this, whereCityIsSaved, whoReads](const Call& call) {
       const std::string key(call.request.queryValue("key"));
       if (!pages_.contains(key)) return page("Help", kExpired);
       return page("Help",
                   "<h2>My city is gone!</h2><p>No, it isn't. Sign in with your email address, and it will come back." +
-                      whereItLies +
+                      whereCityIsSaved +
                       "</p>"
                       "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
                       "<h2>Something else?</h2>" +
@@ -71,11 +72,11 @@ class Support : public Service {
 
  private:
   static constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
-  struct Asked {
+  struct HelpPage {
     std::string player;
     std::string metadata;  // kept as JSON text, since parsed values use many times as much memory
   };
-  std::map<std::string, Asked> pages_;  // by key
+  std::map<std::string, HelpPage> pages_;  // by key
 };
 
 }  // namespace

@@ -100,12 +100,11 @@ class Town : public Service {
         chat_(*backend.find<Chat>()),
         realtime_(*backend.find<Realtime>()),
         random_(std::random_device()()),
-        next_(nextTalk()) {
+        nextTalk_(talkAfterLast()) {
     attempt([this] { greet(); });
     chatSubscription_ = chat_.messageReceived.on([this](const std::string&, const std::string& room) {
-      if (room == kTeamChat && !std::exchange(willAnswer_, true)) after(randomSeconds(4, 9), [this] { answer(); });
-      if (room == kNameChanges && !std::exchange(willTellNames_, true))
-        after(randomSeconds(4, 9), [this] { tellNames(); });
+      if (room == kTeamChat) react(&Town::willAnswer_, &Town::answer);
+      if (room == kNameChanges) react(&Town::willTellNames_, &Town::tellNames);
     });
     after(randomSeconds(40, 90), [this] { startConversation(); });
   }
@@ -142,8 +141,17 @@ class Town : public Service {
     });
   }
 
+  // Does the work once for all messages that arrive until then. `isPlanned`: whether it waits to be done.
+  void react(bool Town::*isPlanned, void (Town::*work)()) {
+    if (std::exchange(this->*isPlanned, true)) return;
+    after(randomSeconds(4, 9), [this, isPlanned, work] {
+      this->*isPlanned = false;
+      (this->*work)();
+    });
+  }
+
   // Continues after the last conversation, also after a restart.
-  size_t nextTalk() const {
+  size_t talkAfterLast() const {
     const auto lastSaidId = [this](const auto& talk) { return chat_.latestIdOf(kTeamChat, talk.begin()->text); };
     const auto* last = std::ranges::max_element(kNeighbourTalks, {}, lastSaidId);
     return lastSaidId(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
@@ -151,17 +159,15 @@ class Town : public Service {
 
   // Sends a neighbour's name again once so many messages have followed that games no longer load it.
   void tellNames() {
-    willTellNames_ = false;
     for (const Neighbour& neighbour : neighbours()) {
       if (!chat_.hasRecentMessageFrom(std::to_string(neighbour.player), kNameChanges))
         say(neighbour, kNameChanges, "NameChange", 0);
     }
   }
   void answer() {
-    willAnswer_ = false;
     // Never the same answer twice in a row.
-    nextAnswer_ = (nextAnswer_ + 1 + randomIndex(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
-    say(neighbours()[randomIndex(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
+    lastAnswer_ = (lastAnswer_ + 1 + randomIndex(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
+    say(neighbours()[randomIndex(neighbours().size())], kTeamChat, kNeighbourAnswers[lastAnswer_]);
   }
   // Rarely, so that the conversations last for weeks; but soon after somebody returns.
   void startConversation() {
@@ -169,7 +175,7 @@ class Town : public Service {
     after(isHeard ? randomSeconds(900, 1500) : randomSeconds(10, 20), [this] { startConversation(); });
     if (!isHeard) return;
     double delaySeconds = 0;
-    for (const Line& line : kNeighbourTalks[next_++ % std::size(kNeighbourTalks)]) {
+    for (const Line& line : kNeighbourTalks[nextTalk_++ % std::size(kNeighbourTalks)]) {
       after(delaySeconds, [this, line] { say(neighbours()[line.neighbour], kTeamChat, line.text); });
       delaySeconds += randomSeconds(5, 14);
     }
@@ -179,7 +185,7 @@ class Town : public Service {
   Chat& chat_;
   Realtime& realtime_;
   std::mt19937 random_;
-  size_t next_, nextAnswer_ = randomIndex(std::size(kNeighbourAnswers));
+  size_t nextTalk_, lastAnswer_ = randomIndex(std::size(kNeighbourAnswers));
   bool willAnswer_ = false, willTellNames_ = false;
   base::Subscription chatSubscription_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

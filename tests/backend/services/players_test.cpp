@@ -6,7 +6,7 @@
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
 #include "backend/players/stored_file.h"
-#include "backend/services/captcha.h"
+#include "backend/services/captchas.h"
 #include "backend/services/chat.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"

@@ -1,4 +1,4 @@
-#include "backend/services/captcha.h"
+#include "backend/services/captchas.h"
 
 #include "backend/front/gate.h"
 #include "base/data/random.h"
