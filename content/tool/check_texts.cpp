@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "content/tool/check_records.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
@@ -27,13 +29,13 @@ std::string firstNumber(std::string_view text) {
   return digits;
 }
 
-}  // namespace
+// The beginning of the names of a quest's texts.
+std::string textKey(const ProtoQuest& quest) { return quest.locKey.empty() ? quest.id : quest.locKey; }
 
-void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& faults) {
-  const auto checkText = [&](const ProtoData& record, const char* bundle, const std::string& key) {
-    if (!key.empty() && !texts[bundle].find(key))
-      faults.add(record.id, "", "there is no text \"" + key + "\" in " + bundle);
-  };
+// Adds a fault if the text that a record names does not exist; an empty key names none.
+using CheckText = std::function<void(const ProtoData& record, const char* bundle, const std::string& key)>;
+
+void checkNameTexts(const ProtoDatabase& db, const CheckText& checkText) {
   const auto checkNames = [&](const auto& records) {
     for (const auto& record : records) checkText(record, "Dialogs", record.id + "_name");
   };
@@ -43,10 +45,13 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
   checkNames(db.GetDataByType<ProtoCritter>());
   checkNames(db.GetDataByType<ProtoInventoryItem>());
   checkNames(db.GetDataByType<ProtoColorPalette>());
-
+  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) checkText(advisor, "Dialogs", advisor.Name);
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
     if (item.LootTable.empty()) checkText(item, "Dialogs", item.id + "_name");
   }
+}
+
+void checkCityTexts(const ProtoDatabase& db, const CheckText& checkText) {
   for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
     if (building.ConstructionData.BuildingAssetPath.empty()) continue;  // bare land
     for (const char* ending : {"_name", "_desc"}) checkText(building, "Dialogs", building.id + ending);
@@ -63,15 +68,13 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
   for (const ProtoPopulationMilestones& list : db.GetDataByType<ProtoPopulationMilestones>())
     for (const ProtoPopulationMilestoneData& milestone : list.Milestones)
       checkText(list, "Dialogs", milestone.CityTitleLocKey());
+}
 
+void checkTaskTexts(const ProtoDatabase& db, const CheckText& checkText) {
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) {
-    const std::string key = quest.locKey.empty() ? quest.id : quest.locKey;
+    const std::string key = textKey(quest);
     for (const char* ending : {"_directive", "_explanation", "_intro", "_outro", "_intro_cta", "_outro_cta"})
       checkText(quest, "Dialogs", key + ending);
-    const base::Value* words = texts["Dialogs"].find(key + "_directive");
-    const std::string number = words ? firstNumber(words->asText()) : "";
-    if (!number.empty() && number != std::to_string(quest.goalAmount))
-      faults.add(quest.id, "goalAmount", "is not the " + number + " that the text \"" + key + "_directive\" names");
   }
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
     std::string key = "DailyTask_" + base::nameOf(goal.goalType);
@@ -80,7 +83,9 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
     if (!goal.critter.empty()) key += "_critter";
     for (const char* ending : {"_desc", "_details", "_tipcta", "_completed"}) checkText(goal, "Dialogs", key + ending);
   }
+}
 
+void checkLessonTexts(const ProtoDatabase& db, const CheckText& checkText) {
   const auto checkLesson = [&](const ProtoData& lesson, const std::vector<ProtoAction>& actions) {
     for (const ProtoAction& action : actions) {
       checkText(lesson, "Dialogs", action.header);
@@ -90,8 +95,9 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
   for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) checkLesson(lesson, lesson.actions);
   for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>())
     checkLesson(part, part.actions);
+}
 
-  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) checkText(advisor, "Dialogs", advisor.Name);
+void checkProjectTexts(const ProtoDatabase& db, const CheckText& checkText) {
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {
     for (const std::string& key : {project.Title(), project.Description(), project.SpeechBubble(),
                                    project.SpeechBubbleComplete(), project.Completion()}) {
@@ -107,6 +113,32 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
       checkText(schedule, "Enhancements", choice.SpeechBubbleComplete());
     }
   }
+}
+
+// The number that a quest's text names must be that of its goal.
+void checkGoalNumbers(const ProtoDatabase& db, const base::Value& texts, Faults& faults) {
+  for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) {
+    const std::string key = textKey(quest) + "_directive";
+    const base::Value* words = texts["Dialogs"].find(key);
+    const std::string number = words ? firstNumber(words->asText()) : "";
+    if (!number.empty() && number != std::to_string(quest.goalAmount))
+      faults.add(quest.id, "goalAmount", "is not the " + number + " that the text \"" + key + "\" names");
+  }
+}
+
+}  // namespace
+
+void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& faults) {
+  const auto checkText = [&](const ProtoData& record, const char* bundle, const std::string& key) {
+    if (!key.empty() && !texts[bundle].find(key))
+      faults.add(record.id, "", "there is no text \"" + key + "\" in " + bundle);
+  };
+  checkNameTexts(db, checkText);
+  checkCityTexts(db, checkText);
+  checkTaskTexts(db, checkText);
+  checkLessonTexts(db, checkText);
+  checkProjectTexts(db, checkText);
+  checkGoalNumbers(db, texts, faults);
 }
 
 }  // namespace content
