@@ -1,3 +1,4 @@
+// The command line of the game.
 #pragma once
 
 #include <string>

@@ -128,7 +128,7 @@ bool AutoPlayer::act() {
   leaveScreens();
   if (collect() || openLand() || placeGift() || openBook(Books::Ready) || followQuest()) return true;
   const auto builds = [this](ZoneType zone) { return buildInZone(zone); };
-  const auto merges = [this](ZoneType zone) { return mergeTwins(zone); };
+  const auto merges = [this](ZoneType zone) { return mergePair(zone); };
   if (std::ranges::any_of(kZones, builds) || std::ranges::any_of(kZones, merges)) return true;
   runSteps("wait 21s");
   return false;
@@ -274,16 +274,16 @@ bool AutoPlayer::buildInZone(Zone zone) {
 }
 
 // Merges the two closest matching buildings.
-bool AutoPlayer::mergeTwins(Zone zone) {
+bool AutoPlayer::mergePair(Zone zone) {
   if (board().MergeCap() < 2) return false;
   std::string best;
   int shortestDistance = 99;
   for (const ProtoBuilding& kind : db().GetDataByType<ProtoBuilding>()) {
     const bool canMerge = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
-    const TileSet* twins = canMerge ? board().GetTilesById(kind.id) : nullptr;
-    if (!twins || kind.GetUpgradeCost(db(), save()) > coins()) continue;
-    for (const int32_t tile : *twins) {
-      for (const int32_t other : *twins) {
+    const TileSet* matching = canMerge ? board().GetTilesById(kind.id) : nullptr;
+    if (!matching || kind.GetUpgradeCost(db(), save()) > coins()) continue;
+    for (const int32_t tile : *matching) {
+      for (const int32_t other : *matching) {
         const int distance = stepsBetween(TileCoordinates(tile), TileCoordinates(other));
         if (tile == other || distance >= shortestDistance || !IsBuilt(*board().Get(tile)) ||
             !IsBuilt(*board().Get(other)))
@@ -313,10 +313,10 @@ bool AutoPlayer::followQuest() {
       if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarkedRoad(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built
-      return (!goalBuilding.ConstructionData.UpgradeFrom.empty() && mergeTwins(zone)) || buildInZone(zone);
+      return (!goalBuilding.ConstructionData.UpgradeFrom.empty() && mergePair(zone)) || buildInZone(zone);
     }
     case QuestGoalType::MERGE_ZONE:
-      return mergeTwins(quest->GoalZoneType) || buildInZone(quest->GoalZoneType);
+      return mergePair(quest->GoalZoneType) || buildInZone(quest->GoalZoneType);
     case QuestGoalType::PROJECT_VIEW:
       return openBook(Books::Any);
     case QuestGoalType::MINIGAME:

@@ -44,7 +44,7 @@ class AutoPlayer {
   bool layMarkedRoad(const game::ProtoQuest& quest);
   bool moveHouseAside();
   bool buildInZone(Zone zone);
-  bool mergeTwins(Zone zone);
+  bool mergePair(Zone zone);
   bool followQuest();
 
   const std::function<void(const Step&)> runStep_;

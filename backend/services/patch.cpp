@@ -49,13 +49,19 @@ struct Place {
   }
   void put(const Value& value) const {
     if (depth + depthOf(value) > kMaxJsonLevels) throw base::BadFormat("The patch nests too deeply.");
-    if (!holder.isList()) return void(holder.asMap().set(name, value));
+    if (!holder.isList()) {
+      holder.asMap().set(name, value);
+      return;
+    }
     auto& items = holder.asList();
     items.insert(items.begin() + static_cast<ptrdiff_t>(index(items.size())), value);
   }
   void remove() const {
     get();
-    if (!holder.isList()) return void(holder.asMap().remove(name));
+    if (!holder.isList()) {
+      holder.asMap().remove(name);
+      return;
+    }
     auto& items = holder.asList();
     items.erase(items.begin() + static_cast<ptrdiff_t>(index(items.size())));
   }

@@ -45,6 +45,21 @@ void addGroves(const Value& groves, const Land* land, Stage& stage) {
   }
 }
 
+Stage::Thing readThing(const Value& source, const LookBook& book, const Land* land) {
+  Stage::Thing thing{std::string(source["look"].asText()),
+                     positionIn(source["at"]),
+                     number(source, "turn", 0),
+                     number(source, "size", 1),
+                     number(source, "bare", 0),
+                     number(source, "ground", 0) != 0};
+  if (const Value* palette = source.find("palette")) {
+    for (const Value& colour : palette->asList()) thing.palette.push_back(book.color(colour.asText()));
+  }
+  if (const Value* keyword = source.find("as")) thing.keyword = keyword->asText();
+  if (land && source["at"].size() == 2) thing.at.y = std::max(0.0f, land->height({thing.at.x, thing.at.z}));
+  return thing;
+}
+
 }  // namespace
 
 void readStage(const std::string& path, const LookBook& book, Stage& stage) {
@@ -86,21 +101,7 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   if (const Value* plan = description.find("city")) CityPlan(*plan).build(stage);
   if (const Value* groves = description.find("groves")) addGroves(*groves, land.get(), stage);
   if (const Value* things = description.find("things")) {
-    for (const Value& thing : things->asList()) {
-      Stage::Thing stageThing{std::string(thing["look"].asText()),
-                              positionIn(thing["at"]),
-                              number(thing, "turn", 0),
-                              number(thing, "size", 1),
-                              number(thing, "bare", 0),
-                              number(thing, "ground", 0) != 0};
-      if (const Value* palette = thing.find("palette")) {
-        for (const Value& colour : palette->asList()) stageThing.palette.push_back(book.color(colour.asText()));
-      }
-      if (const Value* keyword = thing.find("as")) stageThing.keyword = keyword->asText();
-      if (land && thing["at"].size() == 2)
-        stageThing.at.y = std::max(0.0f, land->height({stageThing.at.x, stageThing.at.z}));
-      stage.add(stageThing);
-    }
+    for (const Value& thing : things->asList()) stage.add(readThing(thing, book, land.get()));
   }
 }
 

@@ -247,11 +247,11 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       RecordReader(id, faults).record(*subtype.message, subtype.toSubclass(record.get()), value);
       const Value* lots = value.find("lots");
       for (int64_t lot = 2; lots && lot <= lots->asInt(); ++lot) {
-        const auto twin = makeRecord(kind->asText());
-        twin->id = id + "_" + std::to_string(lot);
-        RecordReader(id, faults).record(*subtype.message, subtype.toSubclass(twin.get()), value);
-        if (records.contains(twin->id)) faults.add(id, "lots", "another record is called " + twin->id);
-        records.set(twin->id, twin);
+        const auto copy = makeRecord(kind->asText());
+        copy->id = id + "_" + std::to_string(lot);
+        RecordReader(id, faults).record(*subtype.message, subtype.toSubclass(copy.get()), value);
+        if (records.contains(copy->id)) faults.add(id, "lots", "another record is called " + copy->id);
+        records.set(copy->id, copy);
       }
     } catch (const base::Error& error) {
       faults.add(id, "", error.message());
