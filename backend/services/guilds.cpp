@@ -163,8 +163,7 @@ class Guilds final : public Service, Teams {
   static void checkNotice(const Value& change) {
     if (base::writeJson(change).size() > kMaxNoticeBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
-  // Public texts must be clean and limited in length; a name can only be used by one team. `id` is empty for a new
-  // team.
+  // Public texts must be clean and limited in length; each team needs a name of its own. `id`: empty for a new team.
   void changeAttributes(const Value& attributes, const Value& changes, const std::string& id) {
     for (const char* name : {"name", "description", "alias"}) {
       if (!changes[name].isText()) continue;
