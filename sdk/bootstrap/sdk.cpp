@@ -221,7 +221,10 @@ void ZarediVireve::buildCommon() {
           if (report) return report(error);
           SdkLog::Error(error, "Encountered unobserved task exception.");
         };
-        dispatcher->IsDisposed() ? deliver() : dispatcher->Invoke(deliver);
+        if (dispatcher->IsDisposed())
+          deliver();
+        else
+          dispatcher->Invoke(deliver);
       });
   if (common.ForwardKilnLogs) consoleForwarder_ = std::make_shared<LogCallbackForwarder>();
   terminateLog_ = std::make_unique<TerminateLog>();

@@ -96,8 +96,10 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
 Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event) {
   const base::OptText failure = co_await base::within(life_, outcome);
   if (!IsActive) co_return;
-  failure ? EndCodeFlowWithFailure(flow, failure->empty() ? "unknown" : *failure)
-          : EndCodeFlowWithSuccess(flow, "success");
+  if (failure)
+    EndCodeFlowWithFailure(flow, failure->empty() ? "unknown" : *failure);
+  else
+    EndCodeFlowWithSuccess(flow, "success");
   if (openEvents_.contains(event)) EndRecordedEvent(event);  // else it was given up long ago
 }
 
