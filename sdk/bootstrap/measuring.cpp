@@ -90,37 +90,39 @@ void ZarediVireve::buildAttribution() {
     else
       attribution_->OnApplicationResumed();
   }));
-  if (analytics_) {
-    analytics::Hooks& hooks = analytics_->Hooks;
-    attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
-    // These two events are optional: they are only sent if a token is defined for them.
-    const auto isDefined = [this](attribution::TrackerEvent event) {
-      return attribution_->HasEventDefinition(base::nameOf(event));
-    };
-    attributionEvents_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
-      if (isDefined(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
-    });
-    attributionEvents_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
-      if (isDefined(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
-    });
-    attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
-      if (!attribution_->HasEventDefinition(action.Name))
-        return SdkLog::Trace(
-            "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
-            "SDK.",
-            action.Name);
-      attribution::Parameters pairs;
-      for (const base::OptText& parameter : action.Parameters)
-        pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
-      attribution_->TrackCustomEvent(action.Name, pairs);
-    });
-  }
+  if (analytics_) forwardAnalyticsToAttribution();
   WhenTrackingAllowed([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
                                         .GameId = settings_->AppId,
                                         .GameBundleVersion = settings_->AppVersion,
                                         .Sandbox = settings_->TrackerEnvironment == TrackerEnvironment::Sandbox,
                                         .LogLevel = settings_->TrackerLogLevel});
+  });
+}
+
+void ZarediVireve::forwardAnalyticsToAttribution() {
+  analytics::Hooks& hooks = analytics_->Hooks;
+  attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
+  // These two events are optional: they are only sent if a token is defined for them.
+  const auto isDefined = [this](attribution::TrackerEvent event) {
+    return attribution_->HasEventDefinition(base::nameOf(event));
+  };
+  attributionEvents_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
+    if (isDefined(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
+  });
+  attributionEvents_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
+    if (isDefined(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
+  });
+  attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
+    if (!attribution_->HasEventDefinition(action.Name))
+      return SdkLog::Trace(
+          "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
+          "SDK.",
+          action.Name);
+    attribution::Parameters pairs;
+    for (const base::OptText& parameter : action.Parameters)
+      pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
+    attribution_->TrackCustomEvent(action.Name, pairs);
   });
 }
 
