@@ -85,7 +85,8 @@ class [[nodiscard]] Subscription {
 class Subscriptions {
  public:
   Subscriptions& operator+=(Subscription subscription) {
-    return subscriptions_.push_back(std::move(subscription)), *this;
+    subscriptions_.push_back(std::move(subscription));
+    return *this;
   }
   void end() { subscriptions_.clear(); }
   bool empty() const { return subscriptions_.empty(); }

@@ -119,7 +119,8 @@ std::string fromBase64(std::string_view text) {
       if (padding < 2) bytes += static_cast<char>(group >> 8);
       if (padding < 1) bytes += static_cast<char>(group);
       if (padding > 0) padding = 3;  // nothing may follow the padding
-      group = 0, digits = 0;
+      group = 0;
+      digits = 0;
     }
   }
   if (digits != 0) throw BadFormat("The base64 text is cut off.");

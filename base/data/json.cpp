@@ -31,7 +31,10 @@ class Reader {
     int line = 1, column = 1;
     for (const char* p = begin_; p < at_ && p < end_; ++p) {
       ++column;
-      if (*p == '\n') ++line, column = 1;
+      if (*p == '\n') {
+        ++line;
+        column = 1;
+      }
     }
     throw BadFormat("line " + std::to_string(line) + ", column " + std::to_string(column) + ": " + std::string(cause));
   }
@@ -94,7 +97,10 @@ class Reader {
     const size_t from = stack_.size();
     ++at_;
     skipSpace();
-    if (peek() == ']') return ++at_, Value(ValueList());
+    if (peek() == ']') {
+      ++at_;
+      return Value(ValueList());
+    }
     for (;;) {
       stack_.push_back(read(depth + 1));
       skipSpace();
@@ -114,7 +120,10 @@ class Reader {
   Value map(int depth) {
     ++at_;
     skipSpace();
-    if (peek() == '}') return ++at_, Value(ValueMap());
+    if (peek() == '}') {
+      ++at_;
+      return Value(ValueMap());
+    }
     ValueMap items;
     items.reserve(cache_.membersAt(depth));
     JsonCollisionGuard guard;
@@ -149,7 +158,10 @@ class Reader {
     for (;;) {
       if (at_ == end_) fail("a text without end");
       const char c = *at_;
-      if (c == '"') return ++at_, CompactText(built);
+      if (c == '"') {
+        ++at_;
+        return CompactText(built);
+      }
       if (static_cast<unsigned char>(c) < 0x20) fail("a control character in a text");
       if (c == '\\') {
         const JsonEscape escape(++at_, end_);

@@ -1,4 +1,4 @@
-// What the JSON readers share.
+// Helpers for building the maps and texts of a JSON file: against chosen names, and against needless allocations.
 #pragma once
 
 #include <algorithm>

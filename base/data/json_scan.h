@@ -1,5 +1,5 @@
-// What all readers of JSON share: where a text or a word ends, and what an escape means. The readers differ in what
-// they build, and in what they tolerate.
+// The grammar that all readers of JSON share: where a text or a word ends, and what an escape means. The readers differ
+// in what they build, and in what they tolerate.
 #pragma once
 
 #include <array>

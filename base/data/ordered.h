@@ -137,7 +137,8 @@ class OrderedMap {
     index_.swap(other.index_);
     std::swap(firstFreeSlot_, other.firstFreeSlot_);
     std::swap(count_, other.count_);
-    ++version_, ++other.version_;
+    ++version_;
+    ++other.version_;
   }
 
   size_t size() const { return count_; }
@@ -353,7 +354,10 @@ class OrderedSet {
     explicit const_iterator(typename Map::const_iterator it) : at_(it) {}
     const K& operator*() const { return at_->first; }
     const K* operator->() const { return &at_->first; }
-    const_iterator& operator++() { return ++at_, *this; }
+    const_iterator& operator++() {
+      ++at_;
+      return *this;
+    }
     const_iterator operator++(int) { return const_iterator(at_++); }
     friend bool operator==(const const_iterator& a, const const_iterator& b) { return a.at_ == b.at_; }
     friend bool operator==(const const_iterator& a, std::default_sentinel_t end) { return a.at_ == end; }

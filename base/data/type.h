@@ -338,38 +338,38 @@ constexpr Shape shapeOf() {
 
 template <class T>
 constexpr Container containerOf() {
-  Container h;
+  Container c;
   if constexpr (isOptional<T>) {
     using V = typename T::value_type;
-    h.element = &typeOf<V>;
-    h.size = [](const void* s) -> size_t { return static_cast<const T*>(s)->has_value(); };
-    h.clear = [](void* s) { static_cast<T*>(s)->reset(); };
-    h.get = [](void* s) -> void* { return *static_cast<T*>(s) ? &**static_cast<T*>(s) : nullptr; };
+    c.element = &typeOf<V>;
+    c.size = [](const void* s) -> size_t { return static_cast<const T*>(s)->has_value(); };
+    c.clear = [](void* s) { static_cast<T*>(s)->reset(); };
+    c.get = [](void* s) -> void* { return *static_cast<T*>(s) ? &**static_cast<T*>(s) : nullptr; };
     if constexpr (std::is_default_constructible_v<V>)
-      h.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace(); };
+      c.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace(); };
   } else if constexpr (isVector<T>) {
     using V = typename T::value_type;
-    h.element = &typeOf<V>;
-    h.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
-    h.clear = [](void* s) { static_cast<T*>(s)->clear(); };
-    h.at = [](void* s, size_t i) -> void* { return &(*static_cast<T*>(s))[i]; };
+    c.element = &typeOf<V>;
+    c.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
+    c.clear = [](void* s) { static_cast<T*>(s)->clear(); };
+    c.at = [](void* s, size_t i) -> void* { return &(*static_cast<T*>(s))[i]; };
     if constexpr (std::is_default_constructible_v<V>)
-      h.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace_back(); };
+      c.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace_back(); };
   } else if constexpr (isPointer<T>) {
     using V = typename T::element_type;
-    h.element = &typeOf<std::remove_const_t<V>>;
-    h.size = [](const void* s) -> size_t { return *static_cast<const T*>(s) != nullptr; };
-    h.clear = [](void* s) { static_cast<T*>(s)->reset(); };
-    h.get = [](void* s) -> void* { return const_cast<std::remove_const_t<V>*>(static_cast<T*>(s)->get()); };
+    c.element = &typeOf<std::remove_const_t<V>>;
+    c.size = [](const void* s) -> size_t { return *static_cast<const T*>(s) != nullptr; };
+    c.clear = [](void* s) { static_cast<T*>(s)->reset(); };
+    c.get = [](void* s) -> void* { return const_cast<std::remove_const_t<V>*>(static_cast<T*>(s)->get()); };
     if constexpr (std::is_polymorphic_v<V>) {
-      h.isDerived = [](const void* s) {
+      c.isDerived = [](const void* s) {
         const V* object = static_cast<const T*>(s)->get();
         return object && typeid(*object) != typeid(V);
       };
     }
-    h.adopt = [](void* s, void* object) { static_cast<T*>(s)->reset(static_cast<V*>(object)); };
+    c.adopt = [](void* s, void* object) { static_cast<T*>(s)->reset(static_cast<V*>(object)); };
     if constexpr (std::is_default_constructible_v<V> && !std::is_abstract_v<V>) {
-      h.add = [](void* s) -> void* {
+      c.add = [](void* s) -> void* {
         auto* created = new std::remove_const_t<V>();
         static_cast<T*>(s)->reset(created);
         return created;
@@ -377,30 +377,31 @@ constexpr Container containerOf() {
     }
   } else if constexpr (isOrderedSet<T>) {
     using V = typename T::value_type;
-    h.element = &typeOf<V>;
-    h.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
-    h.clear = [](void* s) { static_cast<T*>(s)->clear(); };
-    h.put = [](void* s, const void* key) -> void* {
-      return static_cast<T*>(s)->add(*static_cast<const V*>(key)), nullptr;
+    c.element = &typeOf<V>;
+    c.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
+    c.clear = [](void* s) { static_cast<T*>(s)->clear(); };
+    c.put = [](void* s, const void* key) -> void* {
+      static_cast<T*>(s)->add(*static_cast<const V*>(key));
+      return nullptr;
     };
-    h.each = [](const void* s, void* context, void (*visit)(void*, const void*, void*)) {
+    c.each = [](const void* s, void* context, void (*visit)(void*, const void*, void*)) {
       for (const V& item : *static_cast<const T*>(s)) visit(context, &item, nullptr);
     };
   } else if constexpr (isOrderedMap<T>) {
     using K = typename T::key_type;
     using V = typename T::mapped_type;
-    h.element = &typeOf<V>;
-    h.key = &typeOf<K>;
-    h.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
-    h.clear = [](void* s) { static_cast<T*>(s)->clear(); };
+    c.element = &typeOf<V>;
+    c.key = &typeOf<K>;
+    c.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
+    c.clear = [](void* s) { static_cast<T*>(s)->clear(); };
     if constexpr (std::is_default_constructible_v<V>) {
-      h.put = [](void* s, const void* key) -> void* { return &(*static_cast<T*>(s))[*static_cast<const K*>(key)]; };
+      c.put = [](void* s, const void* key) -> void* { return &(*static_cast<T*>(s))[*static_cast<const K*>(key)]; };
     }
-    h.each = [](const void* s, void* context, void (*visit)(void*, const void*, void*)) {
+    c.each = [](const void* s, void* context, void (*visit)(void*, const void*, void*)) {
       for (const auto& [key, value] : *static_cast<const T*>(s)) visit(context, &key, const_cast<V*>(&value));
     };
   }
-  return h;
+  return c;
 }
 
 template <class T>

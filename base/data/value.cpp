@@ -46,7 +46,11 @@ void Value::release() noexcept {
   const auto drop = [](auto* shared) {
     if (shared->references.fetch_sub(1, std::memory_order_acq_rel) == 1) delete shared;
   };
-  isList() ? drop(shared<ValueList>()) : drop(shared<ValueMap>());
+  if (isList()) {
+    drop(shared<ValueList>());
+  } else {
+    drop(shared<ValueMap>());
+  }
 }
 
 namespace {

@@ -1,5 +1,6 @@
 #include "base/io/curl_easy.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
 
@@ -30,6 +31,24 @@ const std::string& hostsWithoutProxy() {
   return hosts;
 }
 
+// A later header replaces an earlier one of the same name. Those that curl would add by itself, for forms and old
+// servers, are removed.
+curl_slist* headerLinesOf(const HttpHeaders& headers) {
+  const auto occursFrom = [&](size_t from, std::string_view name) {
+    return std::any_of(headers.begin() + static_cast<std::ptrdiff_t>(from), headers.end(),
+                       [&](const auto& header) { return equalIgnoringCase(header.first, name); });
+  };
+  curl_slist* lines = nullptr;
+  for (size_t i = 0; i < headers.size(); ++i) {
+    const auto& [name, value] = headers[i];
+    if (occursFrom(i + 1, name)) continue;
+    lines = curl_slist_append(lines, (value.empty() ? name + ";" : name + ": " + value).c_str());
+  }
+  if (!occursFrom(0, "Content-Type")) lines = curl_slist_append(lines, "Content-Type:");
+  if (!occursFrom(0, "Expect")) lines = curl_slist_append(lines, "Expect:");
+  return lines;
+}
+
 }  // namespace
 
 void trustAuthority(const std::string& certificateFile) {
@@ -42,7 +61,8 @@ std::string trustedAuthority() {
   return authority;
 }
 
-CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeaders headers, std::string_view body) {
+CurlEasy::CurlEasy(const std::string& method, const std::string& url, const HttpHeaders& headers,
+                   std::string_view body) {
   refuseControlCharacters(method, "method");
   refuseControlCharacters(url, "address");
   for (const auto& [name, value] : headers) {
@@ -86,22 +106,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
     }
   }
 
-  // Headers that curl would add by itself, for forms and old servers, are removed.
-  const auto hasHeader = [&](std::string_view name) {
-    for (const auto& header : headers) {
-      if (equalIgnoringCase(header.first, name)) return true;
-    }
-    return false;
-  };
-  for (size_t i = 0; i < headers.size(); ++i) {
-    bool replaced = false;
-    for (size_t j = i + 1; j < headers.size(); ++j) replaced |= equalIgnoringCase(headers[i].first, headers[j].first);
-    if (replaced) continue;
-    const auto& [name, value] = headers[i];
-    headerLines_ = curl_slist_append(headerLines_, (value.empty() ? name + ";" : name + ": " + value).c_str());
-  }
-  if (!hasHeader("Content-Type")) headerLines_ = curl_slist_append(headerLines_, "Content-Type:");
-  if (!hasHeader("Expect")) headerLines_ = curl_slist_append(headerLines_, "Expect:");
+  headerLines_ = headerLinesOf(headers);
   set(CURLOPT_HTTPHEADER, headerLines_);
 }
 

@@ -13,7 +13,7 @@ namespace base {
 
 class CurlEasy {
  public:
-  CurlEasy(const std::string& method, const std::string& url, HttpHeaders headers,
+  CurlEasy(const std::string& method, const std::string& url, const HttpHeaders& headers,
            std::string_view body);  // throws BadArgument
   ~CurlEasy();
   CurlEasy(const CurlEasy&) = delete;

@@ -97,7 +97,10 @@ std::string readFile(const std::string& path) {
     const ssize_t count = ::read(file.id(), bytes.data() + length, bytes.size() - length);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) throw IoError::fromErrno(errno, "Cannot read " + path);
-    if (count == 0) return bytes.resize(length), bytes;
+    if (count == 0) {
+      bytes.resize(length);
+      return bytes;
+    }
     length += static_cast<size_t>(count);
     if (length == bytes.size()) bytes.resize(bytes.size() * 2);
   }

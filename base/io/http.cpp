@@ -262,7 +262,11 @@ void HttpRequest::State::receive(std::string_view bytes) {
     if (const auto packing = packingOf(head.headers, bytes[0]))
       unpacker = std::make_unique<Inflater>(*packing, add, std::numeric_limits<size_t>::max());
   }
-  unpacker ? unpacker->write(bytes) : add(bytes);
+  if (unpacker) {
+    unpacker->write(bytes);
+  } else {
+    add(bytes);
+  }
 }
 
 void HttpRequest::State::finish(CURLcode code) {

@@ -56,7 +56,11 @@ struct HttpResponse::State {
         mayReuse(mayReuse) {}
   ~State() {
     curl_multi_remove_handle(multi, curl.get());
-    mayReuse ? IdleConnections::current().giveBack(multi) : void(curl_multi_cleanup(multi));
+    if (mayReuse) {
+      IdleConnections::current().giveBack(multi);
+    } else {
+      curl_multi_cleanup(multi);
+    }
   }
 
   std::string url;

@@ -45,12 +45,8 @@ class MemoryStream : public Stream {
 };
 
 enum class FileAccess { Read = 1, Write = 2, ReadWrite = 3 };
-enum class FileOpen {
-  Read,
-  Create,
-  CreateNew,
-  Change
-};  // Create empties an old file, CreateNew refuses it, Change keeps it
+// Create empties an old file, CreateNew refuses it, Change keeps it.
+enum class FileOpen { Read, Create, CreateNew, Change };
 
 class FileStream : public Stream {
  public:

@@ -10,8 +10,8 @@
 namespace base {
 
 std::string absoluteUrl(const std::string& url) {
-  std::string filled;  // the library would write a space as "+", which only form decoders understand
-  for (const char c : trim(url)) c == ' ' ? filled += "%20" : filled += c;
+  // The library would write a space as "+", which only form decoders understand.
+  const std::string filled = replaceAll(trim(url), " ", "%20");
   const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
   CURLUcode code =
       curl_url_set(parsed.get(), CURLUPART_URL, filled.c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);

@@ -106,7 +106,8 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
   // Continues with the next step if this one succeeded.
   auto then(void (Connection::*next)()) {
     return [self = shared_from_this(), next](const Code& code) {
-      code ? self->failed(code.message()) : ((*self).*next)();
+      if (code) return self->failed(code.message());
+      ((*self).*next)();
     };
   }
 

@@ -13,7 +13,6 @@
 namespace base {
 namespace {
 
-constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
 // An earlier device time means that the clock was reset, for example by an empty battery: this date replaces it.
 const int64_t kEarliest = Date::of(2020, 1, 1).ticks;
 
@@ -25,7 +24,7 @@ int64_t ticksOf(clockid_t clock) {
 
 class SystemClock : public Clock {
   TimeSpan steady() const override { return {ticksOf(CLOCK_BOOTTIME)}; }
-  Date system() const override { return {kUnixEpoch + ticksOf(CLOCK_REALTIME), DateKind::Utc}; }
+  Date system() const override { return {Date::kUnixEpoch + ticksOf(CLOCK_REALTIME), DateKind::Utc}; }
 };
 
 struct TimeSource {

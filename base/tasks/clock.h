@@ -40,9 +40,8 @@ class ManualClock : public Clock {
   bool manual() const override { return true; }
   void advance(TimeSpan span);  // due timers run inside the call, each at its own time
   void advance(double seconds) { advance(TimeSpan::exactSeconds(seconds)); }
-  void changeDeviceClock(TimeSpan span) {
-    deviceChange_ += span.ticks;
-  }  // changes the device's clock, as a player can in the settings
+  // As a player can in the device's settings.
+  void changeDeviceClock(TimeSpan span) { deviceChange_ += span.ticks; }
 
  private:
   Date start_;

@@ -53,8 +53,9 @@ bool TaskState::add(Job& job) {
   Job never;  // freed after the lock
   std::lock_guard guard(lock_);
   if (outcome() != Outcome::Pending) return false;
-  if (abandoned_) return never = std::move(job), true;
-  if (!first_) {
+  if (abandoned_) {
+    never = std::move(job);
+  } else if (!first_) {
     first_ = std::move(job);
   } else {
     otherJobs_.push_back(std::move(job));
@@ -67,7 +68,10 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
   {
     // Once the lock is released, another thread may resume or destroy the frame and with it this state.
     std::lock_guard guard(lock_);
-    if (outcome() != Outcome::Pending) return waiter.releaseFrame(), false;
+    if (outcome() != Outcome::Pending) {
+      waiter.releaseFrame();
+      return false;
+    }
     if (!abandoned_) {
       if (!first_) {
         first_ = Job(std::move(waiter));

@@ -85,7 +85,9 @@ std::string formatByPattern(const DateReading& reading, std::string_view form, c
   const Culture::Dates& names = culture.dates();
   DateFields fields = Date{reading.ticks}.fields();
   const Culture::Day day = culture.day(reading.ticks);
-  fields.year = day.year, fields.month = day.month, fields.day = day.day;
+  fields.year = day.year;
+  fields.month = day.month;
+  fields.day = day.day;
   const int hour12 = fields.hour % 12 == 0 ? 12 : fields.hour % 12;
   std::string out;
   for (size_t i = 0; i < form.size();) {
@@ -144,10 +146,12 @@ std::string formatByPattern(const DateReading& reading, std::string_view form, c
         run = 1;
         break;
       case ':':
-        out += names.timeSeparator, run = 1;
+        out += names.timeSeparator;
+        run = 1;
         break;
       case '/':
-        out += names.dateSeparator, run = 1;
+        out += names.dateSeparator;
+        run = 1;
         break;
       case '\\':
       case '\'':

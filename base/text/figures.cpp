@@ -97,14 +97,14 @@ std::string formatStandard(Figures figures, char letter, int precision, const Cu
   return figures.negative ? signs.negative + text : text;
 }
 
-// One section of a custom format, parsed once to measure and once to write.
-struct CustomFormat {
+// What one section of a custom format asks for: it is read once to choose the digits, and once more to write them.
+struct SectionShape {
   int zerosBefore = 0, before = 0;  // digits before the decimal point: minimum, total
   int zerosAfter = 0, after = 0;
   int scale = 0;  // the number is multiplied by this power of ten
   bool point = false, groups = false, exponent = false;
 
-  explicit CustomFormat(std::string_view form) {
+  explicit SectionShape(std::string_view form) {
     int firstZero = -1, commas = 0;
     for (size_t i = 0; i < form.size(); ++i) {
       const char c = form[i];
@@ -119,7 +119,10 @@ struct CustomFormat {
           ++before;
         }
       } else if (c == '.') {
-        if (!point) scale -= 3 * commas, commas = 0;
+        if (!point) {
+          scale -= 3 * commas;
+          commas = 0;
+        }
         point = true;
       } else if (c == ',') {
         if (!point && before > 0) ++commas;
@@ -161,44 +164,44 @@ std::vector<std::string_view> sections(std::string_view form) {
   return parts;
 }
 
-std::string formatCustom(Figures figures, std::string_view form, const Culture& culture) {
-  const auto parts = sections(form);
-  const bool negative = figures.negative;
-  const size_t zeroSection = parts.size() > 2 && !parts[2].empty() ? 2 : 0;
-  const size_t signSection = negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
-  size_t section = figures.digits.empty() ? zeroSection : signSection;
-  CustomFormat shape(parts[section]);
-  Figures rounded = figures;
+Figures roundedFor(const SectionShape& shape, Figures figures) {
   if (shape.exponent) {
-    rounded.round(shape.before + shape.after);
+    figures.round(shape.before + shape.after);
   } else {
-    if (!rounded.digits.empty()) rounded.point += shape.scale;
-    rounded.round(rounded.point + shape.after);
+    if (!figures.digits.empty()) figures.point += shape.scale;
+    figures.round(figures.point + shape.after);
   }
-  rounded.trim();
-  if (rounded.digits.empty() && !figures.digits.empty() && section != zeroSection) {  // became zero by rounding
-    section = zeroSection;
-    shape = CustomFormat(parts[section]);
+  figures.trim();
+  return figures;
+}
+
+// The digits that a section shows; surplus places of the format stay empty.
+struct SectionDigits {
+  std::string whole, fraction;  // before and after the decimal point
+  int exponent = 0;
+
+  SectionDigits(const Figures& rounded, const SectionShape& shape) {
+    if (shape.exponent && !rounded.digits.empty()) exponent = rounded.point - shape.before;
+    const int point = rounded.point - exponent;
+    if (point > 0) whole = rounded.digits.substr(0, point);
+    if (point > static_cast<int>(whole.size())) whole.append(point - whole.size(), '0');
+    if (static_cast<int>(whole.size()) < shape.zerosBefore) whole.insert(0, shape.zerosBefore - whole.size(), '0');
+    if (point < 0) fraction.assign(-point, '0');
+    if (point < static_cast<int>(rounded.digits.size())) fraction += rounded.digits.substr(std::max(point, 0));
+    if (static_cast<int>(fraction.size()) < shape.zerosAfter) fraction.resize(shape.zerosAfter, '0');
   }
-  const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;
-  if (shape.exponent) rounded.point -= exponent;
+};
 
-  // The digits before the decimal point; surplus places of the format stay empty.
-  std::string whole = rounded.point > 0 ? rounded.digits.substr(0, rounded.point) : std::string();
-  if (rounded.point > static_cast<int>(whole.size())) whole.append(rounded.point - whole.size(), '0');
-  if (static_cast<int>(whole.size()) < shape.zerosBefore) whole.insert(0, shape.zerosBefore - whole.size(), '0');
-  std::string fraction = rounded.point < 0 ? std::string(-rounded.point, '0') : std::string();
-  if (rounded.point < static_cast<int>(rounded.digits.size()))
-    fraction += rounded.digits.substr(std::max(rounded.point, 0));
-  if (static_cast<int>(fraction.size()) < shape.zerosAfter) fraction.resize(shape.zerosAfter, '0');
-
+std::string fillSection(std::string_view section, const SectionShape& shape, const SectionDigits& digits,
+                        const Culture& culture) {
+  const auto& [whole, fraction, exponent] = digits;
   const Culture::Numbers& signs = culture.numbers();
-  std::string out = rounded.negative && section == 0 ? signs.negative : std::string();
+  std::string out;
   size_t placesLeft = shape.before;  // places still to come before the decimal sign
   size_t wholeWritten = 0, fractionWritten = 0;
   bool afterPoint = false;
   // Writes the next digits until only `left` remain.
-  const auto writeWhole = [&](size_t left) {
+  const auto writeWhole = [&, &whole = whole](size_t left) {
     while (whole.size() - wholeWritten > left) {
       out += whole[wholeWritten++];
       const size_t rest = whole.size() - wholeWritten;
@@ -211,33 +214,33 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
       if (edge == rest && rest > 0) out += signs.group;
     }
   };
-  const std::string_view text = parts[section];
-  for (size_t i = 0; i < text.size(); ++i) {
-    const char c = text[i];
+  for (size_t i = 0; i < section.size(); ++i) {
+    const char c = section[i];
     if (c == '0' || c == '#') {
-      if (afterPoint) {
-        if (fractionWritten < fraction.size()) out += fraction[fractionWritten++];
-        continue;
+      if (!afterPoint) {
+        writeWhole(--placesLeft);
+      } else if (fractionWritten < fraction.size()) {
+        out += fraction[fractionWritten++];
       }
-      writeWhole(--placesLeft);
     } else if (c == '.') {
       writeWhole(0);
       if (!afterPoint && !fraction.empty()) out += signs.decimal;
       afterPoint = true;
     } else if (c == ',') {
+      // `shape` tells what it means.
     } else if (c == '%') {
       out += signs.percent;
     } else if (c == '\\') {
-      if (++i < text.size()) out += text[i];
+      if (++i < section.size()) out += section[i];
     } else if (c == '\'' || c == '"') {
-      const size_t end = std::min(text.find(c, i + 1), text.size());
-      out += text.substr(i + 1, end - i - 1);
+      const size_t end = std::min(section.find(c, i + 1), section.size());
+      out += section.substr(i + 1, end - i - 1);
       i = end;
-    } else if (CustomFormat::isExponent(text, i)) {
-      const bool plus = text[i + 1] == '+';
+    } else if (SectionShape::isExponent(section, i)) {
+      const bool plus = section[i + 1] == '+';
       size_t zeros = 0;
-      while (i + 1 < text.size() && (text[i + 1] == '0' || text[i + 1] == '+' || text[i + 1] == '-'))
-        zeros += text[++i] == '0';
+      while (i + 1 < section.size() && (section[i + 1] == '0' || section[i + 1] == '+' || section[i + 1] == '-'))
+        zeros += section[++i] == '0';
       out += c + exponentText(exponent, static_cast<int>(zeros), culture, plus);
     } else {
       out += c;
@@ -246,16 +249,46 @@ std::string formatCustom(Figures figures, std::string_view form, const Culture& 
   return out;
 }
 
+std::string formatCustom(const Figures& figures, std::string_view form, const Culture& culture) {
+  const auto parts = sections(form);
+  const size_t zeroSection = parts.size() > 2 && !parts[2].empty() ? 2 : 0;
+  const size_t signSection = figures.negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
+  size_t section = figures.digits.empty() ? zeroSection : signSection;
+  SectionShape shape(parts[section]);
+  const Figures rounded = roundedFor(shape, figures);
+  if (rounded.digits.empty() && !figures.digits.empty() && section != zeroSection) {  // became zero by rounding
+    section = zeroSection;
+    shape = SectionShape(parts[section]);
+  }
+  const std::string text = fillSection(parts[section], shape, SectionDigits(rounded, shape), culture);
+  return rounded.negative && section == 0 ? culture.numbers().negative + text : text;
+}
+
 // Removes `sign` from the front of `text`; as group separators, all kinds of spaces are interchangeable.
 bool takePrefix(std::string_view& text, std::string_view sign) {
   if (sign.empty()) return false;
-  if (text.starts_with(sign)) return text.remove_prefix(sign.size()), true;
+  const auto take = [&text](std::string_view prefix) {
+    if (!text.starts_with(prefix)) return false;
+    text.remove_prefix(prefix.size());
+    return true;
+  };
+  if (take(sign)) return true;
   const bool blank = sign == "\u00A0" || sign == "\u202F";
-  if (!blank) return false;
-  for (const std::string_view other : {" ", "\u00A0", "\u202F"}) {
-    if (text.starts_with(other)) return text.remove_prefix(other.size()), true;
-  }
-  return false;
+  return blank && (take(" ") || take("\u00A0") || take("\u202F"));
+}
+
+// Removes an exponent such as "E+5" from the front of `text`. Without one it is 0.
+int takeExponent(std::string_view& text, const Culture::Numbers& signs) {
+  if (text.size() < 2 || (text[0] != 'e' && text[0] != 'E')) return 0;
+  std::string_view rest = text.substr(1);
+  const bool minus = takePrefix(rest, signs.negative) || takePrefix(rest, "-");
+  if (!minus && !takePrefix(rest, signs.positive)) takePrefix(rest, "+");
+  size_t length = 0;
+  int exponent = 0;
+  for (; length < rest.size() && isDigit(rest[length]); ++length)
+    exponent = std::min(exponent * 10 + rest[length] - '0', 99'999);
+  if (length > 0) text = rest.substr(length);
+  return minus ? -exponent : exponent;
 }
 
 }  // namespace
@@ -331,23 +364,26 @@ std::string formatFigures(Figures figures, std::string_view form, const Culture&
     std::from_chars(form.data() + 1, form.data() + form.size(), precision);
     return formatStandard(std::move(figures), form[0], precision, culture);
   }
-  return formatCustom(std::move(figures), form, culture);
+  return formatCustom(figures, form, culture);
 }
 
 Parse scan(std::string_view text, Figures& figures, unsigned style, const Culture& culture) {
   const Culture::Numbers& signs = culture.numbers();
   figures = {};
   text = trim(text);
-  bool sign = false, parentheses = false, point = false, any = false, currency = false;
+  bool sign = false, parentheses = false, point = false, digits = false, currency = false;  // what was found
   const auto takeSign = [&](unsigned allowed) {
     if (sign || !(style & allowed)) return false;
     const bool minus = takePrefix(text, signs.negative) || takePrefix(text, "-");
     if (!minus && !takePrefix(text, signs.positive) && !takePrefix(text, "+")) return false;
     figures.negative = minus;
-    return sign = true;
+    sign = true;
+    return true;
   };
   const auto takeCurrency = [&] {
-    return !currency && (style & kCurrency) && takePrefix(text, signs.currency) && (currency = true);
+    if (currency || !(style & kCurrency) || !takePrefix(text, signs.currency)) return false;
+    currency = true;
+    return true;
   };
   while (!text.empty()) {
     if (takeSign(kSign) || takeCurrency()) continue;
@@ -355,7 +391,6 @@ Parse scan(std::string_view text, Figures& figures, unsigned style, const Cultur
       sign = parentheses = figures.negative = true;
       continue;
     }
-    if (!sign && !currency) break;
     if (text[0] != ' ' || !currency) break;
     text.remove_prefix(1);
   }
@@ -363,28 +398,16 @@ Parse scan(std::string_view text, Figures& figures, unsigned style, const Cultur
     if (isDigit(text[0])) {
       figures.digits += text[0];
       if (!point) ++figures.point;
-      any = true;
+      digits = true;
       text.remove_prefix(1);
     } else if (!point && (style & kDecimal) && takePrefix(text, signs.decimal)) {
       point = true;
-    } else if (point || !any || !(style & kGroups) || !takePrefix(text, signs.group)) {
+    } else if (point || !digits || !(style & kGroups) || !takePrefix(text, signs.group)) {
       break;
     }
   }
-  if (!any) return Parse::Malformed;
-  if ((style & kExponent) && text.size() > 1 && (text[0] == 'e' || text[0] == 'E')) {
-    std::string_view rest = text.substr(1);
-    const bool minus = takePrefix(rest, signs.negative) || takePrefix(rest, "-");
-    if (!minus) takePrefix(rest, signs.positive) || takePrefix(rest, "+");
-    size_t length = 0;
-    int exponent = 0;
-    for (; length < rest.size() && isDigit(rest[length]); ++length)
-      exponent = std::min(exponent * 10 + rest[length] - '0', 99'999);
-    if (length > 0) {
-      text = rest.substr(length);
-      figures.point += minus ? -exponent : exponent;
-    }
-  }
+  if (!digits) return Parse::Malformed;
+  if (style & kExponent) figures.point += takeExponent(text, signs);
   while (!text.empty()) {
     if (takeSign(kTrailingSign) || takeCurrency()) continue;
     if (parentheses && takePrefix(text, ")")) {

@@ -45,7 +45,10 @@ char* formatSignificant(char* out, T value, int digits) {
   const auto copy = [&](int begin, int to) { out = std::copy(figures + begin, figures + to, out); };
   if (exponent < -4 || exponent >= digits) {
     *out++ = figures[0];
-    if (count > 1) *out++ = '.', copy(1, count);
+    if (count > 1) {
+      *out++ = '.';
+      copy(1, count);
+    }
     *out++ = 'E';
     *out++ = exponent < 0 ? '-' : '+';
     const int size = std::abs(exponent);
@@ -53,7 +56,8 @@ char* formatSignificant(char* out, T value, int digits) {
     return std::to_chars(out, out + 4, size).ptr;
   }
   if (exponent < 0) {
-    *out++ = '0', *out++ = '.';
+    *out++ = '0';
+    *out++ = '.';
     out = std::fill_n(out, -exponent - 1, '0');
     copy(0, count);
   } else if (count <= exponent + 1) {
@@ -115,7 +119,10 @@ Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture&
   if (!text.empty() && text[0] >= '0' && text[0] <= '9') {  // mostly there are only digits
     Int number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error == std::errc() && end == text.data() + text.size()) return value = number, Parse::Ok;
+    if (error == std::errc() && end == text.data() + text.size()) {
+      value = number;
+      return Parse::Ok;
+    }
   }
   Figures figures;
   if (const Parse result = scan(text, figures, style, culture); result != Parse::Ok) return result;
@@ -126,8 +133,11 @@ Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture&
   if (figures.digits.empty()) figures.digits = "0";
   if (figures.negative) figures.digits.insert(0, "-");
   Int result = 0;
-  if (std::is_unsigned_v<Int> && figures.negative)
-    return figures.digits == "-0" ? value = 0, Parse::Ok : Parse::Overflow;
+  if (std::is_unsigned_v<Int> && figures.negative) {
+    if (figures.digits != "-0") return Parse::Overflow;
+    value = 0;
+    return Parse::Ok;
+  }
   if (std::from_chars(figures.digits.data(), figures.digits.data() + figures.digits.size(), result).ec != std::errc())
     return Parse::Overflow;
   value = result;
@@ -144,12 +154,18 @@ Parse parseReal(std::string_view text, Real& value, unsigned style, const Cultur
     for (const auto& [special, meaning] :
          {std::pair(&signs.nan, Limits::quiet_NaN()), std::pair(&signs.infinity, Limits::infinity()),
           std::pair(&signs.negativeInfinity, -Limits::infinity())}) {
-      if (word == *special) return value = meaning, Parse::Ok;
+      if (word == *special) {
+        value = meaning;
+        return Parse::Ok;
+      }
     }
     return Parse::Malformed;
   }
   figures.trim();
-  if (figures.digits.empty() || figures.point < -400) return value = figures.negative ? -Real(0) : Real(0), Parse::Ok;
+  if (figures.digits.empty() || figures.point < -400) {
+    value = figures.negative ? -Real(0) : Real(0);
+    return Parse::Ok;
+  }
   const std::string literal = "0." + figures.digits + "e" + std::to_string(figures.point);
   Real result = 0;
   if (std::from_chars(literal.data(), literal.data() + literal.size(), result).ec != std::errc()) {
@@ -250,7 +266,10 @@ Parse parse(std::string_view text, double& value, unsigned style, const Culture&
 Parse parse(std::string_view text, bool& value) {
   text = trim(text);
   for (const bool known : {true, false}) {
-    if (equalIgnoringCase(text, known ? "true" : "false")) return value = known, Parse::Ok;
+    if (equalIgnoringCase(text, known ? "true" : "false")) {
+      value = known;
+      return Parse::Ok;
+    }
   }
   return Parse::Malformed;
 }

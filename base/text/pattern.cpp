@@ -76,7 +76,10 @@ std::optional<Pattern::Match> Pattern::first(std::string_view text, size_t from)
   for (int32_t group = 0; group <= search.matcher->groupCount(); ++group) {
     const int64_t begin = search.matcher->start64(group, search.status),
                   end = search.matcher->end64(group, search.status);
-    if (group == 0) match.begin = begin, match.end = end;
+    if (group == 0) {
+      match.begin = begin;
+      match.end = end;
+    }
     match.groups.push_back(begin < 0 ? std::nullopt : std::optional<std::string>(text.substr(begin, end - begin)));
   }
   return match;

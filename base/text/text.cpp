@@ -17,21 +17,29 @@ int unitsOf(char32_t c) { return c > 0xFFFF ? 2 : 1; }
 // Decodes one code point, surrogate halves included; `bad` tells malformed bytes from a written U+FFFD.
 char32_t decode(std::string_view text, size_t& offset, bool& bad) {
   const auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
+  const auto skipMalformed = [&] {
+    ++offset;
+    bad = true;
+    return kReplacement;
+  };
   const unsigned char first = byte(offset);
   bad = false;
-  if (first < 0x80) return ++offset, first;
+  if (first < 0x80) {
+    ++offset;
+    return first;
+  }
   int length = first >= 0xF0 && first <= 0xF4  ? 4
                : first >= 0xE0 && first < 0xF0 ? 3
                : first >= 0xC2 && first < 0xE0 ? 2
                                                : 0;
-  if (length == 0 || offset + length > text.size()) return ++offset, bad = true, kReplacement;
+  if (length == 0 || offset + length > text.size()) return skipMalformed();
   char32_t code = first & (0x7F >> length);
   for (int i = 1; i < length; ++i) {
-    if ((byte(offset + i) & 0xC0) != 0x80) return ++offset, bad = true, kReplacement;
+    if ((byte(offset + i) & 0xC0) != 0x80) return skipMalformed();
     code = code << 6 | (byte(offset + i) & 0x3F);
   }
   if ((length == 3 && code < 0x800) || (length == 4 && (code < 0x10000 || code > 0x10FFFF))) {
-    return ++offset, bad = true, kReplacement;
+    return skipMalformed();
   }
   offset += length;
   return code;

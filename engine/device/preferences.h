@@ -73,9 +73,8 @@ class Preferences {
     void setAside(const base::Error& error);
     void save();
     std::string text() const;
-    base::SealedFile sealedFile() const {
-      return {file, "preferences", base::ReadableBy::Owner};
-    }  // holds login secrets
+    // Only the owner may read it, as it holds login secrets.
+    base::SealedFile sealedFile() const { return {file, "preferences", base::ReadableBy::Owner}; }
   };
   void scheduleWrite();  // with the lock held
   std::shared_ptr<Store> store_ = std::make_shared<Store>();

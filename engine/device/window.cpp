@@ -4,67 +4,19 @@
 
 #include <algorithm>
 #include <csignal>
-#include <cstdio>
 #include <cstdlib>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "base/error/error.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/keys.h"
 #include "engine/device/platform.h"
-#include "engine/device/preferences.h"
 #include "engine/device/screen.h"
+#include "engine/device/window_placement.h"
 
 namespace engine {
-
-static constexpr std::string_view kSizeKey = "window";
-static constexpr glm::ivec2 kDefaultSize{540, 960}, kMinSize{240, 320};  // the interface fits into the second
-static constexpr int kTitleBarPixels = 48, kTaskBarPixels = 48;
-
-glm::ivec2 fitInto(glm::ivec2 size, glm::ivec2 room) {
-  const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
-                                static_cast<float>(room.y) / static_cast<float>(size.y)});
-  return share < 1 ? glm::ivec2(glm::vec2(size) * share) : size;
-}
-
-glm::ivec2 defaultWindowSize(glm::ivec2 room) {
-  const int height = std::max(kDefaultSize.y, room.y * 2 / 3);
-  return fitInto({height * kDefaultSize.x / kDefaultSize.y, height}, room);
-}
-
-// The space for a window with its title bar, without task bars.
-struct Room {
-  glm::ivec2 corner{0}, size{0};
-  friend bool operator==(const Room&, const Room&) = default;
-
-  static Room on(int display) {
-    SDL_Rect usable;
-    if (SDL_GetDisplayUsableBounds(display, &usable) != 0)
-      return {{0, 0}, kDefaultSize + glm::ivec2(0, kTitleBarPixels)};
-    // Wayland does not say how much space its bars take.
-    const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBarPixels : 0;
-    return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
-  }
-  static std::vector<Room> onEach() {
-    std::vector<Room> rooms;
-    for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display) rooms.push_back(on(display));
-    return rooms;
-  }
-  glm::ivec2 within() const { return {size.x, std::max(1, size.y - kTitleBarPixels)}; }
-  // Where to put the title bar's corner to centre the window.
-  glm::ivec2 cornerOf(glm::ivec2 window) const { return corner + (within() - window) / 2; }
-};
-
-// The window's size when the player last left; 0 if unknown.
-static glm::ivec2 savedWindowSize() {
-  glm::ivec2 size{0};
-  const std::string savedText = preferences().getText(kSizeKey).value_or("");
-  const bool whole = std::sscanf(savedText.c_str(), "%dx%d", &size.x, &size.y) == 2;
-  return whole && size.x >= kMinSize.x && size.y >= kMinSize.y ? size : glm::ivec2(0);
-}
 
 static Orientation orientationOf(SDL_DisplayOrientation reported) {
   switch (reported) {
@@ -93,15 +45,11 @@ struct Window::Inner {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   unsigned (*graphicsStatus)() = nullptr;  // other than 0 after a reset of the graphics chip; null: it cannot tell
-  bool paused = false, usesVsync = true, offscreen = false;
+  bool paused = false, usesVsync = true;
+  std::optional<WindowPlacement> placement;  // empty: offscreen
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
-  glm::ivec2 chosen{0}, reducedSize{0};  // chosen by the player; reduced to fit the screen, until the player resizes
-  std::vector<Room> rooms;
-  glm::ivec2 lastCorner{0};
-  int lastDisplay = 0;
-  uint64_t roomCheckedAt = 0;
 
   void setPaused(bool now) {
     if (std::exchange(paused, now) == now) return;
@@ -109,7 +57,7 @@ struct Window::Inner {
     for (const auto& [id, number] : std::exchange(fingers, {}))
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
     for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
-    saveSize();
+    if (placement) placement->saveSize();
     if (handlers.pause) handlers.pause(now);
   }
 
@@ -136,16 +84,6 @@ struct Window::Inner {
   }
 
   int display() const { return std::max(0, SDL_GetWindowDisplayIndex(window)); }
-  glm::ivec2 sizeNow() const {
-    glm::ivec2 size;
-    SDL_GetWindowSize(window, &size.x, &size.y);
-    return size;
-  }
-  glm::ivec2 cornerNow() const {
-    glm::ivec2 corner;
-    SDL_GetWindowPosition(window, &corner.x, &corner.y);
-    return corner;
-  }
 
   void measure() {
     int width = 0, height = 0;
@@ -169,58 +107,9 @@ struct Window::Inner {
     if (std::exchange(insets, now) != now) screen().setInsets(now);
   }
 
-  bool fillsScreen() const {
-    return SDL_GetWindowFlags(window) & (SDL_WINDOW_MAXIMIZED | SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED);
-  }
-
-  // The player's chosen size, reduced to the space available now.
-  glm::ivec2 wantedSize() {
-    const glm::ivec2 size = sizeNow();
-    if (size != reducedSize && !fillsScreen()) chosen = size, reducedSize = {};
-    return fitInto(chosen, Room::on(display()).within());
-  }
-
-  // After a screen was removed, added or resized: keeps the whole window within reach, and restores its size once there
-  // is space again.
   void keepInSight() {
     measure();
-    if (offscreen || fillsScreen()) return;
-    const Room available = Room::on(display());
-    const glm::ivec2 size = sizeNow(), wanted = wantedSize(), corner = cornerNow();
-    const glm::ivec2 end = corner + size, edge = available.corner + available.size;
-    if (wanted == size && corner.x >= available.corner.x && corner.y >= available.corner.y && end.x <= edge.x &&
-        end.y <= edge.y)
-      return;
-    if (wanted != size) SDL_SetWindowSize(window, wanted.x, wanted.y);
-    reducedSize = wanted != chosen ? wanted : reducedSize;
-    int title = 0;  // positions below are those of the content, without the title bar
-    SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
-    const glm::ivec2 position = available.cornerOf(wanted) + glm::ivec2(0, title);
-    SDL_SetWindowPosition(window, position.x, position.y);
-  }
-
-  // Not every system reports that a screen was removed or resized; some only move the window to the next one.
-  void watchRoom() {
-    constexpr uint64_t kBetweenChecksMilliseconds = 1000;
-    if (offscreen || SDL_GetTicks64() - roomCheckedAt < kBetweenChecksMilliseconds) return;
-    roomCheckedAt = SDL_GetTicks64();
-    const glm::ivec2 corner = cornerNow();
-    if (std::exchange(lastCorner, corner) != corner) return;  // the window may still be moving
-    std::vector<Room> now = Room::onEach();
-    const bool elsewhere = std::exchange(lastDisplay, display()) != display();
-    const bool changed = now != rooms;
-    rooms = std::move(now);
-    if (changed || (elsewhere && wantedSize() != sizeNow())) keepInSight();
-  }
-
-  void saveSize() {
-    if (offscreen || !window || fillsScreen()) return;
-    const glm::ivec2 size = sizeNow();
-    if (size == reducedSize || fitInto(size, Room::on(display()).within()) != size)
-      return;  // too large: it has just left full screen
-    if (size == savedWindowSize()) return;
-    preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
-    reducedSize = {};
+    if (placement) placement->keepInSight();
   }
 
   void toggleFullScreen() const {
@@ -352,8 +241,7 @@ static int watchPause(void* argument, SDL_Event* event) {
 
 static std::function<void(bool)> pauseHandler;
 
-Window::Window(const Options& options, Handlers handlers) : inner_(std::make_unique<Inner>()) {
-  inner_->handlers = std::move(handlers);
+static void setHints(const Window::Options& options) {
   if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
@@ -361,13 +249,15 @@ Window::Window(const Options& options, Handlers handlers) : inner_(std::make_uni
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else long sentences arrive in pieces
   // Otherwise the library keeps the screen on, and the computer unlocked. Allowing it later does not help under X11.
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-  const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
-  const auto fail = [](const char* message) { throw base::BadOperation(std::string(message) + ": " + SDL_GetError()); };
   // The name by which task bars know the window; otherwise it would be that of the program's file.
   for (const char* name : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
     SDL_setenv(name, options.title.c_str(), 0);
+}
+
+static void startVideo(const Window::Options& options) {
   // Without a display the library silently picks a driver that shows nothing; allow that only if it was requested.
   const bool isDriverChosen = options.offscreen || std::getenv("SDL_VIDEODRIVER");
+  const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw base::BadOperation(noDisplay);
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if (!isDriverChosen && (driver == "offscreen" || driver == "dummy")) {
@@ -377,18 +267,21 @@ Window::Window(const Options& options, Handlers handlers) : inner_(std::make_uni
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kDefaultSize : savedWindowSize();
-  const Room room = Room::on(0);
-  if (size.x <= 0) size = defaultWindowSize(room.within());
-  inner_->rooms = Room::onEach();
-  inner_->chosen = size;
-  if (!options.offscreen) inner_->reducedSize = size = fitInto(size, room.within());
-  const glm::ivec2 corner = room.cornerOf(size);
+}
+
+Window::Window(const Options& options, Handlers handlers) : inner_(std::make_unique<Inner>()) {
+  inner_->handlers = std::move(handlers);
+  setHints(options);
+  startVideo(options);
+  auto& placement = inner_->placement;
+  if (!options.offscreen) placement.emplace(options.size);
+  const glm::ivec2 offscreenSize = options.size.x > 0 ? options.size : WindowPlacement::kDefaultSize;
+  const glm::ivec2 size = placement ? placement->firstSize() : offscreenSize;
+  const glm::ivec2 corner = placement ? placement->firstCorner() : glm::ivec2(0);
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-  if (!inner_->window) fail("The window cannot be opened");
-  if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kMinSize.x, kMinSize.y);
-  inner_->offscreen = options.offscreen;
+  if (!inner_->window) throw base::BadOperation(std::string("The window cannot be opened: ") + SDL_GetError());
+  if (placement) placement->follow(inner_->window);
   inner_->usesVsync = !options.offscreen;
   inner_->makeContext();
   SDL_StopTextInput();
@@ -410,7 +303,7 @@ void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->handle(event);
   inner_->quitIfAsked();
-  inner_->watchRoom();
+  if (inner_->placement && inner_->placement->hasNewRoom()) inner_->keepInSight();
 }
 
 void Window::wait(double seconds) {
@@ -426,7 +319,7 @@ glm::ivec2 Window::surfaceSize() const {
 }
 
 void Window::setVsync(bool on) {
-  if (inner_->offscreen || std::exchange(inner_->usesVsync, on) == on) return;
+  if (!inner_->placement || std::exchange(inner_->usesVsync, on) == on) return;
   SDL_GL_SetSwapInterval(on);
 }
 

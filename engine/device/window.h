@@ -54,12 +54,6 @@ void leaveGame();
 // Raised before the window closes. To ask the player first, set `stays`, and call `leaveGame` after the answer.
 base::Event<bool&>& closeRequested();
 
-// The largest size within `room`, up to `size`, with the same shape.
-glm::ivec2 fitInto(glm::ivec2 size, glm::ivec2 room);
-
-// The default window size: more pixels on a high-resolution screen, or it would be tiny.
-glm::ivec2 defaultWindowSize(glm::ivec2 room);
-
 // Shows an error when the game cannot show anything itself. Does nothing without a display.
 void showErrorBox(const std::string& title, const std::string& text);
 

@@ -16,8 +16,10 @@ Silhouette::Silhouette(const Bounds& bounds, const glm::mat4& toScreen, uint64_t
       right = top = 1e9f;
       return;
     }
-    left = std::min(left, position.x / position.w), right = std::max(right, position.x / position.w);
-    bottom = std::min(bottom, position.y / position.w), top = std::max(top, position.y / position.w);
+    left = std::min(left, position.x / position.w);
+    right = std::max(right, position.x / position.w);
+    bottom = std::min(bottom, position.y / position.w);
+    top = std::max(top, position.y / position.w);
   }
 }
 

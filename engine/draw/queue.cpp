@@ -71,6 +71,46 @@ bool sameLand(const DrawItem& a, const DrawItem& b) {
          mayDrawTogether(*a.mesh, a.part, b.part);
 }
 
+// Fading objects are blended with what is behind them, so they come later, and from far to near.
+Pass passOf(const Material& material) {
+  if (material.variants() & kInterfaceVariant) return Pass::Overlay;  // a model keeps its place among panels
+  const Pass pass = material.shader().pass;
+  return pass == Pass::Solid && material.variants() & kFadeVariant ? Pass::Transparent : pass;
+}
+
+// Chooses the simplified form for what is small on the screen. Seen from above, many houses of a kind are near the size
+// limit: they all use the same form then, so that they need one call instead of two.
+class FormChoice {
+ public:
+  FormChoice(std::span<const DrawItem> items, const View& view, const glm::mat4& screen, const Frustum& frustum,
+             RenderQueue::Purpose purpose)
+      : view_(view), w_(screen[0][3], screen[1][3], screen[2][3], screen[3][3]) {
+    constexpr float kSmallShadow = 0.2f;  // of half the picture's height
+    limit_ = graphicsQuality().simpleBelow;
+    if (purpose == RenderQueue::Purpose::Shadows) limit_ = std::max(limit_, kSmallShadow);
+    for (const DrawItem& item : items) {
+      if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world))
+        continue;
+      float& largestSize = largest_[kindOf(*item.mesh, purpose)];
+      largestSize = std::max(largestSize, sizeOnScreen(item, view_, w_));
+    }
+  }
+
+  // `kind`: see `kindOf`.
+  bool isFar(const DrawItem& item, uint64_t kind) {
+    constexpr float kSameFormFactor = 1.5f;
+    const float size = sizeOnScreen(item, view_, w_);
+    if (size < limit_ / kSameFormFactor || size >= limit_ * kSameFormFactor) return size < limit_;
+    return largest_[kind] < limit_ * kSameFormFactor;
+  }
+
+ private:
+  const View& view_;
+  const glm::vec4 w_;
+  float limit_;
+  std::unordered_map<uint64_t, float> largest_;  // sizes, by kind
+};
+
 // Reorders transparent items so that more of them share a call. `keys` must be sorted.
 template <class Key>
 void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
@@ -97,30 +137,12 @@ void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, co
 
 void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
                                 Purpose purpose) {
-  constexpr float kSmallShadow = 0.2f;  // of half the picture's height
-  const float small = graphicsQuality().simpleBelow;
   const glm::mat4 screen = view.projection * view.view;
-  const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
   const Frustum frustum(viewProjection), picture(screen);
   // The shadow map's view direction is the direction of the light.
   const glm::vec3 toSun = -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
-  // Seen from above, many houses of a kind are near the size limit for the simplified form. They all use the same form
-  // then, so that they need one call instead of two.
-  constexpr float kSameFormFactor = 1.5f;
-  const float limit = purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small;
-  std::unordered_map<uint64_t, float> largest;
-  const auto isFar = [&](const DrawItem& item, uint64_t mesh) {
-    const float size = sizeOnScreen(item, view, w);
-    if (size < limit / kSameFormFactor || size >= limit * kSameFormFactor) return size < limit;
-    return largest[mesh] < limit * kSameFormFactor;
-  };
+  FormChoice forms(items, view, screen, frustum, purpose);
   keys_.clear();
-  for (const DrawItem& item : items) {
-    if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world))
-      continue;
-    float& largestSize = largest[kindOf(*item.mesh, purpose)];
-    largestSize = std::max(largestSize, sizeOnScreen(item, view, w));
-  }
   for (size_t i = 0; i < items.size(); ++i) {
     const DrawItem& item = items[i];
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
@@ -132,15 +154,12 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
     if (purpose == Purpose::Shadows &&
         !picture.sees(item.mesh->bounds(item.part), item.world, reachOfShadow(item, toSun)))
       continue;
-    // Fading objects are blended with what is behind them, so they come later, and from far to near.
-    const bool faded = item.material->variants() & kFadeVariant;
-    Pass pass = faded && shader.pass == Pass::Solid ? Pass::Transparent : shader.pass;
-    if (item.material->variants() & kInterfaceVariant) pass = Pass::Overlay;  // a model keeps its place among panels
+    const Pass pass = passOf(*item.material);
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
-    const uint64_t mesh = kindOf(*item.mesh, purpose);
-    const bool far = isFar(item, mesh);
+    const uint64_t kind = kindOf(*item.mesh, purpose);
+    const bool far = forms.isFar(item, kind);
     uint64_t group = purpose == Purpose::Picture ? pictureGroupOf(item, far)
-                                                 : mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
+                                                 : kind << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (pass == Pass::Overlay) group = i;
     if (pass == Pass::Transparent) {
       const glm::vec4 position = viewProjection * item.world[3];
@@ -176,7 +195,11 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const DrawItem& item = items[key.item];
     const bool alone = item.material->shader().single && (item.rendererValues || item.slotValues);
     Instance& instance = instances.emplace_back();
-    purpose == Purpose::Picture ? instance.read(item) : instance.place(item.world);
+    if (purpose == Purpose::Picture) {
+      instance.read(item);
+    } else {
+      instance.place(item.world);
+    }
     const bool sameMesh =
         last && (last->mesh == item.mesh || kindOf(*last->mesh, purpose) == kindOf(*item.mesh, purpose));
     const bool same = sameMesh && last->part == item.part && lastFar == key.far &&

@@ -17,7 +17,10 @@ class DrawId {
  public:
   DrawId() = default;
   DrawId(const DrawId&) {}
-  DrawId& operator=(const DrawId&) { return value_ = nextDrawId(), *this; }
+  DrawId& operator=(const DrawId&) {
+    value_ = nextDrawId();
+    return *this;
+  }
   operator uint64_t() const { return value_; }
 
  private:

@@ -121,12 +121,11 @@ std::vector<StateBehaviour*> Animator::behaviours(std::string_view name) {
   return result;
 }
 
-template <class F>
-void Animator::callBehaviours(const Playing& playing, F&& hook) {
+void Animator::callBehaviours(const Playing& playing, BehaviourHook hook) {
   if (playing.state < 0) return;
   const AnimatorState state = describe(playing);
   for (const auto& behaviour : stateData_[static_cast<size_t>(playing.state)].behaviours) {
-    guarded(behaviour->type()->name, [&] { hook(*behaviour, state); });
+    guarded(behaviour->type()->name, [&] { ((*behaviour).*hook)(*this, state, 0); });
   }
 }
 
@@ -134,13 +133,11 @@ void Animator::play(std::string_view name, float normalizedTime) {
   prepare();
   const int state = prepared_ ? prepared_->find(name) : -1;
   if (state < 0) return;
-  callBehaviours(current_,
-                 [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
+  callBehaviours(current_, &StateBehaviour::onStateExited);
   const double time = normalizedTime * length(state);
   current_ = {state, time, time - (normalizedTime > 0 ? 0 : 1)};
   next_ = {};
-  callBehaviours(current_,
-                 [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
+  callBehaviours(current_, &StateBehaviour::onStateEntered);
 }
 
 bool Animator::isDue(const Transition& transition, const Playing& from) const {
@@ -186,8 +183,7 @@ void Animator::startTransition(const Transition& transition) {
   next_ = {prepared_->find(transition.to)};
   fadedSeconds_ = 0;
   fadeSeconds_ = transition.seconds;
-  callBehaviours(next_,
-                 [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
+  callBehaviours(next_, &StateBehaviour::onStateEntered);
 }
 
 void Animator::applyPose(Playing& playing, float weight) {
@@ -213,8 +209,7 @@ void Animator::move(float seconds) {
   if (!begins) advance(current_);
   advance(next_);
   if (next_.state >= 0 && (fadedSeconds_ += seconds) >= fadeSeconds_) {
-    callBehaviours(current_,
-                   [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
+    callBehaviours(current_, &StateBehaviour::onStateExited);
     current_ = std::exchange(next_, {});
   }
   if (current_.state < 0) return;  // a behaviour has switched us off
@@ -223,8 +218,7 @@ void Animator::move(float seconds) {
     if (const Transition* transition = findTransition()) startTransition(*transition);
   }
   if (!begins && current_.state == before) {
-    callBehaviours(current_,
-                   [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
+    callBehaviours(current_, &StateBehaviour::onStateUpdated);
   }
   applyPose(current_, 1);
   if (next_.state >= 0) applyPose(next_, fadedSeconds_ / fadeSeconds_);

@@ -74,8 +74,8 @@ class Animator : public Component, public Moving {
   const Transition* findTransition() const;
   AnimatorState describe(const Playing& playing) const;
   float length(int state) const;
-  template <class F>
-  void callBehaviours(const Playing& playing, F&& hook);
+  using BehaviourHook = void (StateBehaviour::*)(Animator&, const AnimatorState&, int layer);
+  void callBehaviours(const Playing& playing, BehaviourHook hook);
   void applyPose(Playing& playing, float weight);
 
   const AnimatorController* prepared_ = nullptr;

@@ -54,7 +54,10 @@ bool ClipPose::find(Target& target, std::string_view value) const {
   const size_t dot = value.find('.');
   const std::string_view first = value.substr(0, dot),
                          rest = dot == std::string_view::npos ? "" : value.substr(dot + 1);
-  if (first == "active" && rest.empty()) return target.kind = Kind::Active, true;
+  if (first == "active" && rest.empty()) {
+    target.kind = Kind::Active;
+    return true;
+  }
   for (const auto& [name, kind] :
        {std::pair("position", Kind::Position), {"rotation", Kind::Rotation}, {"scale", Kind::Scale}}) {
     if (first != name) continue;

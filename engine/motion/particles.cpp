@@ -86,15 +86,10 @@ void ParticleSystem::move(float seconds) {
 
 static float randomIn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
 
-void ParticleSystem::emitOne(const glm::vec3& origin) {
-  if (count() >= maxAlive()) return;
-  Particle particle;
-  particle.life = std::max(randomIn(random_, life), 1e-3f);
-  particle.size = randomIn(random_, size);
-  particle.turn = randomIn(random_, turn);
-  particle.spin = randomIn(random_, spin);
-  particle.color = startColor;
-  glm::vec3 place{0}, direction{0, 0, 1};
+// A random place within the shape, and the direction in which a particle leaves it.
+void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
+  place = {0, 0, 0};
+  direction = {0, 0, 1};
   const float around =
       (radiusSpeed != 0 ? std::fmod(time_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
   const glm::vec3 side(std::cos(around), std::sin(around), 0);
@@ -124,6 +119,18 @@ void ParticleSystem::emitOne(const glm::vec3& origin) {
   const glm::quat turning = fromEuler(turned);
   place = turning * place;
   direction = turning * direction;
+}
+
+void ParticleSystem::emitOne(const glm::vec3& origin) {
+  if (count() >= maxAlive()) return;
+  Particle particle;
+  particle.life = std::max(randomIn(random_, life), 1e-3f);
+  particle.size = randomIn(random_, size);
+  particle.turn = randomIn(random_, turn);
+  particle.spin = randomIn(random_, spin);
+  particle.color = startColor;
+  glm::vec3 place, direction;
+  chooseStart(place, direction);
   const float pace = randomIn(random_, speed);
   if (inWorld) {
     particle.position = origin + transform().vectorToWorld(place);

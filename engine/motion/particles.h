@@ -94,6 +94,7 @@ class ParticleSystem : public Component, public Moving {
   void emit(int count, const glm::vec3& from, const glm::vec3& to);
   int maxAlive() const;
   void emitOne(const glm::vec3& origin);
+  void chooseStart(glm::vec3& place, glm::vec3& direction);
   void restart();
 
   std::vector<Particle> particles_;

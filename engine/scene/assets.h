@@ -134,14 +134,20 @@ bool AssetSource::loadAny(std::string_view path, F&& accept) {
 template <class T>
 Ref<T> AssetSource::load(std::string_view path) {
   Ref<T> result;
-  loadAny(path, [&](Asset& asset) { return result = Ref<T>(detail::partOf<T>(asset)), static_cast<bool>(result); });
+  loadAny(path, [&](Asset& asset) {
+    result = Ref<T>(detail::partOf<T>(asset));
+    return static_cast<bool>(result);
+  });
   return result;
 }
 
 template <class T>
 Ref<T> Assets::load(std::string_view path, int tier) {
   Ref<T> found;
-  find(path, tier, [&](Asset& asset) { return found = Ref<T>(detail::partOf<T>(asset)), static_cast<bool>(found); });
+  find(path, tier, [&](Asset& asset) {
+    found = Ref<T>(detail::partOf<T>(asset));
+    return static_cast<bool>(found);
+  });
   return found;
 }
 

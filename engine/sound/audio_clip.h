@@ -22,7 +22,10 @@ class AudioClip final : public Asset {
   base::Task<> prepare() const;
   bool loaded() const { return !samples_.empty(); }
   const std::vector<int16_t>& samples() const { return samples_; }  // once loaded
-  void unload() { samples_ = {}, unpackTask_ = {}; }
+  void unload() {
+    samples_ = {};
+    unpackTask_ = {};
+  }
 
  private:
   std::shared_ptr<const std::string> bytes_;

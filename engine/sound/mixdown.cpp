@@ -170,7 +170,11 @@ void Mixdown::play(std::span<const VoiceState> states) {
   const std::lock_guard lock(mutex_);
   for (auto& voice : voices_) {
     const auto state = std::ranges::find_if(audible, [&](const VoiceState& candidate) { return voice->is(candidate); });
-    state == audible.end() ? voice->leave() : voice->change(*state);
+    if (state == audible.end()) {
+      voice->leave();
+    } else {
+      voice->change(*state);
+    }
   }
   const auto firstEnded =
       std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->over(); });

@@ -63,10 +63,14 @@ class SongDecoder final : public SoundDecoder {
   int read(int16_t* to, int frames) override {
     const auto frameCount = static_cast<size_t>(std::min<int64_t>(frames, format_.frames - at_));
     for (size_t copied = 0; copied < 2 * frameCount;) {
-      if (used_ == samples_.size()) next_->take(samples_), used_ = 0;
+      if (used_ == samples_.size()) {
+        next_->take(samples_);
+        used_ = 0;
+      }
       const size_t count = std::min(2 * frameCount - copied, samples_.size() - used_);
       std::copy_n(samples_.begin() + static_cast<long>(used_), count, to + copied);
-      copied += count, used_ += count;
+      copied += count;
+      used_ += count;
     }
     at_ += static_cast<int64_t>(frameCount);
     return static_cast<int>(frameCount);

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// Throws BadFormat.
+// Samples of a score, which workers compute shortly before they are played. Throws BadFormat.
 std::unique_ptr<SoundDecoder> decodeSong(std::string_view score);
 
 }  // namespace engine

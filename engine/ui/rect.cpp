@@ -140,23 +140,27 @@ bool Rect::contains(const glm::vec3& worldPoint) const {
 void Rect::setAnchors(const std::string& words) {
   glm::vec2 min{0.5f}, max{0.5f};
   for (const std::string& word : base::split(words, " ", base::EmptyParts::Drop)) {
-    if (word == "fill")
-      min = {0, 0}, max = {1, 1};
-    else if (word == "wide")
-      min.x = 0, max.x = 1;
-    else if (word == "tall")
-      min.y = 0, max.y = 1;
-    else if (word == "left")
+    if (word == "fill") {
+      min = {0, 0};
+      max = {1, 1};
+    } else if (word == "wide") {
+      min.x = 0;
+      max.x = 1;
+    } else if (word == "tall") {
+      min.y = 0;
+      max.y = 1;
+    } else if (word == "left") {
       min.x = max.x = mirrored ? 1 : 0;
-    else if (word == "right")
+    } else if (word == "right") {
       min.x = max.x = mirrored ? 0 : 1;
-    else if (word == "top")
+    } else if (word == "top") {
       min.y = max.y = 1;
-    else if (word == "bottom")
+    } else if (word == "bottom") {
       min.y = max.y = 0;
-    else if (word != "centre")
+    } else if (word != "centre") {
       throw base::BadFormat("\"" + word +
                             "\" is not an anchor; use fill, wide, tall, left, right, top, bottom, centre");
+    }
   }
   anchorMin_ = min;
   anchorMax_ = max;

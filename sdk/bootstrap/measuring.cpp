@@ -38,8 +38,12 @@ void ZarediVireve::buildAnalytics() {
   const auto running = [this] { return analytics_->Telemetry().IsActive; };
   analyticsEvents_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));
   analyticsEvents_ += AppShutdown.on(whileOn(feature, [this] { analytics_->OnAppShutdown(); }));
-  analyticsEvents_ += Paused.on(
-      whileOn(feature, [this](bool paused) { paused ? analytics_->OnAppPaused() : analytics_->OnAppResumed(); }));
+  analyticsEvents_ += Paused.on(whileOn(feature, [this](bool paused) {
+    if (paused)
+      analytics_->OnAppPaused();
+    else
+      analytics_->OnAppResumed();
+  }));
   analyticsEvents_ += Frame.on(whileOn(feature, [this, running](float seconds) {
     if (running()) analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
   }));
@@ -81,39 +85,44 @@ void ZarediVireve::buildAttribution() {
   attributionEvents_ += track_->Hooks.AppLoadIdInitialized.on(update);
   attributionEvents_ += track_->Hooks.AppLoadIdRefreshed.on(update);
   attributionEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::UserAcquisitionEnabled, [this](bool paused) {
-    paused ? attribution_->OnApplicationPaused() : attribution_->OnApplicationResumed();
+    if (paused)
+      attribution_->OnApplicationPaused();
+    else
+      attribution_->OnApplicationResumed();
   }));
-  if (analytics_) {
-    analytics::Hooks& hooks = analytics_->Hooks;
-    attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
-    // These two events are optional: they are only sent if a token is defined for them.
-    const auto isDefined = [this](attribution::TrackerEvent event) {
-      return attribution_->HasEventDefinition(base::nameOf(event));
-    };
-    attributionEvents_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
-      if (isDefined(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
-    });
-    attributionEvents_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
-      if (isDefined(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
-    });
-    attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
-      if (!attribution_->HasEventDefinition(action.Name))
-        return SdkLog::Trace(
-            "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
-            "SDK.",
-            action.Name);
-      attribution::Parameters pairs;
-      for (const base::OptText& parameter : action.Parameters)
-        pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
-      attribution_->TrackCustomEvent(action.Name, pairs);
-    });
-  }
+  if (analytics_) forwardAnalyticsToAttribution();
   WhenTrackingAllowed([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
                                         .GameId = settings_->AppId,
                                         .GameBundleVersion = settings_->AppVersion,
                                         .Sandbox = settings_->TrackerEnvironment == TrackerEnvironment::Sandbox,
                                         .LogLevel = settings_->TrackerLogLevel});
+  });
+}
+
+void ZarediVireve::forwardAnalyticsToAttribution() {
+  analytics::Hooks& hooks = analytics_->Hooks;
+  attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
+  // These two events are optional: they are only sent if a token is defined for them.
+  const auto isDefined = [this](attribution::TrackerEvent event) {
+    return attribution_->HasEventDefinition(base::nameOf(event));
+  };
+  attributionEvents_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
+    if (isDefined(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
+  });
+  attributionEvents_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
+    if (isDefined(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
+  });
+  attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
+    if (!attribution_->HasEventDefinition(action.Name))
+      return SdkLog::Trace(
+          "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
+          "SDK.",
+          action.Name);
+    attribution::Parameters pairs;
+    for (const base::OptText& parameter : action.Parameters)
+      pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
+    attribution_->TrackCustomEvent(action.Name, pairs);
   });
 }
 
@@ -124,7 +133,12 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
   if (log_) log_->Appender().SendsDeviceIds = agreed;
   if (authentication_) authentication_->Flow()->SendsDeviceIds = agreed;
   if (attribution_) attribution_->SetEnabled(agreed);
-  if (FeaturesEnabledSwitch::Current().KilnAdsEnabled) agreed ? ads::AdsRunner::Resume() : ads::AdsRunner::Pause();
+  if (FeaturesEnabledSwitch::Current().KilnAdsEnabled) {
+    if (agreed)
+      ads::AdsRunner::Resume();
+    else
+      ads::AdsRunner::Pause();
+  }
   if (!agreed) return;
   for (ForSession& work : std::exchange(waitingForConsent_, {})) WhenTrackingAllowed(std::move(work));
 }
@@ -132,7 +146,10 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
 void ZarediVireve::WhenTrackingAllowed(ForSession work) {
   if (!agreed_) return waitingForConsent_.push_back(std::move(work));
   WhenLoggedIn([this, work = std::move(work)](const ServiceSession& session) {
-    agreed_ ? work(session) : waitingForConsent_.push_back(work);
+    if (agreed_)
+      work(session);
+    else
+      waitingForConsent_.push_back(work);
   });
 }
 

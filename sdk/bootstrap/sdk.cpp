@@ -221,7 +221,10 @@ void ZarediVireve::buildCommon() {
           if (report) return report(error);
           SdkLog::Error(error, "Encountered unobserved task exception.");
         };
-        dispatcher->IsDisposed() ? deliver() : dispatcher->Invoke(deliver);
+        if (dispatcher->IsDisposed())
+          deliver();
+        else
+          dispatcher->Invoke(deliver);
       });
   if (common.ForwardKilnLogs) consoleForwarder_ = std::make_shared<LogCallbackForwarder>();
   terminateLog_ = std::make_unique<TerminateLog>();
@@ -325,12 +328,9 @@ EmailConsent ZarediVireve::consent() const {
           }};
 }
 
-void ZarediVireve::buildAuthentication() {
-  MultiPreconditions checks;
-  checks.NotNull(identity_, "identityPackage");
-  checks.NotNull(servicesCommon_, "common.ServicesCommon");
-  if (!checks.IsSuccessful()) return;
-  auto channels = settings_->InitialLoginChannels;
+// The game's own channels, and the social network's if the game brings none.
+static std::vector<std::shared_ptr<LoginChannelBase>> loginChannels(const ZarediVireveSettings& settings) {
+  auto channels = settings.InitialLoginChannels;
   const bool hasNetwork = std::any_of(channels.begin(), channels.end(), [](const auto& channel) {
     return channel->AuthenticationMethod() == AuthenticationMethod::Facebook;
   });
@@ -338,44 +338,57 @@ void ZarediVireve::buildAuthentication() {
     SdkLog::Info("ZarediVireveAuthenticationFacebook disabled");
   } else if (!hasNetwork) {
     constexpr const char* kNetworkType = "Qorvane.Authentication.Facebook.FacebookWrapper";
-    auto network = settings_->FacebookSettings.FacebookWrapper;
+    auto network = settings.FacebookSettings.FacebookWrapper;
     if (!network) network = TypeRegistry::TryResolve<FacebookWrapperBase>(kNetworkType);
     if (!network) {
       SdkLog::Error("Could not reflect {0}", kNetworkType);
       network = std::make_shared<FacebookWrapperNoOp>();
     }
-    channels.push_back(std::make_shared<LoginChannelFacebook>(network, settings_->FacebookSettings));
+    channels.push_back(std::make_shared<LoginChannelFacebook>(network, settings.FacebookSettings));
   }
-  AuthenticationFlowSettings flow = settings_->AuthenticationFlow;
-  if (FeaturesEnabledSwitch::Current().AuthenticationCaptchaEnabled) {
-    flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(
-        flow.AuthFlowCallbacks, [own = settings_->CaptchaView] {
-          NativeCaptchaView view = NativeCaptchaView::OfPlatform(*PluginCallbackBridge::Instance().Callbacks());
-          view.Display = [own, platform = view.Display](const std::string& id, const std::string& url) {
-            return platform(id, url) || (own && own(id, url));
-          };
-          return std::make_shared<CaptchaChallengeFlowHandler>(view);
-        });
-  } else {
+  return channels;
+}
+
+// The game's answers to the questions of a login. Captchas are shown by the platform or, if it cannot, by the game.
+static FlowCallbacksPtr loginCallbacks(const ZarediVireveSettings& settings) {
+  const FlowCallbacksPtr& callbacks = settings.AuthenticationFlow.AuthFlowCallbacks;
+  if (!FeaturesEnabledSwitch::Current().AuthenticationCaptchaEnabled) {
     SdkLog::Info("ZarediVireveAuthenticationCaptchaEnabled disabled");
+    return callbacks;
   }
-  CountSink counts;
-  if (track_) {
-    counts = [service = std::weak_ptr(track_->Service())](const std::string& counter, int32_t value,
-                                                          const CountTaxonomy& names) {
-      if (const auto tracker = service.lock())
-        tracker->Log(track::Count{.Counter = counter,
-                                  .Value = value,
-                                  .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
+  return std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(callbacks, [own = settings.CaptchaView] {
+    NativeCaptchaView view = NativeCaptchaView::OfPlatform(*PluginCallbackBridge::Instance().Callbacks());
+    view.Display = [own, platform = view.Display](const std::string& id, const std::string& url) {
+      return platform(id, url) || (own && own(id, url));
     };
-  }
-  authentication_ =
-      std::make_shared<AuthenticationPackage>(flow, *servicesCommon_, *preferences_,
-                                              AuthenticationPackage::Needs{.Identity = identity_->Service(),
-                                                                           .LoginChannels = std::move(channels),
-                                                                           .Counts = std::move(counts),
-                                                                           .Consent = consent(),
-                                                                           .AccountsCopy = settings_->AccountsCopy});
+    return std::make_shared<CaptchaChallengeFlowHandler>(view);
+  });
+}
+
+static CountSink countsOf(const std::shared_ptr<track::Service>& service) {
+  return [weak = std::weak_ptr(service)](const std::string& counter, int32_t value, const CountTaxonomy& names) {
+    if (const auto tracker = weak.lock())
+      tracker->Log(track::Count{.Counter = counter,
+                                .Value = value,
+                                .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
+  };
+}
+
+void ZarediVireve::buildAuthentication() {
+  MultiPreconditions checks;
+  checks.NotNull(identity_, "identityPackage");
+  checks.NotNull(servicesCommon_, "common.ServicesCommon");
+  if (!checks.IsSuccessful()) return;
+  auto channels = loginChannels(*settings_);
+  AuthenticationFlowSettings flow = settings_->AuthenticationFlow;
+  flow.AuthFlowCallbacks = loginCallbacks(*settings_);
+  authentication_ = std::make_shared<AuthenticationPackage>(
+      flow, *servicesCommon_, *preferences_,
+      AuthenticationPackage::Needs{.Identity = identity_->Service(),
+                                   .LoginChannels = std::move(channels),
+                                   .Counts = track_ ? countsOf(track_->Service()) : nullptr,
+                                   .Consent = consent(),
+                                   .AccountsCopy = settings_->AccountsCopy});
   if (attribution_) {
     attributionEvents_ +=
         authentication_->Flow()->Registered.on([this](Snid network) { attribution_->OnRegistration(network); });

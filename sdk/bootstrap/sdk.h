@@ -135,6 +135,7 @@ class ZarediVireve {
   void buildTrackAreas();
   void buildAnalytics();
   void buildAttribution();
+  void forwardAnalyticsToAttribution();
   void buildPayments();
   void buildAds();
   void trackPurchase(const payments::PurchaseEventArgs& bought);

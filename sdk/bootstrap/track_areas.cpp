@@ -39,8 +39,12 @@ void ZarediVireve::buildTrackAreas() {
                        .Client = servicesCommon_->Client()});
   trackAreasEvents_ += AppStarted.on([this] { trackAreas_->OnAppStarted(); });
   trackAreasEvents_ += AppShutdown.on([this] { trackAreas_->OnAppShutdown(); });
-  trackAreasEvents_ +=
-      Paused.on([this](bool paused) { paused ? trackAreas_->OnAppPaused() : trackAreas_->OnAppResumed(); });
+  trackAreasEvents_ += Paused.on([this](bool paused) {
+    if (paused)
+      trackAreas_->OnAppPaused();
+    else
+      trackAreas_->OnAppResumed();
+  });
   WhenLoggedIn([this](const ServiceSession&) { trackAreas_->OnUserAuthenticated(); });
   if (guilds_)
     trackAreasEvents_ += guilds_->Service()->ActionAccepted.on(

@@ -1,3 +1,4 @@
+// How much of a download has arrived.
 #pragma once
 
 #include <cstdint>

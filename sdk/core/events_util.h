@@ -1,3 +1,6 @@
+// Raises an event whose handlers may fail:
+//
+//   EventsUtil::SafeInvoke(SessionExpired, Log<ServiceClient>::Instance());
 #pragma once
 
 #include "base/data/event.h"
@@ -7,7 +10,7 @@
 namespace sdk {
 
 struct EventsUtil {
-  // Raises an event so that one failing handler neither stops the others nor reaches the caller.
+  // Logs the exception of a handler, which neither stops the other handlers nor reaches the caller.
   template <class... A, class... V>
   static void SafeInvoke(const base::Event<A...>& handler, Logger& log, V&&... args) {
     handler.raiseGuarded(

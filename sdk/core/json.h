@@ -76,7 +76,10 @@ class Json {
 // One object, member by member. A class with `void Serialize(sdk::JsonObject& out) const` is written that way
 // everywhere:
 //
-//   void Serialize(sdk::JsonObject& out) const { out.member("x", Number), out.member("id", Id); }
+//   void Serialize(sdk::JsonObject& out) const {
+//     out.member("x", Number);
+//     out.member("id", Id);
+//   }
 //
 // A class that keeps its JSON text returns it from `const std::string& JsonText() const`.
 class JsonObject {
@@ -119,7 +122,10 @@ void JsonOut::write(const T& value) {
         value.get();
         *value;
       }) {
-    value ? write(*value) : write(nullptr);
+    if (value)
+      write(*value);
+    else
+      write(nullptr);
   } else if constexpr (std::is_same_v<T, bool>) {
     text_ += value ? "true" : "false";
   } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {

@@ -69,11 +69,14 @@ class Parser {
       case ':':
         return Token::Colon;
       case ',':
-        return ++at_, Token::Comma;
+        ++at_;
+        return Token::Comma;
       case '}':
-        return ++at_, Token::CurlyClose;
+        ++at_;
+        return Token::CurlyClose;
       case ']':
-        return ++at_, Token::SquareClose;
+        ++at_;
+        return Token::SquareClose;
       case '-':
       case '0' ... '9':
         return Token::Number;
@@ -113,7 +116,8 @@ class Parser {
         }
         case Token::None:
         case Token::Colon:
-          return stack_.resize(from), Value();
+          stack_.resize(from);
+          return {};
         case Token::True:
           stack_.emplace_back(true);
           continue;

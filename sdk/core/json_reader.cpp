@@ -19,9 +19,10 @@ constexpr auto kTokens = [] {
   std::array<JsonToken, 256> tokens{};
   for (int c = 0; c < 256; ++c)
     tokens[c] = isBlank(c) ? T::Whitespace : (c >= '0' && c <= '9') || c == '-' ? T::Number : T::Undefined;
-  tokens['"'] = T::String, tokens[','] = T::Comma, tokens[':'] = T::Colon;
-  tokens['['] = T::ArrayBegin, tokens[']'] = T::ArrayEnd, tokens['{'] = T::ObjectBegin, tokens['}'] = T::ObjectEnd;
-  tokens['n'] = T::Null, tokens['t'] = T::True, tokens['f'] = T::False;
+  constexpr std::pair<char, JsonToken> beginnings[] = {
+      {'"', T::String},      {',', T::Comma},     {':', T::Colon}, {'[', T::ArrayBegin}, {']', T::ArrayEnd},
+      {'{', T::ObjectBegin}, {'}', T::ObjectEnd}, {'n', T::Null},  {'t', T::True},       {'f', T::False}};
+  for (const auto& [first, token] : beginnings) tokens[first] = token;
   return tokens;
 }();
 
@@ -164,8 +165,9 @@ void JsonReader::ReadNull() {
 std::optional<double> JsonReader::ReadDouble() {
   const JsonToken token = Next();
   expect(token, T::Number | T::Null);
-  if (token == T::Null) return expectWord("null", "null"), std::nullopt;
-  return readNumber();
+  if (token != T::Null) return readNumber();
+  expectWord("null", "null");
+  return std::nullopt;
 }
 
 std::optional<float> JsonReader::ReadFloat() {
@@ -188,15 +190,17 @@ std::optional<int64_t> JsonReader::ReadLong() {
 std::optional<bool> JsonReader::ReadBool() {
   const JsonToken token = Next();
   expect(token, T::True | T::False | T::Null);
-  if (token == T::Null) return expectWord("null", "null"), std::nullopt;
-  return readBoolean(token);
+  if (token != T::Null) return readBoolean(token);
+  expectWord("null", "null");
+  return std::nullopt;
 }
 
 std::optional<JsonString> JsonReader::ReadString() {
   const JsonToken token = Next();
   expect(token, T::String | T::Null);
-  if (token == T::Null) return expectWord("null", "null"), std::nullopt;
-  return readText();
+  if (token != T::Null) return readText();
+  expectWord("null", "null");
+  return std::nullopt;
 }
 
 JsonString JsonReader::readText() {

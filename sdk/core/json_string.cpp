@@ -18,17 +18,17 @@ std::string excerpt(std::string_view text, size_t byte) {
 
 namespace {
 
-// Calls `take` with every UTF-16 unit of the decoded text until it returns false.
+// Calls `take` with every UTF-16 unit of the decoded text.
 template <class F>
 void eachUnit(std::string_view raw, F&& take) {
   for (size_t index = 0; index < raw.size();) {
     if (raw[index] != '\\') {
       const char32_t code = base::nextCode(raw, index);
       if (code <= 0xFFFF) {
-        if (!take(static_cast<char16_t>(code))) return;
-      } else if (!take(static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10))) ||
-                 !take(static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF)))) {
-        return;
+        take(static_cast<char16_t>(code));
+      } else {
+        take(static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10)));
+        take(static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF)));
       }
       continue;
     }
@@ -45,7 +45,7 @@ void eachUnit(std::string_view raw, F&& take) {
                               std::to_string(position) + ".  String: " + detail::excerpt(raw, position));
     }
     index = position;
-    if (!take(escape.unit)) return;
+    take(escape.unit);
   }
 }
 
@@ -53,7 +53,7 @@ void eachUnit(std::string_view raw, F&& take) {
 
 size_t JsonString::Length() const {
   size_t length = 0;
-  eachUnit(raw_, [&](char16_t) { return ++length; });
+  eachUnit(raw_, [&](char16_t) { ++length; });
   return length;
 }
 
@@ -61,13 +61,13 @@ std::string JsonString::ToString() const {
   if (raw_.find('\\') == std::string_view::npos) return std::string(raw_);
   std::string text;
   text.reserve(raw_.size());
-  eachUnit(raw_, [&](char16_t unit) { return base::appendUnit(text, unit), true; });
+  eachUnit(raw_, [&](char16_t unit) { base::appendUnit(text, unit); });
   return text;
 }
 
 int32_t JsonString::GetHashCode() const {
   uint32_t hash = 1;
-  eachUnit(raw_, [&](char16_t unit) { return hash = hash * 33 + unit, true; });
+  eachUnit(raw_, [&](char16_t unit) { hash = hash * 33 + unit; });
   return hash == 0 ? 1 : static_cast<int32_t>(hash);
 }
 

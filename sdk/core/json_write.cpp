@@ -10,8 +10,9 @@ namespace {
 constexpr auto kEscapes = [] {
   std::array<char, 256> escapes{};
   for (int c = 0; c < 256; ++c) escapes[c] = c < 32 || c > 126 ? 'u' : 0;
-  escapes['\b'] = 'b', escapes['\t'] = 't', escapes['\n'] = 'n', escapes['\f'] = 'f', escapes['\r'] = 'r';
-  escapes['"'] = '"', escapes['\\'] = '\\';
+  constexpr std::pair<char, char> letters[] = {{'\b', 'b'}, {'\t', 't'}, {'\n', 'n'}, {'\f', 'f'},
+                                               {'\r', 'r'}, {'"', '"'},  {'\\', '\\'}};
+  for (const auto& [character, letter] : letters) escapes[character] = letter;
   return escapes;
 }();
 

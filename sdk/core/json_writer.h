@@ -38,7 +38,12 @@ class JsonWriter {
   void Write(std::string_view value);
   void Write(const char* value) { Write(std::string_view(value)); }
   void Write(const std::string& value) { Write(std::string_view(value)); }
-  void Write(const base::OptText& value) { value ? Write(std::string_view(*value)) : WriteNull(); }
+  void Write(const base::OptText& value) {
+    if (value)
+      Write(std::string_view(*value));
+    else
+      WriteNull();
+  }
   void Write(const JsonFragment& json);  // copies its text unchanged
 
   // Throws BadArgument if the text is not JSON; what comes before that place is already written then. It may also be a
@@ -50,8 +55,14 @@ class JsonWriter {
     ObjectKey(key);
     Write(value);
   }
-  void PutNull(std::string_view key) { ObjectKey(key), WriteNull(); }
-  void PutSerialized(std::string_view key, std::string_view json) { ObjectKey(key), WriteSerialized(json); }
+  void PutNull(std::string_view key) {
+    ObjectKey(key);
+    WriteNull();
+  }
+  void PutSerialized(std::string_view key, std::string_view json) {
+    ObjectKey(key);
+    WriteSerialized(json);
+  }
 
   void ArrayBegin() { beginGroup(Group::Array); }
   void ArrayEnd() { endGroup(Group::Array); }

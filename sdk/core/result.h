@@ -30,9 +30,15 @@ class Result<> {
   }
   static Result Error(sdk::ErrorInfo<>::Inner errorInfo) { return Result(std::move(errorInfo)); }
 
-  bool IsSuccessful() const { return markChecked(), PeekSuccessful(); }
+  bool IsSuccessful() const {
+    markChecked();
+    return PeekSuccessful();
+  }
   bool PeekSuccessful() const { return !state_->failed; }  // does not count as a check
-  const sdk::ErrorInfo<>::Inner& ErrorInfo() const { return markChecked(), state_->error; }
+  const sdk::ErrorInfo<>::Inner& ErrorInfo() const {
+    markChecked();
+    return state_->error;
+  }
   base::Any ErrorValue() const;  // on a success: a failed precondition, and empty
 
   bool IsErrorChecked() const { return state_->checked; }
@@ -115,7 +121,10 @@ class Result<TSuccess, TError> : public Result<TError> {
     return value();
   }
   // The same, but an error fails no precondition.
-  const TSuccess& GetValueOrDefaultOnError() const { return this->markChecked(), value(); }
+  const TSuccess& GetValueOrDefaultOnError() const {
+    this->markChecked();
+    return value();
+  }
 
   template <class S, class E>
   auto Match(S&& funcSuccess, E&& funcError) const {

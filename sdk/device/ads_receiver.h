@@ -1,3 +1,4 @@
+// Lets the ads create the scene object that receives the messages of their native library.
 #pragma once
 
 namespace sdk {

@@ -100,7 +100,10 @@ bool Tracker::OnRegistration(Snid network) {
 }
 bool Tracker::OnRegistration(RegistrationMethod method) {
   const bool told = TrackCustomEvent("Registration", {{"registrar", base::nameOf(method)}});
-  told ? TrackerLog::Info("OnRegistration call successful.") : TrackerLog::Error("OnRegistration call failed.");
+  if (told)
+    TrackerLog::Info("OnRegistration call successful.");
+  else
+    TrackerLog::Error("OnRegistration call failed.");
   return told;
 }
 

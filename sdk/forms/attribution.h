@@ -237,7 +237,10 @@ struct MockAdjustWrapper : AttributionSdk {
   bool TestAdjustStarted = false, TestAddedSessionCallbackParameter = false;
   Config TestAdjustConfig;
   std::vector<Event> AdjustEvents;
-  void Start(Config config) override { TestAdjustConfig = std::move(config), TestAdjustStarted = true; }
+  void Start(Config config) override {
+    TestAdjustConfig = std::move(config);
+    TestAdjustStarted = true;
+  }
   void SetEnabled(bool) override {}
   void AddSessionParameter(const std::string&, const std::string&) override {
     TestAddedSessionCallbackParameter = true;

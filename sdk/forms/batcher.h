@@ -44,7 +44,10 @@ class Batcher : public sdk::Batcher<TJob> {
         Batcher* batcher;
         Jobs jobs;
         const Jobs& operator*() const { return jobs; }
-        Iterator& operator++() { return jobs = batcher->DrainBatch(), *this; }
+        Iterator& operator++() {
+          jobs = batcher->DrainBatch();
+          return *this;
+        }
         bool operator==(End) const { return jobs.empty(); }
       };
       Batcher* batcher;

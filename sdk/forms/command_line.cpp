@@ -20,7 +20,8 @@ struct Pipe {
   Pipe() {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw base::IoError::fromErrno(errno, "No pipe to the program");
-    read = ends[0], write = ends[1];
+    read = ends[0];
+    write = ends[1];
   }
   ~Pipe() {
     close(read);

@@ -1,3 +1,4 @@
+// Runs a program without a shell and waits for it. For tools; the game itself does not use it.
 #pragma once
 
 #include <exception>
@@ -13,7 +14,6 @@ struct CommandLineResults {
   std::exception_ptr Exception;  // why nothing was run
 };
 
-// Runs a program without a shell and waits for it. For tools; the game itself does not use it.
 struct CommandLine {
   static constexpr size_t kMaxCommandLine = 1536;
 

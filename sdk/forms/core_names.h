@@ -61,7 +61,8 @@ struct LogMessage : sdk::LogMessage {
 struct LogNameToPackageInfoCache {
   static void GetInfo(std::string_view loggerName, std::string& packageName, std::string& packageVersion) {
     const PackageInfo info = PackageInfo::For(loggerName);
-    packageName = info.PackageName, packageVersion = info.PackageVersion;
+    packageName = info.PackageName;
+    packageVersion = info.PackageVersion;
   }
   static void Flush() {}  // nothing is cached
 };
@@ -102,7 +103,8 @@ struct ResultExtensions {
 #undef RESULT_OPERATION
   template <class R>
   static const R& ResetErrorCheck(const R& result) {
-    return result.ResetErrorCheck(), result;
+    result.ResetErrorCheck();
+    return result;
   }
 };
 namespace VLQExtensions = sdk;

@@ -93,7 +93,10 @@ bool CustomCoroutine::step() {
       more = body_->MoveNext();
       OnRunEnd.raise();
     }
-    if (!more) return Stop(), false;
+    if (!more) {
+      Stop();
+      return false;
+    }
     current_ = body_->Current();
     for (const auto& adapter : settings_->Adapters) {
       auto wait = adapter->Convert(current_);
@@ -125,7 +128,10 @@ bool CustomCoroutine::goOn() {
   if (const auto* routine = std::get_if<Ptr>(&current); routine && *routine) return startChild(*routine);
   if (const auto* body = std::get_if<std::shared_ptr<RoutineBody>>(&current); body && *body)
     return startChild(Wrap(*body));
-  if (const auto* error = std::get_if<std::exception_ptr>(&current)) return Stop(*error), false;
+  if (const auto* error = std::get_if<std::exception_ptr>(&current)) {
+    Stop(*error);
+    return false;
+  }
   if (const auto* task = std::get_if<base::Task<>>(&current); task && *task) {
     const auto notify = std::make_shared<WaitForNotify>();
     task->onEnd([task = *task, notify, weak = weak_from_this()] {
@@ -148,8 +154,10 @@ bool CustomCoroutine::goOn() {
   }
   if (executed_) return false;
   if (wait_->IsDone()) return true;
-  if (const auto own = std::dynamic_pointer_cast<ICoroutineWaitWithCRObject>(wait_))
-    return own->SetCoroutineObject(shared_from_this()), false;
+  if (const auto own = std::dynamic_pointer_cast<ICoroutineWaitWithCRObject>(wait_)) {
+    own->SetCoroutineObject(shared_from_this());
+    return false;
+  }
   wait_->NotifyWhenDone(
       [weak = weak_from_this()] {
         if (const auto self = weak.lock()) self->resume();

@@ -1,3 +1,4 @@
+// Lists the flags that a value consists of.
 #pragma once
 
 #include <algorithm>

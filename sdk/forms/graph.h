@@ -46,7 +46,8 @@ class Graph {
   // The same paths, separately; always true.
   bool FindLineageFor(const std::string& candidate, std::optional<Chains>& roots,
                       std::optional<Chains>& children) const {
-    roots = FindRootsOf(candidate), children = FindChildrenOf(candidate);
+    roots = FindRootsOf(candidate);
+    children = FindChildrenOf(candidate);
     return true;
   }
 

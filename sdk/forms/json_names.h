@@ -56,7 +56,12 @@ class JsonFragment : public sdk::JsonFragment {
   void ArrayBegin(int32_t /*length*/ = 0) { sdk::JsonFragment::ArrayBegin(); }
   void ObjectBegin(int32_t /*length*/ = 0) { sdk::JsonFragment::ObjectBegin(); }
   using sdk::JsonFragment::WriteSerialized;
-  void WriteSerialized(const std::string& sb, bool validate) { validate ? WriteSerialized(sb) : appendUnchecked(sb); }
+  void WriteSerialized(const std::string& sb, bool validate) {
+    if (validate)
+      WriteSerialized(sb);
+    else
+      appendUnchecked(sb);
+  }
   void WriteTo(std::string& sb) const { sb += ToString(); }
 };
 

@@ -134,12 +134,18 @@ void registerKilnTaskUtil() {
     return std::make_shared<engine::Routine>(
         KilnTaskUtil::ToKilnCoroutineInternal(std::any_cast<base::Task<>>(a[0]), std::any_cast<Timeout>(a[1])));
   });
-  add("PumpKilnCoroutines", [](Arguments) -> std::any { return KilnTaskUtil::PumpKilnCoroutines(), std::any(); });
+  add("PumpKilnCoroutines", [](Arguments) {
+    KilnTaskUtil::PumpKilnCoroutines();
+    return std::any();
+  });
   add("RunKilnCoroutine", [](Arguments a) -> std::any {
     return KilnTaskUtil::RunKilnCoroutine(std::move(*std::any_cast<TaskUtil::RoutinePtr>(a[0])),
                                           std::any_cast<base::CancelToken>(a[1]));
   });
-  add("Cleanup", [](Arguments) -> std::any { return KilnTaskUtil::Cleanup(), std::any(); });
+  add("Cleanup", [](Arguments) {
+    KilnTaskUtil::Cleanup();
+    return std::any();
+  });
 }
 
 }  // namespace forms

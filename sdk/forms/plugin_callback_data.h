@@ -1,3 +1,4 @@
+// The results of native plugins as texts, for older callbacks.
 #pragma once
 
 #include "sdk/core/plugin_callbacks.h"

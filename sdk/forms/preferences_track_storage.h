@@ -1,3 +1,4 @@
+// Stores unsent events in the device's preferences instead of files; only for few and small ones.
 #pragma once
 
 #include "sdk/net/preferences_job_storage.h"
@@ -11,7 +12,6 @@ inline std::string toText(const Event& event) { return event.FullName(); }  // f
 
 namespace sdk::forms {
 
-// Stores unsent events in the device's preferences instead of files; only for few and small ones.
 class PreferencesTrackStorage : public PreferencesJobStorage<track::EventPtr> {
  public:
   PreferencesTrackStorage(std::shared_ptr<PreferencesBase> prefs, const std::string& storagePrefix,

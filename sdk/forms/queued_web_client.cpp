@@ -62,7 +62,10 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     if (sent.succeeded()) return end(mine(sent.value()));
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
-    sent.outcome() == base::Outcome::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
+    if (sent.outcome() == base::Outcome::Cancelled)
+      source.tryCancel();
+    else
+      source.tryFault(sent.errors().front());
   }
   void Break(const std::exception_ptr& error) {  // sending failed immediately
     wrapped_->SetWrapper(nullptr);

@@ -79,17 +79,20 @@ using TrackCallFactoryBase = JsonTrackCallFactory;
 struct TrackUtils {
   // Whether the call is complete.
 #define TRACK_CALL(Call, Writer) \
-  static bool Write##Writer(track::Data& data, const track::Call& what) { return what.Write(data), data.complete(); }
+  static bool Write##Writer(track::Data& data, const track::Call& what) { return write(data, what); }
   SDK_TRACK_CALLS(TRACK_CALL)
 #undef TRACK_CALL
-  static bool WriteBuildSendKey(track::Data& data, const track::SendKeyOrder& what) {
-    return what.Write(data), data.complete();
-  }
-  static bool WriteRebuildSendKey(track::Data& data, const track::SendKeyChange& what) {
-    return what.Write(data), data.complete();
-  }
+  static bool WriteBuildSendKey(track::Data& data, const track::SendKeyOrder& what) { return write(data, what); }
+  static bool WriteRebuildSendKey(track::Data& data, const track::SendKeyChange& what) { return write(data, what); }
   static int64_t GenerateAppLoadId(bool isServer = false) { return track::AppLoadIds::Generate(isServer); }
   static int64_t ComputeServerLoadId(int64_t id) { return track::AppLoadIds::ServerForm(id); }
+
+ private:
+  template <class T>
+  static bool write(track::Data& data, const T& what) {
+    what.Write(data);
+    return data.complete();
+  }
 };
 #undef SDK_TRACK_CALLS
 

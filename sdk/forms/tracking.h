@@ -161,8 +161,14 @@ class TrackEventBuilder {
  public:
   TrackEventBuilder(std::string eventName, std::string eventVersion)
       : name_(std::move(eventName)), version_(std::move(eventVersion)) {}
-  TrackEventBuilder& HighPriority() { return highPriority_ = true, *this; }
-  TrackEventBuilder& ClientDeviceTs(std::optional<int64_t> seconds) { return clientDeviceTs_ = seconds, *this; }
+  TrackEventBuilder& HighPriority() {
+    highPriority_ = true;
+    return *this;
+  }
+  TrackEventBuilder& ClientDeviceTs(std::optional<int64_t> seconds) {
+    clientDeviceTs_ = seconds;
+    return *this;
+  }
 
   TrackEventBuilder& Datum(const std::string& key, base::Value value);
   template <class T>

@@ -1,3 +1,4 @@
+// Small calculations with rectangles and lists of points.
 #pragma once
 
 #include <algorithm>

@@ -153,7 +153,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
   std::shared_ptr<IJobSerializer<T>> serializer_;
   std::shared_ptr<detail::JobFiles> files_;
-  const std::shared_ptr<int> alive_ = std::make_shared<int>();
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 
 }  // namespace sdk

@@ -175,6 +175,25 @@ void ServiceClient::reportLostSession(const StringResult& result) {
   }
 }
 
+// Logs how the request has ended, and throws if it has failed with an exception.
+static StringResult resultOf(const Task<WebResult>& sendTask, const WebRequestPtr& request, const std::string& uri,
+                             int32_t number) {
+  if (sendTask.outcome() == base::Outcome::Cancelled) {
+    ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
+    return StringResult(TransportError::Unknown, request, nullptr, "Web request canceled.");
+  }
+  if (sendTask.outcome() == base::Outcome::Faulted) {
+    ClientLog::Info(sendTask.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
+                    ForLog(uri), number);
+  }
+  const WebResult& result = sendTask.value();
+  ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response), number);
+  ClientLog::Trace(result.IsSuccessful() ? "Response succeeded!" : "Response failed!");
+  if (result.IsSuccessful()) return StringResult(result.Response->Text, request, result.Response);
+  return StringResult(TransportError::InternalError, request, result.Response, "Web request error.", result.ErrorInfo(),
+                      result.IsRetryable);
+}
+
 Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body) {
   const auto settings = call.Options.Settings ? call.Options.Settings : settings_;
   Packed packed;
@@ -218,20 +237,7 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
     ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
     co_return StringResult(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
   }
-  if (sendTask.outcome() == base::Outcome::Cancelled) {
-    ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
-    co_return StringResult(TransportError::Unknown, request, nullptr, "Web request canceled.");
-  }
-  if (sendTask.outcome() == base::Outcome::Faulted) {
-    ClientLog::Info(sendTask.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
-                    ForLog(uri), number);
-  }
-  const WebResult& result = sendTask.value();
-  ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response), number);
-  ClientLog::Trace(result.IsSuccessful() ? "Response succeeded!" : "Response failed!");
-  if (result.IsSuccessful()) co_return StringResult(result.Response->Text, request, result.Response);
-  co_return StringResult(TransportError::InternalError, request, result.Response, "Web request error.",
-                         result.ErrorInfo(), result.IsRetryable);
+  co_return resultOf(sendTask, request, uri, number);
 }
 
 ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings) {

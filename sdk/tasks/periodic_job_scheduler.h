@@ -1,3 +1,4 @@
+// Raises an event whenever an interval has passed, checked at each heartbeat. Missed updates are skipped.
 #pragma once
 
 #include <memory>
@@ -18,7 +19,6 @@ struct PeriodicJobSchedulerSettings {
   };
 };
 
-// Raises `OnUpdate` whenever the interval has passed, checked at each heartbeat. Missed updates are skipped.
 class PeriodicJobScheduler {
  public:
   PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat, std::shared_ptr<PeriodicJobSchedulerSettings> settings);

@@ -40,7 +40,12 @@ void ThreadedTimer::RestartWithTime(base::TimeSpan newTime) {
       Log<ThreadedTimer>::Error(std::current_exception(), "Exception thrown during execution");
     }
   };
-  timer_ = base::Timer::after(newTime, [fire, work = work_] { work->deliver ? work->deliver(fire) : fire(); });
+  timer_ = base::Timer::after(newTime, [fire, work = work_] {
+    if (work->deliver)
+      work->deliver(fire);
+    else
+      fire();
+  });
 }
 
 MockTimer::MockTimer(base::TimeSpan delay, std::function<void()> action) : action_(std::move(action)) {

@@ -59,7 +59,13 @@ struct InstanceBuffer {
 };
 
 void setState(const Shader& shader, bool overlayModel = false, bool solid = false) {
-  const auto flag = [](GLenum capability, bool on) { on ? glEnable(capability) : glDisable(capability); };
+  const auto flag = [](GLenum capability, bool on) {
+    if (on) {
+      glEnable(capability);
+    } else {
+      glDisable(capability);
+    }
+  };
   flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
   glDepthMask(shader.depthWrite);
   flag(GL_CULL_FACE, !shader.bothSides);
@@ -113,6 +119,7 @@ struct Device::Inner {
 
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, Target target);
+  void makeShadowMap(int size);
   void drawShadows(const Frame& frame, const Planned& plan);
   uint64_t shadowHash(const Planned& plan) const;
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
@@ -242,33 +249,35 @@ uint64_t Device::Inner::shadowHash(const Planned& plan) const {
   return sum;
 }
 
+void Device::Inner::makeShadowMap(int size) {
+  if (shadowBuffer) {
+    glDeleteFramebuffers(1, &shadowBuffer);
+    glDeleteTextures(1, &shadowTexture);
+  }
+  shadowSize = size;
+  glActiveTexture(GL_TEXTURE0);
+  glGenTextures(1, &shadowTexture);
+  glBindTexture(GL_TEXTURE_2D, shadowTexture);
+  glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size, size);
+  for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+    glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+  for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+    glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
+  glGenFramebuffers(1, &shadowBuffer);
+  glBindFramebuffer(GL_FRAMEBUFFER, shadowBuffer);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, shadowTexture, 0);
+  const GLenum none = GL_NONE;
+  glDrawBuffers(1, &none);
+}
+
 void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
   const int size = plan.view->shadowSize;
   const uint64_t sum = shadowHash(plan);
   if (shadowBuffer && shadowSize == size && shownShadowHash == sum) return;
   shownShadowHash = sum;
-  if (!shadowBuffer || shadowSize != size) {
-    if (shadowBuffer) {
-      glDeleteFramebuffers(1, &shadowBuffer);
-      glDeleteTextures(1, &shadowTexture);
-    }
-    shadowSize = size;
-    glActiveTexture(GL_TEXTURE0);
-    glGenTextures(1, &shadowTexture);
-    glBindTexture(GL_TEXTURE_2D, shadowTexture);
-    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size, size);
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-      glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
-      glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
-    glGenFramebuffers(1, &shadowBuffer);
-    glBindFramebuffer(GL_FRAMEBUFFER, shadowBuffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, shadowTexture, 0);
-    const GLenum none = GL_NONE;
-    glDrawBuffers(1, &none);
-  }
+  if (!shadowBuffer || shadowSize != size) makeShadowMap(size);
   glBindFramebuffer(GL_FRAMEBUFFER, shadowBuffer);
   glViewport(0, 0, size, size);
   glDisable(GL_SCISSOR_TEST);

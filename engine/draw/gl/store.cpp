@@ -134,7 +134,9 @@ void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
   }
   glBindBuffer(GL_ARRAY_BUFFER, instances);
   describeInstances(first);
-  array->instances = instances, array->first = first, array->lastUse = ++uses;
+  array->instances = instances;
+  array->first = first;
+  array->lastUse = ++uses;
 }
 
 void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {

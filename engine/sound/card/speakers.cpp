@@ -57,8 +57,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   static constexpr int kShortBuffer = 768, kLongBuffer = 2048;  // samples: 17 and 46 ms
 
   Mixdown mixdown;
-  std::atomic<bool> busy{
-      false};  // a thread opens or closes the card; others must not use `card` and `devicesAtFailure`
+  // A thread opens or closes the card: others must not use `card` and `devicesAtFailure` meanwhile.
+  std::atomic<bool> busy{false};
   std::atomic<SDL_AudioDeviceID> card{0};
   std::atomic<int> buffer{kShortBuffer};
   std::string devicesAtFailure;         // `soundDevices` at the last failed attempt
@@ -94,7 +94,10 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
                     kRisePerSample = 20.0f / kSamplesPerSecond;  // slowly, as sound servers skip the first samples
     float loudness = volume;
     const float target = paused ? 0 : 1;
-    if (loudness == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
+    if (loudness == 0 && target == 0) {
+      std::fill_n(to, 2 * samples, 0.0f);
+      return;
+    }
     const Stereo sound = mixdown.mix(samples);
     for (size_t i = 0; i < samples; ++i) {
       loudness = std::clamp(target, loudness - kFallPerSample, loudness + kRisePerSample);
@@ -124,7 +127,11 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     auto* const self = new std::shared_ptr<Inner>(shared_from_this());
     // Not std::thread: the library frees its data of a thread only if it has created the thread itself.
     SDL_Thread* const thread = SDL_CreateThread(&run, "sound card", self);
-    thread ? SDL_DetachThread(thread) : void(run(self));
+    if (thread) {
+      SDL_DetachThread(thread);
+    } else {
+      run(self);
+    }
   }
 
   static int run(void* argument) {
@@ -135,7 +142,11 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     bool closes = false;
     do {
       closes = inner.paused;
-      closes ? inner.close() : inner.open();
+      if (closes) {
+        inner.close();
+      } else {
+        inner.open();
+      }
       inner.busy = false;
     } while (inner.paused != closes && !inner.busy.exchange(true));
     return 0;
@@ -235,7 +246,8 @@ void Speakers::play(std::span<const VoiceState> voices) {
   if (silent()) return;
   // If the sound server hangs, nothing is mixed: the voices would never end and fill the memory.
   constexpr Uint64 kHangsAfterMilliseconds = 1000;
-  inner_->askedAt + kHangsAfterMilliseconds < SDL_GetTicks64() ? inner_->mixdown.clear() : inner_->mixdown.play(voices);
+  if (inner_->askedAt + kHangsAfterMilliseconds < SDL_GetTicks64()) return inner_->mixdown.clear();
+  inner_->mixdown.play(voices);
 }
 
 // The card is closed during a pause: it would wake the processor a hundred times a second to play silence.

@@ -83,7 +83,8 @@ Band::Band(const Value& score) {
   for (ScheduledNote& note : notes_) {
     const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(lengthSamples_) - 1);
     const auto loudness = static_cast<float>(std::pow(10, softer));
-    note.left *= loudness, note.right *= loudness;
+    note.left *= loudness;
+    note.right *= loudness;
   }
   std::ranges::stable_sort(notes_, {}, &ScheduledNote::at);
   checkNotesAtOnce();
@@ -171,7 +172,10 @@ void Band::mixIn(const ScheduledNote& note, size_t at) {
   const size_t skipped = at < position_ ? std::min(position_ - at, sound.size()) : 0,
                from = at > position_ ? at - position_ : 0;
   const size_t end = from + sound.size() - skipped;
-  if (ringing_.left.size() < end) ringing_.left.resize(end), ringing_.right.resize(end);
+  if (ringing_.left.size() < end) {
+    ringing_.left.resize(end);
+    ringing_.right.resize(end);
+  }
   for (size_t i = skipped, to = from; i < sound.size(); ++i, ++to) {
     ringing_.left[to] += sound[i] * note.left;
     ringing_.right[to] += sound[i] * note.right;
@@ -180,7 +184,10 @@ void Band::mixIn(const ScheduledNote& note, size_t at) {
 
 Stereo Band::play(size_t samples) {
   for (;; ++nextNote_) {
-    if (nextNote_ == notes_.size()) nextNote_ = 0, roundStart_ += lengthSamples_;
+    if (nextNote_ == notes_.size()) {
+      nextNote_ = 0;
+      roundStart_ += lengthSamples_;
+    }
     const size_t start = roundStart_ + std::min(notes_[nextNote_].at, lengthSamples_ - 1);
     if (start >= position_ + samples) break;
     mixIn(notes_[nextNote_], start);
@@ -197,8 +204,12 @@ Stereo Band::playOnce() {
 void Band::seek(size_t sample) {
   ringing_ = {};
   for (Reverb& reverb : reverbs_) {
-    for (auto* lines : {&reverb.echoes, &reverb.blurs})
-      for (Reverb::Echo& echo : *lines) std::ranges::fill(echo.line, 0.0f), echo.dull = 0;
+    for (auto* lines : {&reverb.echoes, &reverb.blurs}) {
+      for (Reverb::Echo& echo : *lines) {
+        std::ranges::fill(echo.line, 0.0f);
+        echo.dull = 0;
+      }
+    }
     reverb.last = reverb.out = 0;
   }
   position_ = sample;

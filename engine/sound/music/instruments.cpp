@@ -23,11 +23,14 @@ class Filter {
   void tune(double hz, double sharpness) {
     const double w = kFullTurn * std::clamp(hz, 20.0, kSamplesPerSecond * 0.45) / kSamplesPerSecond,
                  a = std::sin(w) / (2 * sharpness);
-    b_ = a / (1 + a), c1_ = -2 * std::cos(w) / (1 + a), c2_ = (1 - a) / (1 + a);
+    b_ = a / (1 + a);
+    c1_ = -2 * std::cos(w) / (1 + a);
+    c2_ = (1 - a) / (1 + a);
   }
   double band(double in) {
     const double out = b_ * (in - x2_) - c1_ * y1_ - c2_ * y2_;
-    x2_ = x1_, x1_ = in, y2_ = y1_, y1_ = out;
+    x2_ = std::exchange(x1_, in);
+    y2_ = std::exchange(y1_, out);
     return out;
   }
 
@@ -169,11 +172,13 @@ class Oscillator {
  public:
   explicit Oscillator(double phase = 0) : x_(std::cos(phase)), y_(std::sin(phase)) {}
   void tune(double hz) {
-    along_ = std::cos(kFullTurn * hz / kSamplesPerSecond), up_ = std::sin(kFullTurn * hz / kSamplesPerSecond);
+    along_ = std::cos(kFullTurn * hz / kSamplesPerSecond);
+    up_ = std::sin(kFullTurn * hz / kSamplesPerSecond);
   }
   void step() {
     const double x = x_ * along_ - y_ * up_;
-    y_ = x_ * up_ + y_ * along_, x_ = x;
+    y_ = x_ * up_ + y_ * along_;
+    x_ = x;
   }
   double sine() const { return y_; }
   double cosine() const { return x_; }
@@ -187,11 +192,13 @@ Samples pad(const Stroke& stroke, Random& random) {
   Samples out = silence(stroke.seconds + 0.8);
   Oscillator a(random.unit() * kFullTurn), b(random.unit() * kFullTurn);
   const double detune = .0015 + .001 * random.unit(), rise = .3 + .4 * (1 - stroke.force);
-  a.tune(stroke.hz * (1 + detune)), b.tune(stroke.hz * (1 - detune));
+  a.tune(stroke.hz * (1 + detune));
+  b.tune(stroke.hz * (1 - detune));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     const double swell = std::min(1.0, t / rise) * (t > stroke.seconds ? std::exp(-(t - stroke.seconds) * 5) : 1);
-    a.step(), b.step();
+    a.step();
+    b.step();
     const double second = 2 * a.sine() * a.cosine(), third = b.sine() * (3 - 4 * b.sine() * b.sine());
     const double bright = stroke.force * (.5 * second + .4 * stroke.force * third);
     out[i] = static_cast<float>(0.3 * stroke.force * swell * (a.sine() + b.sine() + bright));
@@ -237,7 +244,8 @@ Samples reed(const Stroke& stroke, Random& random) {
     wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - stroke.force)));
   }
   Oscillator reeds[2];
-  reeds[0].tune(stroke.hz * (1 - .0012)), reeds[1].tune(stroke.hz * (1 + .0012 + .0004 * random.unit()));
+  reeds[0].tune(stroke.hz * (1 - .0012));
+  reeds[1].tune(stroke.hz * (1 + .0012 + .0004 * random.unit()));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     double sum = 0;

@@ -14,8 +14,13 @@ double pitchOf(std::string_view name) {
   if (letter == std::string_view::npos) throw base::BadFormat("\"" + std::string(name) + "\" is not a pitch");
   int step = static_cast<int>(letter);
   name.remove_prefix(1);
-  if (name.starts_with('#')) ++step, name.remove_prefix(1);
-  if (name.starts_with('b')) --step, name.remove_prefix(1);
+  const auto take = [&name](char sign) {
+    if (!name.starts_with(sign)) return false;
+    name.remove_prefix(1);
+    return true;
+  };
+  if (take('#')) ++step;
+  if (take('b')) --step;
   int32_t octave = 0;
   if (base::parse(name, octave) != base::Parse::Ok || octave < 0 || octave > 9)
     throw base::BadFormat("a pitch needs its octave: C5");

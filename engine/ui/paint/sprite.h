@@ -28,12 +28,8 @@ Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit = 1,
 Sprite makeSprite(std::shared_ptr<Texture> texture);
 const Sprite& missingSprite();
 
-enum class FillKind : uint8_t {
-  Whole,
-  Horizontal,
-  Vertical,
-  Radial
-};  // fill direction: from the left, from the bottom, clockwise from the top
+// The direction in which a sprite fills: from the left, from the bottom, clockwise from the top.
+enum class FillKind : uint8_t { Whole, Horizontal, Vertical, Radial };
 
 struct SpritePaint {
   Color color;

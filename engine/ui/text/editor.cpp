@@ -121,8 +121,15 @@ void TextEditor::erase(size_t from, size_t to) {
   cursor_ = anchor_ = from;
 }
 
-void TextEditor::eraseLeft(Move step) { from() < to() ? erase(from(), to()) : erase(positionBefore(step), cursor_); }
-void TextEditor::eraseRight(Move step) { from() < to() ? erase(from(), to()) : erase(cursor_, positionAfter(step)); }
+void TextEditor::eraseLeft(Move step) {
+  if (from() == to()) anchor_ = positionBefore(step);
+  erase(from(), to());
+}
+
+void TextEditor::eraseRight(Move step) {
+  if (from() == to()) anchor_ = positionAfter(step);
+  erase(from(), to());
+}
 
 size_t TextEditor::positionBefore(Move step) const {
   if (!cursor_) return 0;

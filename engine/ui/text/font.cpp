@@ -74,7 +74,10 @@ class DeviceFonts {
   const Face* faceFor(char32_t character) {
     const auto code = static_cast<UChar32>(character);
     if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
-    if (!known_) return listInBackground(), nullptr;
+    if (!known_) {
+      listInBackground();
+      return nullptr;
+    }
     const auto [found, isNew] = faces_.try_emplace(character, nullptr);
     if (isNew) found->second = search(character);
     return found->second;
@@ -90,7 +93,11 @@ class DeviceFonts {
   };
 
   void listInBackground() {
-    if (!std::exchange(listingStarted_, true)) base::Pool::post([this] { list(), known_ = true; });
+    if (std::exchange(listingStarted_, true)) return;
+    base::Pool::post([this] {
+      list();
+      known_ = true;
+    });
   }
 
   const Face* search(char32_t character) {

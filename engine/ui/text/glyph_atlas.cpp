@@ -69,14 +69,18 @@ void GlyphAtlas::makeRoom() {
 const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   static const Cell kLeftOut{.empty = true};
   if (const auto found = cells_.find({&face, glyph}); found != cells_.end()) return found->second;
-  if (isFull_ || drawn_ >= kLettersPerFrame) return ++missingLetters_, kLeftOut;
+  if (isFull_ || drawn_ >= kLettersPerFrame) {
+    ++missingLetters_;
+    return kLeftOut;
+  }
 
   ++drawn_;
   const DistancePicture picture = distancePicture(face, glyph, kPixelsPerEm, kSpread);
   int x = 0, y = 0;
   if (picture.width && !reservePlace(picture.width + 1, picture.height + 1, x, y)) {
     isFull_ = true;
-    return ++missingLetters_, kLeftOut;
+    ++missingLetters_;
+    return kLeftOut;
   }
   Cell& cell = cells_[{&face, glyph}];
   cell.empty = !picture.width;

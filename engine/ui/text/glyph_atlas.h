@@ -33,9 +33,8 @@ class GlyphAtlas {
   // Call between frames. Each frame adds a limited number of new letters, and only while the texture has room: the
   // others wait for the next frame. Here the texture grows, or is cleared once it cannot grow.
   void makeRoom();
-  uint32_t missingLetters() const {
-    return missingLetters_;
-  }                                      // counts missing letters: if it rises while painting, paint again
+  // How many letters were missing so far: if it rises while painting, paint again.
+  uint32_t missingLetters() const { return missingLetters_; }
   bool full() const { return isFull_; }  // letters missing now may stay missing for a while
   // Changes when letters have moved or further fonts are known: every label then places its letters again.
   uint32_t generation() const { return generation_ + deviceFontsKnown(); }

@@ -106,13 +106,17 @@ class Reader {
       open_.erase(std::next(found).base());
       return true;
     }
-    if (tag.name == "br") return add("\n"), true;
+    if (tag.name == "br") {
+      add("\n");
+      return true;
+    }
     if (tag.name == "b") return open(tag, [](TextSpan& span) { span.font = "Title"; });
     if (tag.value.empty()) return false;
     if (tag.name == "font") return open(tag, [&](TextSpan& span) { span.font = tag.value; });
     if (tag.name == "sprite") {
       out_.sprites.emplace_back(tag.value);
-      return add(kSpriteText, static_cast<int>(out_.sprites.size()) - 1), true;
+      add(kSpriteText, static_cast<int>(out_.sprites.size()) - 1);
+      return true;
     }
     if (tag.name == "link") {
       out_.links.emplace_back(tag.value);

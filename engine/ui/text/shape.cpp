@@ -327,6 +327,41 @@ PlacedText ShapedText::arrange(const Frame& frame) const {
   return out;
 }
 
+// How much of the space beside a line is on its left, as a share.
+static float shareBefore(TextAlign align, bool fromRight) {
+  switch (align) {
+    case TextAlign::Start:
+      return fromRight ? 1 : 0;
+    case TextAlign::End:
+      return fromRight ? 0 : 1;
+    case TextAlign::Centre:
+      return 0.5f;
+    case TextAlign::Left:
+      return 0;
+    case TextAlign::Right:
+      return 1;
+  }
+  return 0;
+}
+
+std::vector<ShapedText::Part> ShapedText::partsFromLeft(uint32_t first, uint32_t end) const {
+  std::vector<Part> parts;
+  std::vector<UBiDiLevel> levels;
+  for (uint32_t i = first; i < end; ++i) {
+    if (parts.empty() || clusters_[i].run != clusters_[i - 1].run) {
+      levels.push_back(runs_[clusters_[i].run].level);
+      parts.push_back({i, i, (levels.back() & 1) != 0});
+    }
+    parts.back().end = i + 1;
+  }
+  if (parts.size() < 2) return parts;
+  std::vector<int32_t> order(parts.size());
+  ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), order.data());
+  std::vector<Part> ordered;
+  for (const int32_t index : order) ordered.push_back(parts[static_cast<size_t>(index)]);
+  return ordered;
+}
+
 void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const {
   const auto lineIndex = static_cast<uint32_t>(out.lines.size() - 1);
   const size_t paragraph =
@@ -339,55 +374,19 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   uint32_t end = line.end;
   while (end > line.first && clusters_[end - 1].space) --end;
 
-  // Pieces of runs in visual order.
-  struct Part {
-    uint32_t first, end;
-  };
-  std::vector<Part> parts;
-  std::vector<UBiDiLevel> levels;
-  for (uint32_t i = line.first; i < end; ++i) {
-    if (parts.empty() || clusters_[i].run != clusters_[i - 1].run) {
-      parts.push_back({i, i});
-      levels.push_back(runs_[clusters_[i].run].level);
-    }
-    parts.back().end = i + 1;
-  }
-  std::vector<int32_t> order(parts.size());
-  if (!parts.empty()) ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), order.data());
-
   const float room = frame.width < 1e8f ? frame.width : out.size.x;
   const float free = room - line.width * frame.size;
-  float share = 0;
-  switch (frame.align) {
-    case TextAlign::Start:
-      share = fromRight ? 1 : 0;
-      break;
-    case TextAlign::End:
-      share = fromRight ? 0 : 1;
-      break;
-    case TextAlign::Centre:
-      share = 0.5f;
-      break;
-    case TextAlign::Left:
-      share = 0;
-      break;
-    case TextAlign::Right:
-      share = 1;
-      break;
-  }
-  float pen = free * share;
+  float pen = free * shareBefore(frame.align, fromRight);
   out.lines.back().left = pen;
 
-  for (const int32_t index : order) {
-    const Part& part = parts[static_cast<size_t>(index)];
-    const bool backwards = levels[static_cast<size_t>(index)] & 1;
+  for (const Part& part : partsFromLeft(line.first, end)) {
     const Run& run = runs_[clusters_[part.first].run];
     const TextSpan& span = text_.spans[run.span];
     const float size = frame.size * run.scale, start = pen;
     for (uint32_t n = part.first; n < part.end; ++n) {
-      const Cluster& cluster = clusters_[backwards ? part.end - 1 - (n - part.first) : n];
+      const Cluster& cluster = clusters_[part.backwards ? part.end - 1 - (n - part.first) : n];
       if (frame.stops)
-        out.stops.push_back({cluster.from, backwards ? pen + cluster.advance * frame.size : pen, lineIndex});
+        out.stops.push_back({cluster.from, part.backwards ? pen + cluster.advance * frame.size : pen, lineIndex});
       if (span.sprite >= 0) {
         const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capHeight() * size / 2;
         const glm::vec2 low{pen + size * 0.04f, middle - side / 2};
@@ -424,7 +423,9 @@ const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
   float nearest = kFingerReach;
   for (const Piece& link : links) {
     const float distance = glm::length(glm::max(glm::max(link.box.low - point, point - link.box.high), glm::vec2(0)));
-    if (distance < nearest) nearest = distance, found = &link;
+    if (distance >= nearest) continue;
+    nearest = distance;
+    found = &link;
   }
   return found;
 }

@@ -100,6 +100,11 @@ class ShapedText {
   void measureWords();
   std::vector<Line> breakLines(float width) const;
   void lineHeight(const Line& line, float& ascent, float& descent) const;
+  struct Part {           // what a line shows of one run
+    uint32_t first, end;  // cluster indices
+    bool backwards;
+  };
+  std::vector<Part> partsFromLeft(uint32_t first, uint32_t end) const;
   void placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const;
 
   RichText text_;

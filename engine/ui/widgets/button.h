@@ -8,6 +8,7 @@
 
 namespace engine {
 
+// Something to tap. Templates say in `tapped` what it calls; code listens to `clicked`.
 class Button : public Component, public IPressHandler, public IClickHandler {
  public:
   Listeners tapped;

@@ -183,8 +183,11 @@ bool TextField::handleKey(const InputEvent& event) {
       return false;
     case Key::Left:
     case Key::Right:  // moves the way the arrow points, whatever the text direction
-      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.moveLeft(step, selection)
-                                                        : editor_.moveRight(step, selection);
+      if ((event.key == Key::Left) != editor_.rightToLeft()) {
+        editor_.moveLeft(step, selection);
+      } else {
+        editor_.moveRight(step, selection);
+      }
       return false;
     case Key::Home:
       editor_.moveLeft(Move::End, selection);

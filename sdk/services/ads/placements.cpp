@@ -75,7 +75,9 @@ bool Placement::HandleMessage(const std::string& event, const std::vector<std::s
                                                           {"FailedToDisplay", &AdFailedToDisplay},
                                                           {"FailedToLoad", &AdFailedToLoad}};
   for (const auto& [name, happened] : plain) {
-    if (event == name) return happened->raise(), true;
+    if (event != name) continue;
+    happened->raise();
+    return true;
   }
   return false;
 }

@@ -99,6 +99,38 @@ void handleLoaderMessage(CustomContentLoader& loader, const std::string& event, 
 
 }  // namespace
 
+void Credit::onAvailable(const Fields& fields) {
+  const auto hash = hashIn(fields);
+  const auto credit = hash && fields.size() >= 6 ? of(*hash) : nullptr;
+  if (!credit) return;
+  std::string* const texts[] = {&credit->ImpressionId, &credit->ProviderPayload, &credit->ProviderPayloadSignature,
+                                &credit->RewardClaim, &credit->RewardClaimSignature};
+  for (size_t i = 0; i < std::size(texts); ++i) *texts[i] = fields[i + 1];
+  Available().raise(credit);
+}
+
+void Credit::onValidated(bool success, const Fields& fields) {
+  const auto hash = hashIn(fields);
+  const auto credit = hash && fields.size() >= 2 ? of(*hash) : nullptr;
+  if (!credit) return;
+  const auto reward = success ? hashIn(fields, 1) : std::nullopt;
+  if (success && !reward) return;  // keeps waiting for a readable message
+  const PendingCalls waiting = std::exchange(credit->pendingCalls_, {});
+  if (!success) {
+    const Fields words = fieldsOf(fields[1], '-');
+    const bool hasReason = words.size() >= 2;
+    for (const auto& [_, onFailure] : waiting.calls) {
+      if (onFailure) onFailure(hasReason ? words[0] : "Unknown", hasReason ? words[1] : "System error");
+    }
+  } else if (!waiting.calls.empty()) {
+    const RewardPtr earnedReward =
+        Reward::Of(callNative<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
+    for (const auto& [onSuccess, _] : waiting.calls) {
+      if (onSuccess) onSuccess(earnedReward);
+    }
+  }
+}
+
 void receive(const std::string& name, const std::string& payload) try {
   for (const char* runner : {"OnSessionStart", "OnMediatorSdk"}) {
     if (name.starts_with(runner)) return handleRunnerMessage(name, fieldsOf(payload, ':'));
@@ -115,40 +147,9 @@ void receive(const std::string& name, const std::string& payload) try {
     if (placement) placement->HandleMessage(name.substr(start.size()), fields);
     return;
   }
-  if (name == "OnCreditAvailable") {
-    const Fields fields = fieldsOf(payload, ':');
-    const auto hash = hashIn(fields);
-    const auto credit = hash && fields.size() >= 6 ? Credit::of(*hash) : nullptr;
-    if (!credit) return;
-    std::string* const texts[] = {&credit->ImpressionId, &credit->ProviderPayload, &credit->ProviderPayloadSignature,
-                                  &credit->RewardClaim, &credit->RewardClaimSignature};
-    for (size_t i = 0; i < std::size(texts); ++i) *texts[i] = fields[i + 1];
-    return Credit::Available().raise(credit);
-  }
-  if (name.starts_with("OnValidation")) {
-    const Fields fields = fieldsOf(payload, ',');
-    const auto hash = hashIn(fields);
-    const auto credit = hash && fields.size() >= 2 ? Credit::of(*hash) : nullptr;
-    if (!credit) return;
-    const bool failed = name == "OnValidationFailure";
-    const auto reward = failed ? std::nullopt : hashIn(fields, 1);
-    if (!failed && !reward) return;  // keeps waiting for a readable message
-    const Credit::PendingCalls waiting = std::exchange(credit->pendingCalls_, {});
-    if (failed) {
-      const Fields words = fieldsOf(fields[1], '-');
-      const bool hasReason = words.size() >= 2;
-      for (const auto& [_, bad] : waiting.calls) {
-        if (bad) bad(hasReason ? words[0] : "Unknown", hasReason ? words[1] : "System error");
-      }
-    } else if (!waiting.calls.empty()) {
-      const RewardPtr earnedReward =
-          Reward::Of(callNative<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
-      for (const auto& [good, _] : waiting.calls) {
-        if (good) good(earnedReward);
-      }
-    }
-    return;
-  }
+  if (name == "OnCreditAvailable") return Credit::onAvailable(fieldsOf(payload, ':'));
+  if (name.starts_with("OnValidation"))
+    return Credit::onValidated(name != "OnValidationFailure", fieldsOf(payload, ','));
   const Fields fields = fieldsOf(payload, '|');
   const auto hash = hashIn(fields);
   CustomContentLoader* loader = hash ? MessageReceiver<CustomContentLoader>::Find(*hash) : nullptr;

@@ -227,6 +227,32 @@ bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
   return logFailure("OnPushNotificationClicked");
 }
 
+static track::GameEconomyAction balancesOf(const EconomyAction& action, const track::Taxonomy& levels,
+                                           double paidPart) {
+  using Event = track::GameEconomyAction;
+  const bool mixed = action.Economy == GameEconomy::MixedSpend, paid = action.Economy == GameEconomy::Paid;
+  const int64_t balance = toWholeNumber(action.BalanceAfter), amount = toWholeNumber(action.Amount),
+                part = toWholeNumber(paidPart);
+  const int64_t paidStart = paid ? balance - amount : mixed && part <= 0 ? -part : 0, paidEnd = paid ? balance : 0;
+  const int64_t freeStart = paid ? 0 : balance - amount + (mixed ? part : 0), freeEnd = paid ? 0 : balance;
+  return {.Currency = action.Currency,
+          .Amount = amount,
+          .Action = levels.Kingdom,
+          .SourceType = levels.Phylum,
+          .SourceId = levels.Class,
+          .CurrencyFlow = mixed  ? Event::CurrencyFlowMixed
+                          : paid ? Event::CurrencyFlowPaid
+                                 : Event::CurrencyFlowFree,
+          .PaidStartingBalance = paidStart,
+          .PaidEndingBalance = paidEnd,
+          .FreeStartingBalance = freeStart,
+          .FreeEndingBalance = freeEnd,
+          .GameCurrencyCategory = base::nameOf(action.Economy),
+          .PaidAmountIfMixedSpend = mixed ? part : 0,
+          .TotalStartingBalance = paidStart + freeStart,
+          .TotalEndingBalance = paidEnd + freeEnd};
+}
+
 bool Service::OnGameEconomyAction(const EconomyAction& given) try {
   MultiPreconditions checks;
   checks.True(given.BalanceAfter >= 0, "balanceAfter >= 0");
@@ -257,27 +283,7 @@ bool Service::OnGameEconomyAction(const EconomyAction& given) try {
                                        .Amount2 = paidPart,
                                        .Amount3 = action.Amount - paidPart,
                                        .TotalAmount = action.BalanceAfter});
-
-    const int64_t balance = toWholeNumber(action.BalanceAfter), amount = toWholeNumber(action.Amount),
-                  part = toWholeNumber(paidPart);
-    const int64_t paidStart = paid ? balance - amount : mixed && part <= 0 ? -part : 0, paidEnd = paid ? balance : 0;
-    const int64_t freeStart = paid ? 0 : balance - amount + (mixed ? part : 0), freeEnd = paid ? 0 : balance;
-    needs_.Tracker->Log(track::GameEconomyAction{.Currency = action.Currency,
-                                                 .Amount = amount,
-                                                 .Action = levels->Kingdom,
-                                                 .SourceType = levels->Phylum,
-                                                 .SourceId = levels->Class,
-                                                 .CurrencyFlow = mixed  ? track::GameEconomyAction::CurrencyFlowMixed
-                                                                 : paid ? track::GameEconomyAction::CurrencyFlowPaid
-                                                                        : track::GameEconomyAction::CurrencyFlowFree,
-                                                 .PaidStartingBalance = paidStart,
-                                                 .PaidEndingBalance = paidEnd,
-                                                 .FreeStartingBalance = freeStart,
-                                                 .FreeEndingBalance = freeEnd,
-                                                 .GameCurrencyCategory = base::nameOf(action.Economy),
-                                                 .PaidAmountIfMixedSpend = mixed ? part : 0,
-                                                 .TotalStartingBalance = paidStart + freeStart,
-                                                 .TotalEndingBalance = paidEnd + freeEnd});
+    needs_.Tracker->Log(balancesOf(action, *levels, paidPart));
   }
   Hooks::Raise("GameEconomyAction", Hooks.GameEconomyAction, action);
   beat();

@@ -193,7 +193,10 @@ base::Date Service::playedUntil() const {
 
 bool Service::OnAppPaused() try {
   if (!started_) return false;
-  if (paused_) return Log<Service>::Debug("OnAppPaused() has been called twice."), false;
+  if (paused_) {
+    Log<Service>::Debug("OnAppPaused() has been called twice.");
+    return false;
+  }
   const base::Date pausedAt = playedUntil();
   if (load_ != Load::None) loadedSeconds_ += (pausedAt - loadSince_).totalSeconds();
   telemetry_.OnAppPaused(now() - pausedAt);
@@ -213,11 +216,17 @@ bool Service::OnAppPaused() try {
 
 bool Service::OnAppResumed() try {
   if (!started_) return false;
-  if (!paused_) return Log<Service>::Debug("OnAppResumed() has been called, but OnAppPaused() was not called."), false;
+  if (!paused_) {
+    Log<Service>::Debug("OnAppResumed() has been called, but OnAppPaused() was not called.");
+    return false;
+  }
   const base::Date resumedAt = now();
   foregroundSince_ = resumedAt;
   sendCount("session", wholeSeconds(resumedAt - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
-  load_ == Load::None ? measureLoad(Load::AfterResume, 0) : void(loadSince_ = resumedAt);
+  if (load_ == Load::None)
+    measureLoad(Load::AfterResume, 0);
+  else
+    loadSince_ = resumedAt;
   telemetry_.OnAppResumed();
   if (resumedAt - backgroundSince_ >= settings_->NewSessionAfterInactivity) {
     endSession(sessionUntil(backgroundSince_), "background");

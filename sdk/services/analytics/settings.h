@@ -1,3 +1,4 @@
+// What analytics knows about the game, and how often it reports.
 #pragma once
 
 #include "sdk/services/analytics/facts.h"

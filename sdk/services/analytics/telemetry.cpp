@@ -66,15 +66,15 @@ bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& user
 
 void Telemetry::raiseHook(const Key& key, base::TimeSpan duration) {
   Hooks::Raise("RecordedEvent", hooks_.RecordedEvent,
-               RecordedEvent{key.phase, key.userData, key.name, key.own, duration, false});
+               RecordedEvent{key.phase, key.userData, key.name, key.ownUserData, duration, false});
 }
 void Telemetry::raiseDiscarded(const Key& key) {
   Hooks::Raise("DiscardedRecordedEvent", hooks_.RecordedEvent,
-               RecordedEvent{key.phase, key.userData, key.name, key.own, {}, true});
+               RecordedEvent{key.phase, key.userData, key.name, key.ownUserData, {}, true});
 }
 void Telemetry::raiseHook(const Key& key, CodeFlowState state, const std::string& info) {
   Hooks::Raise(state == CodeFlowState::Missing ? "MissingCodeFlow" : "CodeFlow", hooks_.CodeFlow,
-               CodeFlow{key.phase, key.userData, key.name, key.own, state, info});
+               CodeFlow{key.phase, key.userData, key.name, key.ownUserData, state, info});
 }
 
 bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
@@ -96,8 +96,10 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
 Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event) {
   const base::OptText failure = co_await base::within(life_, outcome);
   if (!IsActive) co_return;
-  failure ? EndCodeFlowWithFailure(flow, failure->empty() ? "unknown" : *failure)
-          : EndCodeFlowWithSuccess(flow, "success");
+  if (failure)
+    EndCodeFlowWithFailure(flow, failure->empty() ? "unknown" : *failure);
+  else
+    EndCodeFlowWithSuccess(flow, "success");
   if (openEvents_.contains(event)) EndRecordedEvent(event);  // else it was given up long ago
 }
 
@@ -226,10 +228,10 @@ void Telemetry::report(const Key& key, Samples& samples) {
 // Counts use the phase at the start of the measurement; the log uses the current phase for all.
 track::Taxonomy Telemetry::Key::levels(const std::string& figure, int64_t samples) const {
   return {name, phaseText(phase, userData), figure, std::to_string(samples),
-          own.empty() ? std::nullopt : base::OptText(own)};
+          ownUserData.empty() ? std::nullopt : base::OptText(ownUserData)};
 }
 void Telemetry::send(const Key& key, const char* counter, int64_t samples, const std::vector<Figure>& figures) {
-  log_.Phase = phaseText(Phase, UserData) + (key.own.empty() ? "" : "-" + key.own);
+  log_.Phase = phaseText(Phase, UserData) + (key.ownUserData.empty() ? "" : "-" + key.ownUserData);
   try {
     log_.LogPerformance(counter, samples, figures);
   } catch (...) {

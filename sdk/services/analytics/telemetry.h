@@ -51,10 +51,11 @@ class Telemetry {
   void OnAppResumed();
 
  private:
-  // Measurements with equal keys are summed up. `own` is the user data of the measurement itself.
+  // Measurements with equal keys are summed up.
   struct Key {
     GamePhase phase;
-    std::string userData, name, own;
+    std::string userData;  // of the phase
+    std::string name, ownUserData;
     friend auto operator<=>(const Key&, const Key&) = default;
     track::Taxonomy levels(const std::string& figure, int64_t samples) const;
   };

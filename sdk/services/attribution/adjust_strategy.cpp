@@ -83,7 +83,10 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
 bool AdjustStrategy::StartTrackingSession(const Session& session) {
   AdjustLog::Trace("Attempting to initialize Adjust.");
   session_ = session;
-  if (started_) return AdjustLog::Info("Adjust is already enabled."), true;
+  if (started_) {
+    AdjustLog::Info("Adjust is already enabled.");
+    return true;
+  }
   if (settings_.AppToken.empty()) {
     AdjustLog::Error("Adjust failed to initialize: Invalid app token.");
     return false;
@@ -125,7 +128,10 @@ bool AdjustStrategy::queueEvent(QueuedEvent event) {
       "StartTrackingSession has not been called yet. Keeping {0} in a queue for sending when StartTrackingSession has "
       "been called.",
       event.name);
-  if (queuedEvents_.size() < settings_.MaxEventQueueSize) return queuedEvents_.push_back(std::move(event)), true;
+  if (queuedEvents_.size() < settings_.MaxEventQueueSize) {
+    queuedEvents_.push_back(std::move(event));
+    return true;
+  }
   AdjustLog::Error(
       "Failed to queue up event {0} because we hit the max number of events to keep in memory. Please change your "
       "AdjustSettings to store more.",
@@ -203,8 +209,14 @@ void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
 // Lets the tracking service match its players with the library's devices.
 void AdjustStrategy::trackDevice(const std::string& deviceId) {
   std::string id = DeviceInfo::GoogleAdvertisingId(), kind = "gpsadid";
-  if (id == DeviceInfo::UnknownValue) id = DeviceInfo::AndroidId(), kind = "aid";
-  if (id == DeviceInfo::UnknownValue) id = DeviceInfo::DeviceUniqueIdentifier(), kind = "duid";
+  if (id == DeviceInfo::UnknownValue) {
+    id = DeviceInfo::AndroidId();
+    kind = "aid";
+  }
+  if (id == DeviceInfo::UnknownValue) {
+    id = DeviceInfo::DeviceUniqueIdentifier();
+    kind = "duid";
+  }
   const track::Taxonomy levels{DeviceInfo::OperatingSystem(), base::nameOf(DeviceInfo::Platform()),
                                DeviceInfo::DeviceModel(), kind, session_.GameBundleVersion};
   AdjustLog::Trace(

@@ -11,7 +11,10 @@ static constexpr const char* kBundleVersionKey = "UASDK_BundleVersion";
 
 bool isValidQid(std::string_view text) {
   int64_t number = 0;
-  if (base::parse(text, number) != base::Parse::Ok) return TrackerLog::Error("Invalid QID."), false;
+  if (base::parse(text, number) != base::Parse::Ok) {
+    TrackerLog::Error("Invalid QID.");
+    return false;
+  }
   const int64_t first = number / 10'000'000'000;
   return first >= 2 && first <= 9 && first != 5 && first != 6;
 }
@@ -109,8 +112,10 @@ void UATracker::checkUpdate(const std::string& version) {
     TrackerLog::Debug("Game updated to new version: {0}.", version);
     OnGameUpdated();
   }
-  preferences_ ? preferences_->SetString(kBundleVersionKey, version)
-               : enginePreferences.set(kBundleVersionKey, version);
+  if (preferences_)
+    preferences_->SetString(kBundleVersionKey, version);
+  else
+    enginePreferences.set(kBundleVersionKey, version);
 }
 
 bool UATracker::track(const std::string& name, const Parameters& parameters, double revenue,

@@ -9,10 +9,16 @@ static void warn() {
       "Implement AuthenticationFlowCallbacksBase and pass to AuthenticationFlowSettings");
 }
 
-void AuthenticationFlowCallbacksNoOp::OnPromptUserAccountLogin(LoginFlowPtr loginFlow) { warn(), loginFlow->Cancel(); }
-void AuthenticationFlowCallbacksNoOp::OnPromptEmailChange(LoginFlowPtr loginFlow) { warn(), loginFlow->Cancel(); }
-void AuthenticationFlowCallbacksNoOp::OnPromptAuthCode(AuthCodeFlowPtr authCodeFlow) { warn(), authCodeFlow->Cancel(); }
-void AuthenticationFlowCallbacksNoOp::OnPromptCaptcha(CaptchaChallengeFlowPtr flow) { warn(), flow->Cancel(); }
+template <class Flow>
+static void refuse(Flow& flow) {
+  warn();
+  flow.Cancel();
+}
+
+void AuthenticationFlowCallbacksNoOp::OnPromptUserAccountLogin(LoginFlowPtr loginFlow) { refuse(*loginFlow); }
+void AuthenticationFlowCallbacksNoOp::OnPromptEmailChange(LoginFlowPtr loginFlow) { refuse(*loginFlow); }
+void AuthenticationFlowCallbacksNoOp::OnPromptAuthCode(AuthCodeFlowPtr authCodeFlow) { refuse(*authCodeFlow); }
+void AuthenticationFlowCallbacksNoOp::OnPromptCaptcha(CaptchaChallengeFlowPtr flow) { refuse(*flow); }
 Task<SecurityMethodChoice> AuthenticationFlowCallbacksNoOp::OnHandleSecurityChallenge(base::OptText,
                                                                                       SecurityChallengeInfo) {
   warn();

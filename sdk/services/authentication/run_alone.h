@@ -5,8 +5,7 @@
 //
 //   const auto asking = awaitExternal(channel->Login());   // others may refresh
 //   const auto login = co_await asking;
-//   const auto acting = handleAnswer([&] { … });           // handles the answer of an open screen: no refresh
-//   meanwhile
+//   const auto acting = handleAnswer([&] { … });           // the answer of an open screen: no refresh meanwhile
 #pragma once
 
 #include "sdk/services/authentication/authentication_flow.h"

@@ -21,7 +21,10 @@ class AppLoadIds {
   std::function<bool(EventPtr)> LogEvent;  // receives the events about the numbers
 
   // Empty only after a failure.
-  std::optional<int64_t> Current() { return current_ ? current_ : (Initialize("CurrentAppLoadId"), current_); }
+  std::optional<int64_t> Current() {
+    if (!current_) Initialize("CurrentAppLoadId");
+    return current_;
+  }
   std::optional<int64_t> Cold() { return cold_ ? cold_ : Initialize("ColdAppLoadId"); }
   // Creates the number once per run; later calls return the same one. `action` is the cause, for the server.
   std::optional<int64_t> Initialize(const std::string& action, bool analyticsTriggered = false);

@@ -67,7 +67,10 @@ class Data {
   template <class T>
   void write(const T& value) {
     if constexpr (requires { value.has_value(); }) {
-      value ? write(*value) : void(text_ += "null");
+      if (value)
+        write(*value);
+      else
+        text_ += "null";
     } else if constexpr (std::is_same_v<T, bool>) {
       text_ += value ? "true" : "false";
     } else if constexpr (std::is_same_v<T, Snid> || std::is_same_v<T, ClientId> || std::is_integral_v<T>) {

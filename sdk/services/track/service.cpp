@@ -121,8 +121,10 @@ void Service::SetLimits(const FloodLimits& limits) {
 }
 
 static bool isValid(const Event& event) {
-  if (event.Name.empty())
-    return ServiceLog::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name"), false;
+  if (event.Name.empty()) {
+    ServiceLog::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name");
+    return false;
+  }
   if (event.Name.find('\0') == std::string::npos) return true;
   ServiceLog::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
   return false;
@@ -307,7 +309,12 @@ void Service::Resume() {
 // Pauses the queues: batches that cannot be sent would count as a flood.
 void Service::pauseOrResumeQueues() {
   const bool waits = paused_ || !hasConsent_ || sessionHasEnded_;
-  for (const auto& lane : lanes_) waits ? lane->batcher->Pause() : lane->batcher->Resume();
+  for (const auto& lane : lanes_) {
+    if (waits)
+      lane->batcher->Pause();
+    else
+      lane->batcher->Resume();
+  }
 }
 
 void Service::Dispose() {

@@ -1,3 +1,4 @@
+// How the tracking client queues, stores and limits events.
 #pragma once
 
 #include "sdk/core/preconditions.h"

@@ -56,7 +56,10 @@ EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additio
     event->Data = Util::GetString(line, parts[1] == "v1" ? "trackCall" : "trackEvent");
     event->BatchUuid = Util::GetString(line, "bUuid");
     event->BatchIndex = Util::GetInt(line, "bIndex", -1);
-    if (event->BatchUuid.empty() || event->BatchIndex < 0) event->BatchUuid.clear(), event->BatchIndex = -1;
+    if (event->BatchUuid.empty() || event->BatchIndex < 0) {
+      event->BatchUuid.clear();
+      event->BatchIndex = -1;
+    }
     if (parts[1] == "v2") {
       event->Name = Util::GetString(line, "eventName");
       event->Version = Util::GetString(line, "eventVersion");

@@ -26,7 +26,12 @@ class StoredEvents {
   StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue);
 
   // Events of an earlier run are raised through `Loaded`: the first part automatically, each further one by `LoadMore`.
-  void Load() { fileStorage_ ? fileStorage_->Init(true) : storage_->Init(); }
+  void Load() {
+    if (fileStorage_)
+      fileStorage_->Init(true);
+    else
+      storage_->Init();
+  }
   void LoadMore() {
     if (fileStorage_) fileStorage_->LoadMore();
   }

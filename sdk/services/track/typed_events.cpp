@@ -148,9 +148,10 @@ std::span<const std::string_view> guildActions(GuildActivity activity) {
 void GuildEvent::Write(Data& data) const {
   const uint32_t further = rowOf(Activity).further;
   const auto actions = guildActions(Activity);
-  data.put("counter", "game_client").put("value", Id);
-  actions.size() == 1 ? data.put("kingdom", actions.front()) : data.put("kingdom", Action);
-  data.put("phylum", (Activity == GuildActivity::PlayerSystemBan ? RoleSystem : Role) + ":" + std::to_string(Rank))
+  data.put("counter", "game_client")
+      .put("value", Id)
+      .put("kingdom", actions.size() == 1 ? base::OptText(actions.front()) : Action)
+      .put("phylum", (Activity == GuildActivity::PlayerSystemBan ? RoleSystem : Role) + ":" + std::to_string(Rank))
       .put("attribute", Environment);
   if (further & Target) data.put("family", TargetPlayer);
   if (further & Members) data.put("genus", MemberCount);

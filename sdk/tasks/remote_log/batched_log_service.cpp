@@ -264,7 +264,10 @@ void BatchedLogService::ResumeBatchers() {
 
 void BatchedLogService::HoldMetrics(bool hold) {
   if (disposed_) return;
-  hold ? metricBatcher_->Pause() : metricBatcher_->Resume();
+  if (hold)
+    metricBatcher_->Pause();
+  else
+    metricBatcher_->Resume();
 }
 
 void BatchedLogService::Dispose() {

@@ -1,3 +1,5 @@
+// Collects log entries and performance records in batches for another service. Queued entries are also stored, so that
+// unsent ones are sent after the next start. Main thread only.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -22,8 +24,6 @@ struct LogEntryDroppedEventArgs {
   base::OptText CancelReason;
 };
 
-// Collects log entries and performance records in batches for another service. Queued entries are also stored, so that
-// unsent ones are sent after the next start. Main thread only.
 class BatchedLogService : public ILogService {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Log.BatchedLogService";

@@ -9,6 +9,7 @@
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
+#include "engine/device/window_placement.h"
 
 namespace engine {
 namespace {

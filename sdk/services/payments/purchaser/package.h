@@ -1,3 +1,4 @@
+// Starts and ends the purchaser, and finds the current one for callers without access to the SDK.
 #pragma once
 
 #include "sdk/services/payments/purchaser/purchaser.h"

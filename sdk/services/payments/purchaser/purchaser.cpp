@@ -57,18 +57,7 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
     co_return Result<>::Success();
   }
   if (store().CanAccessInflightPurchases()) {
-    if (store().IsPurchaseInflight(request.ProductId)) {
-      PurchaserLog::Trace("Purchase already inflight. Failing purchase attempt.");
-      const Passthrough earlier = requests_->FindAssociated(request.ProductId);
-      if (earlier) {
-        PurchaserLog::Info("Found an existing purchase request in progress for product id {0}. requestId={1}",
-                           request.ProductId, earlier->PurchaseRequestId);
-      }
-      count("purchase", {"synchronized", product, earlier ? earlier->PurchaseRequestId : "unknown_purchase_request"},
-            request.RequestId);
-      fail(request, PurchaseError::PurchaseAlreadyInProgress, "Found an existing purchase request in progress.");
-      co_return Result<>::Success();
-    }
+    if (failIfInflight(request)) co_return Result<>::Success();
     store().PruneNonInflightPassthroughData();
   }
   // Saved before the store is asked, as it may answer only in a later run of the game.
@@ -80,16 +69,30 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   co_return co_await base::within(life_, buying);
 }
 
-// Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
-// anyway.
-bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request) {
+bool InAppPurchaser::failIfInflight(const PurchaseRequest& request) {
+  if (!store().IsPurchaseInflight(request.ProductId)) return false;
+  PurchaserLog::Trace("Purchase already inflight. Failing purchase attempt.");
+  const Passthrough earlier = requests_->FindAssociated(request.ProductId);
+  if (earlier) {
+    PurchaserLog::Info("Found an existing purchase request in progress for product id {0}. requestId={1}",
+                       request.ProductId, earlier->PurchaseRequestId);
+  }
+  count("purchase",
+        {"synchronized", sanitizedProductId(request.ProductId),
+         earlier ? earlier->PurchaseRequestId : "unknown_purchase_request"},
+        request.RequestId);
+  fail(request, PurchaseError::PurchaseAlreadyInProgress, "Found an existing purchase request in progress.");
+  return true;
+}
+
+static void logUnscreened(const PaymentsResponse& screened) {
   if (screened.Outcome == base::Outcome::Faulted) {
     PurchaserLog::Warn(screened.Exception,
                        "InitializePurchase task encountered an exception. initialize_purchase_task=exception");
   } else if (screened.Outcome == base::Outcome::Cancelled) {
     PurchaserLog::Info(
         "InitializePurchase task was cancelled. Moving forward with purchase. initialize_purchase_task=cancelled");
-  } else if (!screened.IsSuccessful) {
+  } else {
     for (const char* check : {"Risk Check", "PrePurhcase Check"}) {
       PurchaserLog::Info(
           "{0} - Initialize purchase task was unsuccessful. Moving forward with purchase. "
@@ -97,7 +100,15 @@ bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const Purch
           check);
     }
   }
-  if (!screened.IsSuccessful) return false;
+}
+
+// Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
+// anyway.
+bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request) {
+  if (!screened.IsSuccessful) {
+    logUnscreened(screened);
+    return false;
+  }
   struct Check {
     const char *part, *logged, *unexplained;
     PurchaseError error{};  // unset: a failure does not refuse the purchase

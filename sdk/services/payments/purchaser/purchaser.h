@@ -133,6 +133,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   // ---- purchaser.cpp ----
   Task<Result<>> purchase(PurchaseRequest request);
   bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
+  bool failIfInflight(const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* reason);
   Task<> askIntroPricing();
 

@@ -1,3 +1,4 @@
+// The store of Amazon devices.
 #pragma once
 
 #include <set>

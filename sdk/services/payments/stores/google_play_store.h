@@ -1,3 +1,4 @@
+// The store of Android devices.
 #pragma once
 
 #include "sdk/services/payments/stores/native_store.h"
