@@ -87,9 +87,7 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
 }
 
 std::string EnhancementSubPanelViewModel::AdvisorImage() const {
-  const auto* advisor =
-      schedule_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
-  return advisor ? advisor->UIVisual : "";
+  return schedule_ ? AdvisorPicture(city_->Session.ProtoDB, schedule_->Advisor) : "";
 }
 
 bool EnhancementSubPanelViewModel::AllComplete() const {

@@ -207,8 +207,7 @@ std::string ProjectCompleteViewModel::ButtonText() const {
 std::string ProjectCompleteViewModel::AdvisorImage() const {
   const auto* schedule =
       project ? root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
-  const auto* advisor = root->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
-  return advisor ? advisor->UIVisual : "";
+  return AdvisorPicture(*root->ProtoDB, schedule ? schedule->Advisor : "AdvisorFern");
 }
 
 void ProjectCompleteViewModel::Begin() {
