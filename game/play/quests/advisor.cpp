@@ -1,6 +1,7 @@
 // Advisors explain what they want done, and say thanks afterwards.
 #include "game/play/quests/advisor.h"
 
+#include "base/text/text.h"
 #include "engine/motion/animator.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -89,16 +90,21 @@ class AdvisorSceneViewModel final : public ScreenModel {
   // Also names the quests that were fulfilled before the player was told about them.
   std::string Praise() const {
     if (!quest) return "";
+    const auto directiveOf = [](const ProtoQuest& record) { return T("Dialogs", QuestKey(record, "directive")); };
     const auto quests = root->ProtoDB->GetDataByType<ProtoQuest>();
     const ProtoQuest* doneQuest = quests.find(quest->id);
     const QuestStory* story = root->QuestStory;
     const bool isNews = IsDone() && doneQuest && story && !story->WasIntroduced(*quest);
-    std::string untold = isNews ? T("Dialogs", QuestKey(*doneQuest, "directive")) : "";
-    while (doneQuest && doneQuest->nextQuestId != quest->nextQuestId &&
-           (doneQuest = quests.find(doneQuest->nextQuestId)))
-      untold += (untold.empty() ? "" : ", ") + T("Dialogs", QuestKey(*doneQuest, "directive"));
+    std::vector<std::string> untold;
+    if (isNews) untold.push_back(directiveOf(*doneQuest));
+    while (doneQuest && doneQuest->nextQuestId != quest->nextQuestId) {
+      doneQuest = quests.find(doneQuest->nextQuestId);
+      if (doneQuest) untold.push_back(directiveOf(*doneQuest));
+    }
+    const std::string praise = T("Dialogs", Text());
+    if (untold.empty()) return praise;
     const char* words = isNews ? "QuestsDoneUnasked" : "QuestsAlsoDone";
-    return T("Dialogs", Text()) + (untold.empty() ? "" : "\n" + T("Dialogs", words, {{"quests", base::Any(untold)}}));
+    return praise + "\n" + T("Dialogs", words, {{"quests", base::Any(base::join(untold, ", "))}});
   }
   bool IsTooMuch() const {
     return quest && IsDone() && MustRestWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
@@ -124,7 +130,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
                    model.cells.Show(*root.ProtoDB, *root.GameboardModel, *model.RewardAnchor, quest.Rewards,
                                     RewardState::Granted);
                }),
-        done_(suffix == "outro") {}
+        isOutro_(suffix == "outro") {}
 
   void Exit() override {
     UIRootViewModel* hud = UIRootViewModel::Instance();
@@ -136,9 +142,9 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
 
  protected:
-  bool Darkens() const override { return !done_; }
+  bool Darkens() const override { return !isOutro_; }
   void WhenDialogLeaves() override {
-    if (done_ && dialog()) {
+    if (isOutro_ && dialog()) {
       startCoinsFrom(dialog()->object());
       LetGiftsFly(dialog()->object());
     }
@@ -148,9 +154,9 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  private:
   base::Hold makeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
-    if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
+    if (isOutro_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
     return MakeRoom({.otherPieces = {pieces::kTopBar},
-                     .panel = done_ ? pieces::kNoPanel : "",
+                     .panel = isOutro_ ? pieces::kNoPanel : "",
                      .pausesQuests = true,
                      .hidesQuestCard = true});
   }
@@ -160,7 +166,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     const auto* coins = sheet.below<QuestRewardCellItem>();
     if (card && card->DooberAnchor && coins) card->DooberAnchor->transform().setPosition(coins->transform().position());
   }
-  const bool done_;
+  const bool isOutro_;
 };
 
 }  // namespace

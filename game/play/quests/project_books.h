@@ -19,7 +19,10 @@ class EnhancementDialogViewModel;
 // The points that a book collects; null without a book.
 const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedule* schedule);
 engine::Color32 ColorOf(const ProtoCityItem* points);
-bool HasProjectText(const std::string& key);  // whether the texts of the projects have this key
+bool HasProjectText(const std::string& key);             // whether the texts of the projects have this key
+std::string RewardModelOf(const ProtoProject& project);  // shown instead of its icon; empty if it has none
+// Tells the statistics that the player has opened ("view") or closed ("close") the book.
+void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum);
 
 // Base of everything that shows the progress of a book's points.
 class ProjectPointsViewModel : public ViewModelBase {
@@ -64,7 +67,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
   std::string GetIcon() const;
   std::string GetModel() const;  // shown instead of the icon
   bool HasIcon() const { return !GetIcon().empty(); }
-  bool UseDarkBackground() const { return dark_; }
+  bool UseDarkBackground() const { return isDark_; }
   void onEnabled() override;
   void onUpdate() override;
 
@@ -74,7 +77,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
   const CitySystems* city_ = nullptr;
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
-  bool dark_ = false;
+  bool isDark_ = false;
   TargetSize targetSize_;
   base::Subscription grown_;
 };
@@ -105,8 +108,8 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   std::string RewardModel() const;
   bool UseRewardIcon() const { return RewardModel().empty(); }
   int32_t UnlockCost() const { return project_ ? project_->GoldCost : 999; }
-  int32_t NumInfoPanels() const { return lines_; }
-  bool IsTooltipVisible() const { return tooltip_; }
+  int32_t NumInfoPanels() const { return lineCount_; }
+  bool IsTooltipVisible() const { return isTooltipShown_; }
 
   void TryCompleteProject();
   void TempDisabledBuyButtonPressed();
@@ -119,8 +122,8 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   base::Task<> completeProject();
   const ProtoProject* project_ = nullptr;
   engine::Ref<EnhancementDialogViewModel> dialog_;
-  int32_t lines_ = 0;
-  bool tooltip_ = false, completing_ = false;
+  int32_t lineCount_ = 0;
+  bool isTooltipShown_ = false, isCompleting_ = false;
 };
 
 // One page: the book of one colour, and its advisor.

@@ -113,7 +113,7 @@ void EnhancementInfoViewModel::Initialize(const CitySystems& city, std::string l
   city_ = &city;
   locKey_ = std::move(locKey);
   icon_ = icon;
-  dark_ = darkBackground;
+  isDark_ = darkBackground;
   targetSize_ = std::move(targetSize);
   grown_ = targetSize_->Changed.on(engine::safely([this] { fill(); }));
   ViewModelBase::Initialize();
@@ -170,7 +170,7 @@ void EnhancementContentViewModel::Initialize(const CitySystems& city, Enhancemen
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
-    listen(PointsTooltipToggled(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
+    listen(PointsTooltipToggled(), [this](bool on) { SetProperty(isTooltipShown_, on, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();
@@ -182,24 +182,24 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
   for (SceneObject* child : ContentAnchor->children()) {
     auto* line = child->get<EnhancementInfoViewModel>();
     if (!line) continue;
-    const std::string key = project_->id + "_description" + std::to_string(lines_);
+    const std::string key = project_->id + "_description" + std::to_string(lineCount_);
     const bool hasWords = HasProjectText(key);
     child->setActive(hasWords);
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
-    const auto index = static_cast<size_t>(lines_++);
+    const auto index = static_cast<size_t>(lineCount_++);
     line->Initialize(*city_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
                      UseDarkInfoBackgrounds, height);
   }
 }
 
-std::string EnhancementContentViewModel::RewardModel() const {
-  if (!project_) return "";
-  if (project_->BuildingReward && !project_->BuildingReward->BuildingId.empty())
-    return project_->BuildingReward->BuildingId;
-  if (project_->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
-  return project_->UsePrefabIcon ? project_->Icon : "";
+std::string RewardModelOf(const ProtoProject& project) {
+  if (project.BuildingReward && !project.BuildingReward->BuildingId.empty()) return project.BuildingReward->BuildingId;
+  if (project.OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
+  return project.UsePrefabIcon ? project.Icon : "";
 }
+
+std::string EnhancementContentViewModel::RewardModel() const { return project_ ? RewardModelOf(*project_) : ""; }
 
 std::string EnhancementContentViewModel::SpeechBubbleKey() const {
   if (!project_) return "";
@@ -221,7 +221,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 // ---- buying it ------------------------------------------------------------------------------------------------------
 
 void EnhancementContentViewModel::TryCompleteProject() {
-  if (!project_ || completing_) return;
+  if (!project_ || isCompleting_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
   const int32_t coins = city_->GameboardModel->GetInventoryObservable(kCoin).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
@@ -244,11 +244,11 @@ base::Task<> EnhancementContentViewModel::completeProject() {
     decltype(freeze)& freezes;
     bool isClosing = false;  // bought: keep the numbers until the page has closed
     ~PurchaseGuard() {
-      if (offer) offer->completing_ = false;
+      if (offer) offer->isCompleting_ = false;
       if (!isClosing) freezes(false);
     }
   } guard{self, freeze};
-  completing_ = true;
+  isCompleting_ = true;
   freeze(true);
   city.GameboardModel->Banking.raise();
   base::Hold paused = city.GameboardModel->PauseGoldAccumulation();
