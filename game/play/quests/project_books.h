@@ -45,7 +45,7 @@ class ProjectPointsViewModel : public ViewModelBase {
 
  private:
   const ProtoCityItem* points() const;
-  base::Subscription changed_;
+  base::Subscription progressSubscription_;
 };
 
 // The progress bar above a choice of two.
@@ -58,10 +58,10 @@ class EnhancementTempViewModel final : public ProjectPointsViewModel {
 // One line about a project's benefits.
 class EnhancementInfoViewModel final : public ViewModelBase {
  public:
-  using TargetSize = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
+  using LineHeight = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& city, std::string locKey, const ProtoProjectDescriptionIcon* icon,
-                  bool darkBackground, TargetSize targetSize);
+                  bool darkBackground, LineHeight lineHeight);
   std::string GetLocKey() const { return locKey_; }
   int32_t GetPurse() const;  // the coins that it holds now
   std::string GetIcon() const;
@@ -73,13 +73,13 @@ class EnhancementInfoViewModel final : public ViewModelBase {
 
  private:
   float height() const;
-  void fill();
+  void growToLineHeight();
   const CitySystems* city_ = nullptr;
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
   bool isDark_ = false;
-  TargetSize targetSize_;
-  base::Subscription grown_;
+  LineHeight lineHeight_;
+  base::Subscription heightSubscription_;
 };
 
 // A project on offer.
@@ -92,7 +92,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
 
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
-                  const ProtoProject* project, EnhancementInfoViewModel::TargetSize lineHeight);
+                  const ProtoProject* project, EnhancementInfoViewModel::LineHeight lineHeight);
 
   std::string TitleKey() const { return project_ ? project_->Title() : ""; }
   std::string DescriptionKey() const { return project_ ? project_->Description() : ""; }
@@ -118,7 +118,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   void HandleCellCountChanged() {}
 
  private:
-  void showLines(const EnhancementInfoViewModel::TargetSize& height);
+  void showLines(const EnhancementInfoViewModel::LineHeight& lineHeight);
   base::Task<> completeProject();
   const ProtoProject* project_ = nullptr;
   engine::Ref<EnhancementDialogViewModel> dialog_;

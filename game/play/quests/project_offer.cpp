@@ -50,9 +50,10 @@ bool HasProjectText(const std::string& key) {
 void ProjectPointsViewModel::setSchedule(const CitySystems& city, const ProtoProjectSchedule* schedule) {
   city_ = &city;
   schedule_ = schedule;
-  changed_ = city.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
-    if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
-  }));
+  progressSubscription_ =
+      city.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
+        if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
+      }));
 }
 
 static const ProjectMonitoringSystem::ProjectState* stateOf(const CitySystems* city,
@@ -109,13 +110,13 @@ void EnhancementTempViewModel::Initialize(const CitySystems& city, const ProtoPr
 
 void EnhancementInfoViewModel::Initialize(const CitySystems& city, std::string locKey,
                                           const ProtoProjectDescriptionIcon* icon, bool darkBackground,
-                                          TargetSize targetSize) {
+                                          LineHeight lineHeight) {
   city_ = &city;
   locKey_ = std::move(locKey);
   icon_ = icon;
   isDark_ = darkBackground;
-  targetSize_ = std::move(targetSize);
-  grown_ = targetSize_->Changed.on(engine::safely([this] { fill(); }));
+  lineHeight_ = std::move(lineHeight);
+  heightSubscription_ = lineHeight_->Changed.on(engine::safely([this] { growToLineHeight(); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -128,8 +129,8 @@ void EnhancementInfoViewModel::onEnabled() {
 // After its text has been laid out.
 void EnhancementInfoViewModel::onUpdate() {
   setUpdates(Updates::None);
-  if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
-  if (targetSize_) fill();
+  if (lineHeight_ && height() > lineHeight_->Value()) lineHeight_->SetValue(height());
+  if (lineHeight_) growToLineHeight();
 }
 
 float EnhancementInfoViewModel::height() const {
@@ -137,9 +138,9 @@ float EnhancementInfoViewModel::height() const {
   return rect ? rect->size().y : 0;
 }
 
-void EnhancementInfoViewModel::fill() {
-  if (height() >= targetSize_->Value()) return;
-  if (auto* wish = object().get<engine::LayoutWish>()) wish->least = glm::vec2(wish->least->x, targetSize_->Value());
+void EnhancementInfoViewModel::growToLineHeight() {
+  if (height() >= lineHeight_->Value()) return;
+  if (auto* wish = object().get<engine::LayoutWish>()) wish->least = glm::vec2(wish->least->x, lineHeight_->Value());
 }
 
 int32_t EnhancementInfoViewModel::GetPurse() const {
@@ -159,7 +160,7 @@ std::string EnhancementInfoViewModel::GetModel() const {
 
 void EnhancementContentViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog,
                                              const ProtoProjectSchedule& schedule, const ProtoProject* project,
-                                             EnhancementInfoViewModel::TargetSize lineHeight) {
+                                             EnhancementInfoViewModel::LineHeight lineHeight) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
   if (!city.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
@@ -177,7 +178,7 @@ void EnhancementContentViewModel::Initialize(const CitySystems& city, Enhancemen
 }
 
 // One line for each existing text.
-void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::TargetSize& height) {
+void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::LineHeight& lineHeight) {
   if (!ContentAnchor) return;
   for (SceneObject* child : ContentAnchor->children()) {
     auto* line = child->get<EnhancementInfoViewModel>();
@@ -189,7 +190,7 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     const auto& icons = project_->DescriptionIcons;
     const auto index = static_cast<size_t>(lineCount_++);
     line->Initialize(*city_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
-                     UseDarkInfoBackgrounds, height);
+                     UseDarkInfoBackgrounds, lineHeight);
   }
 }
 
