@@ -155,7 +155,7 @@ void QuestStory::followPlayer() {
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::resetForOtherSave() {
   unshownOutros_.Forget();
-  isRewardDue_ = rewardAsked_ = false;
+  isRewardDue_ = isRewardAsked_ = false;
   outroCamera_.Forget();
   payout_.Forget();
   Day.UnshownPrizes.clear();
@@ -386,7 +386,7 @@ engine::Routine QuestStory::outro() {
   if (!isRewardDue_) co_return;
   co_yield playSteps(quest, QuestPart::Outro);
   outroCamera_.Return();
-  isRewardDue_ = rewardAsked_ = false;
+  isRewardDue_ = isRewardAsked_ = false;
   if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // in case its record lacks the step that pays
 
   const engine::Wait landed([this] { return payout_.HasLanded(); });

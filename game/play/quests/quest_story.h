@@ -46,8 +46,8 @@ class QuestStory {
   // A goal is reached; its reward has yet to come.
   bool IsCompletePending() const { return isRewardDue_ || !unshownOutros_.IsEmpty(); }
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
-  void AskForReward() { rewardAsked_ = IsCompletePending(); }
-  bool IsRewardAsked() const { return rewardAsked_; }
+  void AskForReward() { isRewardAsked_ = IsCompletePending(); }
+  bool IsRewardAsked() const { return isRewardAsked_; }
   bool WasIntroduced(const ProtoQuest& quest) const;  // false if it was fulfilled before an advisor introduced it
   bool WillOpen(const std::string& subdivisionId) const;
 
@@ -128,8 +128,8 @@ class QuestStory {
 
   Phase phase_ = Phase::Idle;
   Introduction introduction_;
-  bool isRewardDue_ = false;  // the present outro has yet to give it; false as soon as another save is loaded
-  bool rewardAsked_ = false;  // perhaps before the outro begins
+  bool isRewardDue_ = false;    // the present outro has yet to give it; false as soon as another save is loaded
+  bool isRewardAsked_ = false;  // perhaps before the outro begins
   bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
   double lookedAroundAt_ = INFINITY;  // when the player has seen the city after the start
   double touchedAt_ = 0;
