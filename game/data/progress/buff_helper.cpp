@@ -15,7 +15,8 @@ namespace game {
 
 namespace {
 
-void addQuests(const IProtoDatabase& db, const std::string& completed, std::vector<std::string>& ids) {
+// The buffs of all quests up to the last completed one.
+void addQuestBuffs(const IProtoDatabase& db, const std::string& completed, std::vector<std::string>& ids) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   for (const ProtoQuest& first : quests) {
     if (!first.first) continue;
@@ -77,10 +78,10 @@ class BuffCache {
 
   std::shared_ptr<const HeldBuffs> of(const IProtoDatabase& db, const PlayerBlob& blob) const {
     std::lock_guard guard(lock_);
-    const bool same = buffs_ && completed_ == blob.CompletedQuest.Value() &&
-                      progress_ == blob.ProjectScheduleProgress.Items() &&
-                      projectChoices_ == blob.ProjectChoiceNext.Items();
-    if (!same) {
+    const bool isCurrent = buffs_ && completed_ == blob.CompletedQuest.Value() &&
+                           progress_ == blob.ProjectScheduleProgress.Items() &&
+                           projectChoices_ == blob.ProjectChoiceNext.Items();
+    if (!isCurrent) {
       buffs_ = std::make_shared<const HeldBuffs>(db, BuffHelper::GetBuffIds(db, blob));
       completed_ = blob.CompletedQuest.Value();
       progress_ = blob.ProjectScheduleProgress.Items();
@@ -101,7 +102,7 @@ class BuffCache {
 
 std::vector<std::string> BuffHelper::GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob) {
   std::vector<std::string> ids;
-  if (const base::OptText& completed = blob.CompletedQuest.Value()) addQuests(db, *completed, ids);
+  if (const base::OptText& completed = blob.CompletedQuest.Value()) addQuestBuffs(db, *completed, ids);
   for (const ProtoProject* project : FinishedProjects(db, blob)) {
     if (!project->BuffReward.empty()) ids.push_back(project->BuffReward);
   }

@@ -1,17 +1,16 @@
 // Advisors explain what they want done, and say thanks afterwards.
 #include "game/play/quests/advisor.h"
 
-#include "base/data/saturating_add.h"
+#include "base/text/text.h"
 #include "engine/motion/animator.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/buff_helper.h"
-#include "game/data/records/buff.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -26,12 +25,8 @@ std::string QuestKey(const ProtoQuest& quest, std::string_view suffix) {
   return (quest.locKey.empty() ? quest.id : quest.locKey) + "_" + std::string(suffix);
 }
 
-static const ProtoAdvisor* advisorOf(const IProtoDatabase& db, const ProtoQuest& quest) {
-  return db.GetDataByTypeAndId<ProtoAdvisor>(quest.Advisor);
-}
-
-std::string AdvisorPicture(const IProtoDatabase& db, const ProtoQuest& quest) {
-  const ProtoAdvisor* advisor = advisorOf(db, quest);
+std::string AdvisorPicture(const IProtoDatabase& db, const std::string& advisorId) {
+  const auto* advisor = db.GetDataByTypeAndId<ProtoAdvisor>(advisorId);
   return advisor ? advisor->UIVisual : "";
 }
 
@@ -40,7 +35,7 @@ std::string AdvisorModelOf(const std::string& picture, bool glad) {
 }
 
 static std::string nameKey(const IProtoDatabase& db, const ProtoQuest& quest) {
-  const ProtoAdvisor* advisor = advisorOf(db, quest);
+  const auto* advisor = db.GetDataByTypeAndId<ProtoAdvisor>(quest.Advisor);
   return advisor ? advisor->Name : "";
 }
 
@@ -55,6 +50,7 @@ void AdvisorPopViewModel::Initialize(const IProtoDatabase& db, const ProtoQuest&
   NotifyAllPropertiesChanged();
 }
 
+std::string AdvisorPopViewModel::AdvisorImage() const { return quest_ ? AdvisorPicture(*db_, quest_->Advisor) : ""; }
 std::string AdvisorPopViewModel::AdvisorName() const { return quest_ ? nameKey(*db_, *quest_) : ""; }
 
 std::string AdvisorPopViewModel::Text() const {
@@ -69,32 +65,6 @@ void AdvisorPopViewModel::onEnabled() {
                                   engine::Search::All);
 }
 
-struct Gift {
-  int32_t coins = 0, largerPurse = 0;
-};
-static Gift giftOf(const IProtoDatabase& db, const ProtoQuest& quest) {
-  Gift gift;
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    gift.coins = base::saturatingAdd(gift.coins, std::max(reward.coinAmount, 0));
-    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-    if (buff) gift.largerPurse = base::saturatingAdd(gift.largerPurse, AddedPurseRoom(*buff));
-  }
-  return gift;
-}
-
-// The quest enlarges the purse after paying its coins, so leave that out.
-bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
-  const Gift gift = giftOf(db, quest);
-  const int32_t coins = save.Inventory.Items().valueOr(kCoin, 0);
-  return gift.coins > 0 && BuffHelper::GetMaxGold(db, save) - coins <= gift.largerPurse;
-}
-
-// False if the larger purse will soon collect the rest from the roof automatically.
-static bool restHasToWait(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
-  const Gift gift = giftOf(db, quest);
-  return gift.largerPurse < gift.coins && DidOverfillPurse(db, save, quest);
-}
-
 // ---- a scene -------------------------------------------------------------------------------------------------------
 
 class AdvisorSceneViewModel final : public ScreenModel {
@@ -105,7 +75,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   engine::Ref<engine::SceneObject> RewardAnchor;
   RewardCells cells;
 
-  std::string AdvisorImage() const { return quest ? AdvisorPicture(*root->ProtoDB, *quest) : ""; }
+  std::string AdvisorImage() const { return quest ? AdvisorPicture(*root->ProtoDB, quest->Advisor) : ""; }
   std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), IsDone()); }
   std::string AdvisorName() const { return quest ? nameKey(*root->ProtoDB, *quest) : ""; }
   std::string Directive() const { return key("directive"); }
@@ -120,19 +90,24 @@ class AdvisorSceneViewModel final : public ScreenModel {
   // Also names the quests that were fulfilled before the player was told about them.
   std::string Praise() const {
     if (!quest) return "";
+    const auto directiveOf = [](const ProtoQuest& record) { return T("Dialogs", QuestKey(record, "directive")); };
     const auto quests = root->ProtoDB->GetDataByType<ProtoQuest>();
     const ProtoQuest* doneQuest = quests.find(quest->id);
     const QuestStory* story = root->QuestStory;
     const bool isNews = IsDone() && doneQuest && story && !story->WasIntroduced(*quest);
-    std::string untold = isNews ? T("Dialogs", QuestKey(*doneQuest, "directive")) : "";
-    while (doneQuest && doneQuest->nextQuestId != quest->nextQuestId &&
-           (doneQuest = quests.find(doneQuest->nextQuestId)))
-      untold += (untold.empty() ? "" : ", ") + T("Dialogs", QuestKey(*doneQuest, "directive"));
+    std::vector<std::string> untold;
+    if (isNews) untold.push_back(directiveOf(*doneQuest));
+    while (doneQuest && doneQuest->nextQuestId != quest->nextQuestId) {
+      doneQuest = quests.find(doneQuest->nextQuestId);
+      if (doneQuest) untold.push_back(directiveOf(*doneQuest));
+    }
+    const std::string praise = T("Dialogs", Text());
+    if (untold.empty()) return praise;
     const char* words = isNews ? "QuestsDoneUnasked" : "QuestsAlsoDone";
-    return T("Dialogs", Text()) + (untold.empty() ? "" : "\n" + T("Dialogs", words, {{"quests", base::Any(untold)}}));
+    return praise + "\n" + T("Dialogs", words, {{"quests", base::Any(base::join(untold, ", "))}});
   }
   bool IsTooMuch() const {
-    return quest && IsDone() && restHasToWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
+    return quest && IsDone() && MustRestWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
   }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
@@ -155,7 +130,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
                    model.cells.Show(*root.ProtoDB, *root.GameboardModel, *model.RewardAnchor, quest.Rewards,
                                     RewardState::Granted);
                }),
-        done_(suffix == "outro") {}
+        isOutro_(suffix == "outro") {}
 
   void Exit() override {
     UIRootViewModel* hud = UIRootViewModel::Instance();
@@ -167,9 +142,9 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
 
  protected:
-  bool Darkens() const override { return !done_; }
+  bool Darkens() const override { return !isOutro_; }
   void WhenDialogLeaves() override {
-    if (done_ && dialog()) {
+    if (isOutro_ && dialog()) {
       startCoinsFrom(dialog()->object());
       LetGiftsFly(dialog()->object());
     }
@@ -179,9 +154,9 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  private:
   base::Hold makeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
-    if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
+    if (isOutro_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
     return MakeRoom({.otherPieces = {pieces::kTopBar},
-                     .panel = done_ ? pieces::kNoPanel : "",
+                     .panel = isOutro_ ? pieces::kNoPanel : "",
                      .pausesQuests = true,
                      .hidesQuestCard = true});
   }
@@ -191,7 +166,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     const auto* coins = sheet.below<QuestRewardCellItem>();
     if (card && card->DooberAnchor && coins) card->DooberAnchor->transform().setPosition(coins->transform().position());
   }
-  const bool done_;
+  const bool isOutro_;
 };
 
 }  // namespace

@@ -8,21 +8,18 @@
 namespace game {
 
 class IProtoDatabase;
-class PlayerBlob;
 struct ProtoQuest;
 
 // Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
-// True if some coins of its reward did not fit.
-bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest);
-std::string AdvisorPicture(const IProtoDatabase& db, const ProtoQuest& quest);
+std::string AdvisorPicture(const IProtoDatabase& db, const std::string& advisorId);
 std::string AdvisorModelOf(const std::string& picture, bool glad);  // the same person as a model
 
 class AdvisorPopViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
   void Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool intro);
-  std::string AdvisorImage() const { return quest_ ? AdvisorPicture(*db_, *quest_) : ""; }
+  std::string AdvisorImage() const;
   std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), false); }
   std::string AdvisorName() const;
   std::string Text() const;

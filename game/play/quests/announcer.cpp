@@ -17,7 +17,6 @@
 
 namespace game {
 
-// Opens announcements on events of the city.
 class Announcer final : public engine::Component {
  public:
   void onStarted() override {
@@ -38,9 +37,9 @@ class Announcer final : public engine::Component {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second || session->TransactionProcessor->IsRerunningActions()) return;
-      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
+      const auto* item = session->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
       if (item && item->Celebrate) start(announceDiscovery(id));
-      if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
+      if (session->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id))
         ShowAnnouncement(AnnouncementType::CritterDiscovered, id);
     });
   }

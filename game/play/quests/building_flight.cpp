@@ -14,9 +14,9 @@
 
 namespace game {
 
-static engine::Routine fly(engine::Ref<engine::SceneObject> flying, DooberParams params, float after,
+static engine::Routine fly(engine::Ref<engine::SceneObject> flying, DooberParams params, float delaySeconds,
                            std::function<void()> landed) {
-  co_yield engine::Seconds{after};
+  co_yield engine::Seconds{delaySeconds};
   if (flying) {
     ControlDoober(params, *flying, 0, std::move(landed));
   } else {
@@ -55,15 +55,15 @@ void LetGiftsFly(engine::SceneObject& sheet) {
   engine::SceneObject& row = *gifts.front()->object().parent();
   if (const auto* rect = row.get<engine::Rect>())
     row.getOrAdd<engine::LayoutWish>().least = rect->size();  // keeps the sheet's size without them
-  float after = kFirstDelaySeconds;
+  float delaySeconds = kFirstDelaySeconds;
   for (const FlyingGift* gift : gifts) {
     engine::SceneObject& card = gift->object();
     card.setParent(context.DooberRoot.get(), engine::Keep::World);
     if (const DooberParams* authored = container->GetDooberParamsByName(gift->flight)) {
       DooberParams params = *authored;
       params.SpawnPattern = DooberSpawnPattern::Single;
-      context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&card), std::move(params), after, [] {}));
-      after += kNextDelaySeconds;
+      context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&card), std::move(params), delaySeconds, [] {}));
+      delaySeconds += kNextDelaySeconds;
     } else {
       PlayExits(card, kLeaveSeconds);
       engine::destroyLater(&card, kLeaveSeconds);

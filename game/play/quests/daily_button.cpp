@@ -74,7 +74,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions taskEvents_, questEvents_;
-  bool cooling_ = false, isShowingNote_ = false;
+  bool isCoolingDown_ = false, isShowingNote_ = false;
   bool isKnown_ = true;     // the player has seen the button before
   bool hasLooked_ = false;  // at the list, before the note appeared
   News news_ = News::Task;
@@ -95,7 +95,7 @@ void DynamicQuestButtonViewModel::onStarted() {
   PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   listen(board.DynamicQuestId.Changed, [this] {
     followQuest();
-    if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
+    if (!quest() && !isCoolingDown_) start(coolDown(cooldownSeconds));
   });
   listen(board.OnGameboardInitialized, [this] { followTasks(); });
   isKnown_ = hasTasks();
@@ -154,7 +154,7 @@ bool DynamicQuestButtonViewModel::hasTasks() const {
 }
 
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
-  if (!root_ || cooling_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
+  if (!root_ || isCoolingDown_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
   if (!Deliveries::IsUnlocked(*root_->City)) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
@@ -218,10 +218,10 @@ void DynamicQuestButtonViewModel::resetForOtherSave() {
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
-  cooling_ = true;
+  isCoolingDown_ = true;
   HUDTween::Hide(pieces::kDynamicQuestContents);
   co_yield engine::Seconds{seconds};
-  cooling_ = false;
+  isCoolingDown_ = false;
   updateState();
 }
 
@@ -236,7 +236,7 @@ bool DynamicQuestButtonViewModel::isItsTurn() const {
   return IsTimeFor(Notice::News, *root_) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
 }
 
-static bool isSeen() {
+static bool isButtonVisible() {
   const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
   return HUDTween::Showing(pieces::kDynamicQuestButton) && !CityCoverHolds().held() && !ToDoList::Busy() &&
          (panel == pieces::kCityPanel || panel == pieces::kProjectPanel);
@@ -251,7 +251,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   hasLooked_ = false;
   if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
   for (bool wasRead = false; !wasRead;) {
-    const engine::Wait free([this] { return isItsTurn() && isSeen(); });
+    const engine::Wait free([this] { return isItsTurn() && isButtonVisible(); });
     co_yield free;
     co_yield engine::Seconds{kPiecesReturnSeconds};
     co_yield UntilBuildingSeen(root_->ShownBoard);
@@ -261,11 +261,15 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     if (news_ == News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
     HUDTween::Show(pieces::kDynamicQuestToast);
-    news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
+    if (news_ == News::Yesterday) {
+      showYesterdaysRewards();
+    } else {
+      RaiseAudio("sndUIAlert");
+    }
     const Flyoff::DialogDelay dialogDelay(true);
     const engine::Wait reading([&wasRead, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
-      const bool covered = !isSeen();
+      const bool covered = !isButtonVisible();
       wasRead = time >= (covered ? kGlanceSeconds : kReadingSeconds);
       return wasRead || covered;
     });

@@ -150,7 +150,7 @@ void DynamicQuestDialogViewModel::Initialize(const ModelRoot& root) {
   listen(root_->GameboardModel->DynamicQuestId.ChangedValue,
          [this](const auto& change) { questChanged(change.OldValue); });
   listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] {
-    refreshing_ = isChestRequested_ = false;
+    isRefreshing_ = isChestRequested_ = false;
     updateDay();
   });
   listen(root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Changed, [this] { updateDay(); });
@@ -192,14 +192,14 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 
 // Getters only report the state; changes due to the time happen here.
 void DynamicQuestDialogViewModel::updateDay() {
-  if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
-    refreshing_ = true;
+  if (!isRefreshing_ && GetDailyTaskSeconds() <= 0) {
+    isRefreshing_ = true;
     taskDay().StartNext(refreshCallback());
   }
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
   const bool isChestCollected = root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Value();
-  dailyState_ = refreshing_        ? DailyTaskState::REFRESH
+  dailyState_ = isRefreshing_      ? DailyTaskState::REFRESH
                 : isChestCollected ? DailyTaskState::COMPLETE
                 : hasCollectedAll  ? DailyTaskState::READY
                                    : DailyTaskState::NORMAL;
@@ -251,13 +251,13 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 }
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
-  refreshing_ = true;
+  isRefreshing_ = true;
   taskDay().DrawTasks(refreshCallback());
 }
 
 std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
   return [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
-    if (!self || !std::exchange(self->refreshing_, false)) return;
+    if (!self || !std::exchange(self->isRefreshing_, false)) return;
     if (self->GetDailyTaskSeconds() > 0) self->updateDay();  // new tasks for the same day
   };
 }
@@ -278,7 +278,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
                   if (!session) return;
                   session->BogTimeline->Insert(kReadSeconds, [self] {
                     // Stay open while a delivery can be completed or its thanks are shown.
-                    if (self && self->state_ == State::NORMAL) self->Close();
+                    if (self && self->deliveryState_ == State::NORMAL) self->Close();
                   });
                 });
   if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());

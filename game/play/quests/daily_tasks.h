@@ -92,7 +92,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void DailyTaskCollectCrate();
 
   // ---- a delivery ----
-  State GetState() const { return state_; }
+  State GetState() const { return deliveryState_; }
   CombinedState GetCombinedState() const;
   int32_t GetReward() const;
   std::string GetTitleKey() const { return fulfilled_ ? "Delivery_Thanks" : questKey("_title"); }
@@ -102,11 +102,11 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void OnGoToTeamPlay();  // opens the neighbours' games
 
   // ---- the tooltip of a task or the chest ----
-  bool ShouldShowTooltip() const { return showingTooltip_; }
+  bool ShouldShowTooltip() const { return isTooltipShown_; }
   TooltipState TipState() const { return tip_; }
   std::string TooltipTitle() const;
-  std::string TooltipIcon() const { return row_ ? row_->GetIcon() : ""; }
-  std::string TooltipDescription() const { return row_ ? row_->FullDetails : ""; }
+  std::string TooltipIcon() const { return explainedRow_ ? explainedRow_->GetIcon() : ""; }
+  std::string TooltipDescription() const { return explainedRow_ ? explainedRow_->FullDetails : ""; }
   std::string TooltipCTA() const;
   bool CanShowTooltipCTA() const;
   void ShowRewardTooltip();
@@ -134,17 +134,18 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void questChanged(const base::OptText& before);
   void collectCrate();
   void showTooltip(bool on);
+  bool goToTarget(DailyTaskGoalType goal);
   bool goToGrowth(DailyTaskGoalType goal);
   bool goToProject();
   engine::Routine countdown();
 
   const ModelRoot* root_ = nullptr;
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
-  State state_ = State::NORMAL;
-  bool refreshing_ = false, isChestRequested_ = false, showingTooltip_ = false;
+  State deliveryState_ = State::NORMAL;
+  bool isRefreshing_ = false, isChestRequested_ = false, isTooltipShown_ = false;
   const ProtoDynamicQuest* fulfilled_ = nullptr;  // the completed delivery, while its thanks are shown
   TooltipState tip_ = TooltipState::Reward;
-  engine::Ref<DailyTaskCellViewModel> row_;
+  engine::Ref<DailyTaskCellViewModel> explainedRow_;  // the task in the tooltip
   base::Subscriptions questEvents_;
 };
 

@@ -71,8 +71,8 @@ const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_->City));
-  return wished ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
+  const bool hasDelivery = deliveryState_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_->City));
+  return hasDelivery ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
 }
 
 int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
@@ -111,17 +111,20 @@ void DynamicQuestDialogViewModel::makeRadials() {
 
 void DynamicQuestDialogViewModel::updateDeliveryState() {
   const ProtoDynamicQuest* current = quest();
-  if (state_ != State::NORMAL || !current ||
+  if (deliveryState_ != State::NORMAL || !current ||
       !CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *current))
     return;
-  SetProperty(state_, State::READY, "GetState");
+  SetProperty(deliveryState_, State::READY, "GetState");
   updateHint();
 }
 
 // Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::updateHint() const {
-  const bool waits = root_->ScreenRequests->CanPlayAtNeighbours.Value() && state_ == State::NORMAL;
-  waits ? HUDTween::Show(pieces::kDynamicQuestDialogHint) : HUDTween::Hide(pieces::kDynamicQuestDialogHint);
+  if (root_->ScreenRequests->CanPlayAtNeighbours.Value() && deliveryState_ == State::NORMAL) {
+    HUDTween::Show(pieces::kDynamicQuestDialogHint);
+  } else {
+    HUDTween::Hide(pieces::kDynamicQuestDialogHint);
+  }
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
@@ -130,7 +133,7 @@ void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
 }
 
 void DynamicQuestDialogViewModel::OnComplete() {
-  if (state_ != State::READY) return;
+  if (deliveryState_ != State::READY) return;
   if (const auto screen = std::dynamic_pointer_cast<DialogController>(Controller.lock())) screen->Uncover();
   if (root_->GameboardModel->IsVisiting()) return;
   root_->GameboardModel->Banking.raise();
@@ -144,7 +147,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
     showQuest();
     return updateDeliveryState();
   }
-  SetProperty(state_, State::COLLECTING, "GetState");
+  SetProperty(deliveryState_, State::COLLECTING, "GetState");
   Deliveries::StartPause();
   updateHint();
   fulfilled_ = quest(before);

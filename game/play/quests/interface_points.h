@@ -1,3 +1,4 @@
+// Where something is in interface units: a place of the city, and the point at which a hand touches an object.
 #pragma once
 
 #include "engine/draw/camera.h"

@@ -24,6 +24,18 @@ namespace game {
 using engine::SceneObject;
 using Direction = CustomScrollRect::FocusDirection;
 
+void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum) {
+  const PlayerBlob& save = city.Session.LocalBlob;
+  const base::OptText* next = save.ProjectChoiceNext.TryGetValue(book.id);
+  TrackCount({.counter = "hud_click",
+              .kingdom = "project",
+              .phylum = phylum,
+              .class_ = book.id,
+              .family = book.StatProjectPair(save.ProjectScheduleProgress.Items().valueOr(book.id, 0),
+                                             next ? *next : std::nullopt),
+              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city.Session.ProtoDB, save))});
+}
+
 // ---- a page --------------------------------------------------------------------------------------------------------
 
 void EnhancementSubPanelViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel& dialog) {
@@ -87,9 +99,7 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
 }
 
 std::string EnhancementSubPanelViewModel::AdvisorImage() const {
-  const auto* advisor =
-      schedule_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
-  return advisor ? advisor->UIVisual : "";
+  return schedule_ ? AdvisorPicture(city_->Session.ProtoDB, schedule_->Advisor) : "";
 }
 
 bool EnhancementSubPanelViewModel::AllComplete() const {
@@ -200,7 +210,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   }
 
   void Enter() override {
-    open_ = true;
+    isOpen_ = true;
     roomHold_ = MakeRoom(
         {.buttons = {pieces::kStoreButton, pieces::kTeamButton, pieces::kDynamicQuestButton, pieces::kBuildPanelButton},
          .panel = pieces::kProjectPanel,
@@ -222,17 +232,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Exit() override {
     boardSubscriptions_.end();
-    if (std::exchange(open_, false)) {
-      const PlayerBlob& save = city_.Session.LocalBlob;
-      const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule_.id);
-      TrackCount({.counter = "hud_click",
-                  .kingdom = "project",
-                  .phylum = "close",
-                  .class_ = schedule_.id,
-                  .family = schedule_.StatProjectPair(save.ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
-                                                      next ? *next : std::nullopt),
-                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city_.Session.ProtoDB, save))});
-    }
+    if (std::exchange(isOpen_, false)) TrackBook(city_, schedule_, "close");
     Screen::Exit();
   }
 
@@ -242,7 +242,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   const ProtoProjectSchedule& schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
   base::Subscriptions boardSubscriptions_;
-  bool open_ = false;
+  bool isOpen_ = false;
 };
 
 EnhancementDialogController* openBooks() {

@@ -19,7 +19,10 @@ class EnhancementDialogViewModel;
 // The points that a book collects; null without a book.
 const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedule* schedule);
 engine::Color32 ColorOf(const ProtoCityItem* points);
-bool HasProjectText(const std::string& key);  // whether the texts of the projects have this key
+bool HasProjectText(const std::string& key);             // whether the texts of the projects have this key
+std::string RewardModelOf(const ProtoProject& project);  // shown instead of its icon; empty if it has none
+// Tells the statistics that the player has opened ("view") or closed ("close") the book.
+void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum);
 
 // Base of everything that shows the progress of a book's points.
 class ProjectPointsViewModel : public ViewModelBase {
@@ -42,7 +45,7 @@ class ProjectPointsViewModel : public ViewModelBase {
 
  private:
   const ProtoCityItem* points() const;
-  base::Subscription changed_;
+  base::Subscription progressSubscription_;
 };
 
 // The progress bar above a choice of two.
@@ -55,28 +58,28 @@ class EnhancementTempViewModel final : public ProjectPointsViewModel {
 // One line about a project's benefits.
 class EnhancementInfoViewModel final : public ViewModelBase {
  public:
-  using TargetSize = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
+  using LineHeight = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& city, std::string locKey, const ProtoProjectDescriptionIcon* icon,
-                  bool darkBackground, TargetSize targetSize);
+                  bool darkBackground, LineHeight lineHeight);
   std::string GetLocKey() const { return locKey_; }
   int32_t GetPurse() const;  // the coins that it holds now
   std::string GetIcon() const;
   std::string GetModel() const;  // shown instead of the icon
   bool HasIcon() const { return !GetIcon().empty(); }
-  bool UseDarkBackground() const { return dark_; }
+  bool UseDarkBackground() const { return isDark_; }
   void onEnabled() override;
   void onUpdate() override;
 
  private:
   float height() const;
-  void fill();
+  void growToLineHeight();
   const CitySystems* city_ = nullptr;
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
-  bool dark_ = false;
-  TargetSize targetSize_;
-  base::Subscription grown_;
+  bool isDark_ = false;
+  LineHeight lineHeight_;
+  base::Subscription heightSubscription_;
 };
 
 // A project on offer.
@@ -89,7 +92,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
 
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
-                  const ProtoProject* project, EnhancementInfoViewModel::TargetSize lineHeight);
+                  const ProtoProject* project, EnhancementInfoViewModel::LineHeight lineHeight);
 
   std::string TitleKey() const { return project_ ? project_->Title() : ""; }
   std::string DescriptionKey() const { return project_ ? project_->Description() : ""; }
@@ -105,8 +108,8 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   std::string RewardModel() const;
   bool UseRewardIcon() const { return RewardModel().empty(); }
   int32_t UnlockCost() const { return project_ ? project_->GoldCost : 999; }
-  int32_t NumInfoPanels() const { return lines_; }
-  bool IsTooltipVisible() const { return tooltip_; }
+  int32_t NumInfoPanels() const { return lineCount_; }
+  bool IsTooltipVisible() const { return isTooltipShown_; }
 
   void TryCompleteProject();
   void TempDisabledBuyButtonPressed();
@@ -115,12 +118,12 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   void HandleCellCountChanged() {}
 
  private:
-  void showLines(const EnhancementInfoViewModel::TargetSize& height);
+  void showLines(const EnhancementInfoViewModel::LineHeight& lineHeight);
   base::Task<> completeProject();
   const ProtoProject* project_ = nullptr;
   engine::Ref<EnhancementDialogViewModel> dialog_;
-  int32_t lines_ = 0;
-  bool tooltip_ = false, completing_ = false;
+  int32_t lineCount_ = 0;
+  bool isTooltipShown_ = false, isCompleting_ = false;
 };
 
 // One page: the book of one colour, and its advisor.

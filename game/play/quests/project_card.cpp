@@ -2,14 +2,12 @@
 #include "game/city/city_systems.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/quests/project_books.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
-#include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/show_animation.h"
 
@@ -59,15 +57,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
   void OnProjectCardPressed() {
     if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
-    const PlayerBlob& save = city_->Session.LocalBlob;
-    const base::OptText* next = save.ProjectChoiceNext.TryGetValue(_projectScheduleId);
-    TrackCount({.counter = "hud_click",
-                .kingdom = "project",
-                .phylum = "view",
-                .class_ = _projectScheduleId,
-                .family = schedule()->StatProjectPair(
-                    save.ProjectScheduleProgress.Items().valueOr(_projectScheduleId, 0), next ? *next : std::nullopt),
-                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city_->Session.ProtoDB, save))});
+    TrackBook(*city_, *schedule(), "view");
     ShowProjectBooks(schedule());
   }
 
@@ -91,22 +81,24 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     return city_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId) : nullptr;
   }
   const ProtoCityItem* points() const { return city_ ? PointsOf(city_->Session.ProtoDB, schedule()) : nullptr; }
+  // Both numbers have the unit of the second, "0.4/1.6M", which leaves room for large letters.
+  static std::string progressText(int32_t points, int32_t goal) {
+    constexpr int64_t kFirstShortened = 1000;  // as the card is small
+    int64_t unit = 1;
+    while (goal / unit >= kFirstShortened) unit *= 1000;
+    const int64_t tenths = int64_t{std::min(points, goal)} * 10 / unit;
+    const bool isWhole = tenths % 10 == 0 || tenths >= 100;
+    const std::string now = isWhole ? base::toText(tenths / 10, "N0", PlayersCulture())
+                                    : base::toText(static_cast<double>(tenths) / 10, "N1", PlayersCulture());
+    return T("Dialogs", "Ratio", {{"num1", base::Any(now)}, {"num2", base::Any(BriefNumber(goal, kFirstShortened))}});
+  }
   void show(const ProjectMonitoringSystem::ProjectState* state) {
     if (!state) return;
     CurrentState = state->State;
     const bool hasNoGoal = state->Max <= 0;
-    constexpr int64_t kFirstShortened = 1000;  // as the card is small
     SliderProgress = hasNoGoal ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                                : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
-    // Both numbers have the unit of the second, "0.4/1.6M", which leaves room for large letters.
-    int64_t unit = 1;
-    while (state->Max / unit >= kFirstShortened) unit *= 1000;
-    const int64_t tenths = int64_t{std::min(state->Current, state->Max)} * 10 / unit;
-    const bool isWhole = tenths % 10 == 0 || tenths >= 100;
-    const std::string now = isWhole ? base::toText(tenths / 10, "N0", PlayersCulture())
-                                    : base::toText(static_cast<double>(tenths) / 10, "N1", PlayersCulture());
-    ProgressText = T("Dialogs", "Ratio",
-                     {{"num1", base::Any(now)}, {"num2", base::Any(BriefNumber(state->Max, kFirstShortened))}});
+    ProgressText = progressText(state->Current, state->Max);
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;
@@ -122,15 +114,15 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 // Darkens the city while a book is open.
 class ProjectBooksShade final : public ViewModelBase {
  public:
-  float GetRatio() const { return open_ ? 1 : 0; }
+  float GetRatio() const { return isOpen_ ? 1 : 0; }
   void onStarted() override {
     Initialize();
     listen(EnhancementDialogViewModel::OnEnhancementFocused(),
-           [this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); });
+           [this](const std::string& id) { SetProperty(isOpen_, !id.empty(), "GetRatio"); });
   }
 
  private:
-  bool open_ = false;
+  bool isOpen_ = false;
 };
 
 // Darkens all parts of the panel except the open book's card. Each part has a shade of its own shape.

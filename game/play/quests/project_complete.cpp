@@ -15,6 +15,7 @@
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/new_sights.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/project_books.h"
 #include "game/play/quests/project_result.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/quests/show.h"
@@ -99,7 +100,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
                : nullptr;
   }
   int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
-  bool coinsAreFlying_ = false;  // coins are flying; wait until they have landed
+  bool areCoinsFlying_ = false;  // the celebration ends once they have landed
 };
 
 // What each kind of announcement says and shows. `words`, `icon` and `button` of a project are its own.
@@ -175,12 +176,7 @@ std::string ProjectCompleteViewModel::RewardIcon() const {
 }
 
 std::string ProjectCompleteViewModel::RewardModel() const {
-  if (project) {
-    if (project->BuildingReward && !project->BuildingReward->BuildingId.empty())
-      return project->BuildingReward->BuildingId;
-    if (project->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
-    return project->UsePrefabIcon ? project->Icon : "";
-  }
+  if (project) return RewardModelOf(*project);
   if (type == Type::CityScore) return "models/star";
   if (type == Type::TownSquare) return "BuildingTownSquare";
   return type == Type::CritterDiscovered || type == Type::BuildingDiscovered ? subject : "";
@@ -207,8 +203,7 @@ std::string ProjectCompleteViewModel::ButtonText() const {
 std::string ProjectCompleteViewModel::AdvisorImage() const {
   const auto* schedule =
       project ? root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
-  const auto* advisor = root->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
-  return advisor ? advisor->UIVisual : "";
+  return AdvisorPicture(*root->ProtoDB, schedule ? schedule->Advisor : "AdvisorFern");
 }
 
 void ProjectCompleteViewModel::Begin() {
@@ -240,7 +235,7 @@ void ProjectCompleteViewModel::Leave() {
     std::make_shared<DooberWorker>(*root->City, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { MilestoneCelebrated().raise(); });
-    coinsAreFlying_ = true;
+    areCoinsFlying_ = true;
   }
   if (type != Type::EPDiscovered) return;
   const auto run =
@@ -274,7 +269,7 @@ void ProjectCompleteViewModel::Finish() {
   if (project)
     ShowNewSights(*root, *project,
                   [root = root, done = project](bool isFree) { ShowProjectResult(*root, *done, isFree); });
-  if (type == Type::CityPopulationMilestone && !coinsAreFlying_) MilestoneCelebrated().raise();
+  if (type == Type::CityPopulationMilestone && !areCoinsFlying_) MilestoneCelebrated().raise();
   if (type == Type::BuildingDiscovered) lookAtBuilding(*root, subject);
 }
 
@@ -288,7 +283,9 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
       : Screen({screens::kCelebration},
                [this](ProjectCompleteViewModel& model) {
                  model.root = &root_;
-                 model.type = type_, model.project = project_, model.subject = subject_;
+                 model.type = type_;
+                 model.project = project_;
+                 model.subject = subject_;
                  model.frozen = std::exchange(purseHold_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
@@ -309,19 +306,18 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   State CheckState() override {
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
-    if (isFound && !std::exchange(asked_, true))
+    if (isFound && !std::exchange(wasChecked_, true))
       untilSeen_ = root_.UIContext->DooberRoot->root().start(UntilBuildingSeen(root_.ShownBoard));
     return untilSeen_.running() ? State::PENDING : State::READY;
   }
 
   void Exit() override {
-    const bool shown = model_.getUntilRemoved() != nullptr;
     ProjectCompleteViewModel* model = model_.getUntilRemoved();
-    if (shown) track("close");
+    if (model) track("close");
     roomHold_.release();  // gifts fly to the counters
-    if (model && !finished_) model->Leave();
+    if (model && !hasFinished_) model->Leave();
     Screen::Exit();
-    if (model && !std::exchange(finished_, true)) model->Finish();
+    if (model && !std::exchange(hasFinished_, true)) model->Finish();
   }
 
  protected:
@@ -353,7 +349,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const std::string subject_;
   std::shared_ptr<base::Hold> purseHold_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
-  bool finished_ = false, asked_ = false;
+  bool hasFinished_ = false, wasChecked_ = false;
   engine::RoutineRef untilSeen_;
 };
 

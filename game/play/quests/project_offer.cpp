@@ -50,9 +50,10 @@ bool HasProjectText(const std::string& key) {
 void ProjectPointsViewModel::setSchedule(const CitySystems& city, const ProtoProjectSchedule* schedule) {
   city_ = &city;
   schedule_ = schedule;
-  changed_ = city.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
-    if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
-  }));
+  progressSubscription_ =
+      city.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
+        if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
+      }));
 }
 
 static const ProjectMonitoringSystem::ProjectState* stateOf(const CitySystems* city,
@@ -109,13 +110,13 @@ void EnhancementTempViewModel::Initialize(const CitySystems& city, const ProtoPr
 
 void EnhancementInfoViewModel::Initialize(const CitySystems& city, std::string locKey,
                                           const ProtoProjectDescriptionIcon* icon, bool darkBackground,
-                                          TargetSize targetSize) {
+                                          LineHeight lineHeight) {
   city_ = &city;
   locKey_ = std::move(locKey);
   icon_ = icon;
-  dark_ = darkBackground;
-  targetSize_ = std::move(targetSize);
-  grown_ = targetSize_->Changed.on(engine::safely([this] { fill(); }));
+  isDark_ = darkBackground;
+  lineHeight_ = std::move(lineHeight);
+  heightSubscription_ = lineHeight_->Changed.on(engine::safely([this] { growToLineHeight(); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -128,8 +129,8 @@ void EnhancementInfoViewModel::onEnabled() {
 // After its text has been laid out.
 void EnhancementInfoViewModel::onUpdate() {
   setUpdates(Updates::None);
-  if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
-  if (targetSize_) fill();
+  if (lineHeight_ && height() > lineHeight_->Value()) lineHeight_->SetValue(height());
+  if (lineHeight_) growToLineHeight();
 }
 
 float EnhancementInfoViewModel::height() const {
@@ -137,9 +138,9 @@ float EnhancementInfoViewModel::height() const {
   return rect ? rect->size().y : 0;
 }
 
-void EnhancementInfoViewModel::fill() {
-  if (height() >= targetSize_->Value()) return;
-  if (auto* wish = object().get<engine::LayoutWish>()) wish->least = glm::vec2(wish->least->x, targetSize_->Value());
+void EnhancementInfoViewModel::growToLineHeight() {
+  if (height() >= lineHeight_->Value()) return;
+  if (auto* wish = object().get<engine::LayoutWish>()) wish->least = glm::vec2(wish->least->x, lineHeight_->Value());
 }
 
 int32_t EnhancementInfoViewModel::GetPurse() const {
@@ -159,7 +160,7 @@ std::string EnhancementInfoViewModel::GetModel() const {
 
 void EnhancementContentViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog,
                                              const ProtoProjectSchedule& schedule, const ProtoProject* project,
-                                             EnhancementInfoViewModel::TargetSize lineHeight) {
+                                             EnhancementInfoViewModel::LineHeight lineHeight) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
   if (!city.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
@@ -170,36 +171,36 @@ void EnhancementContentViewModel::Initialize(const CitySystems& city, Enhancemen
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
-    listen(PointsTooltipToggled(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
+    listen(PointsTooltipToggled(), [this](bool on) { SetProperty(isTooltipShown_, on, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();
 }
 
 // One line for each existing text.
-void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::TargetSize& height) {
+void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::LineHeight& lineHeight) {
   if (!ContentAnchor) return;
   for (SceneObject* child : ContentAnchor->children()) {
     auto* line = child->get<EnhancementInfoViewModel>();
     if (!line) continue;
-    const std::string key = project_->id + "_description" + std::to_string(lines_);
+    const std::string key = project_->id + "_description" + std::to_string(lineCount_);
     const bool hasWords = HasProjectText(key);
     child->setActive(hasWords);
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
-    const auto index = static_cast<size_t>(lines_++);
+    const auto index = static_cast<size_t>(lineCount_++);
     line->Initialize(*city_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
-                     UseDarkInfoBackgrounds, height);
+                     UseDarkInfoBackgrounds, lineHeight);
   }
 }
 
-std::string EnhancementContentViewModel::RewardModel() const {
-  if (!project_) return "";
-  if (project_->BuildingReward && !project_->BuildingReward->BuildingId.empty())
-    return project_->BuildingReward->BuildingId;
-  if (project_->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
-  return project_->UsePrefabIcon ? project_->Icon : "";
+std::string RewardModelOf(const ProtoProject& project) {
+  if (project.BuildingReward && !project.BuildingReward->BuildingId.empty()) return project.BuildingReward->BuildingId;
+  if (project.OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
+  return project.UsePrefabIcon ? project.Icon : "";
 }
+
+std::string EnhancementContentViewModel::RewardModel() const { return project_ ? RewardModelOf(*project_) : ""; }
 
 std::string EnhancementContentViewModel::SpeechBubbleKey() const {
   if (!project_) return "";
@@ -221,7 +222,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 // ---- buying it ------------------------------------------------------------------------------------------------------
 
 void EnhancementContentViewModel::TryCompleteProject() {
-  if (!project_ || completing_) return;
+  if (!project_ || isCompleting_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
   const int32_t coins = city_->GameboardModel->GetInventoryObservable(kCoin).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
@@ -244,11 +245,11 @@ base::Task<> EnhancementContentViewModel::completeProject() {
     decltype(freeze)& freezes;
     bool isClosing = false;  // bought: keep the numbers until the page has closed
     ~PurchaseGuard() {
-      if (offer) offer->completing_ = false;
+      if (offer) offer->isCompleting_ = false;
       if (!isClosing) freezes(false);
     }
   } guard{self, freeze};
-  completing_ = true;
+  isCompleting_ = true;
   freeze(true);
   city.GameboardModel->Banking.raise();
   base::Hold paused = city.GameboardModel->PauseGoldAccumulation();

@@ -61,7 +61,13 @@ ZoneType zoneWithRaisedLimit(const IProtoDatabase& db, const std::string& buffId
 }
 
 // Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
-void afterTheStory(QuestStory* story, std::function<void()> act) { story ? story->AfterStory(std::move(act)) : act(); }
+void afterTheStory(QuestStory* story, std::function<void()> act) {
+  if (story) {
+    story->AfterStory(std::move(act));
+  } else {
+    act();
+  }
+}
 
 bool canPayFor(const CitySystems& city, ZoneType zone) {
   return city.GameboardModel->GetInventoryObservable(kCoin).Value() >= city.ToolBox->CakeCost(zone);
@@ -96,7 +102,11 @@ void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool 
       afterTheStory(root.QuestStory, [&root, zone = zoneWithRaisedLimit(*root.ProtoDB, project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
         if (!hud || questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
-        zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);
+        if (zone == ZoneType::EMPTY) {
+          hud->OnBuildPressed();
+        } else {
+          hud->SelectTool(BuildModeType::ZONE, zone);
+        }
       });
       break;
     case SendBalloon:

@@ -11,6 +11,7 @@
 #include "game/play/hud/make_room.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_place.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
@@ -32,7 +33,13 @@ QuestViewModel* QuestViewModel::Instance() { return engine::singleton<QuestViewM
 void QuestViewModel::onStarted() {
   engine::singleton<QuestViewModel> = this;
   ViewModelBase::Initialize();
-  listen(QuestPauseChanged(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
+  listen(QuestPauseChanged(), [this](bool isPaused) {
+    if (isPaused) {
+      ForceOffscreen();
+    } else {
+      ForceOnscreen();
+    }
+  });
   if (const auto* rect = object().get<engine::Rect>()) startPosition_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return setUpdates(Updates::None);
@@ -112,16 +119,11 @@ std::string QuestViewModel::textKey(const char* suffix) const {
 }
 
 std::string QuestViewModel::GetAdvisor() const {
-  return shownQuest_ ? AdvisorPicture(*root_->ProtoDB, *shownQuest_) : "";
+  return shownQuest_ ? AdvisorPicture(*root_->ProtoDB, shownQuest_->Advisor) : "";
 }
 std::string QuestViewModel::GetAdvisorModel() const { return AdvisorModelOf(GetAdvisor(), IsDone()); }
 
-int32_t QuestViewModel::GetCoinReward() const {
-  int32_t coins = 0;
-  for (const ProtoQuestReward& reward : shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>())
-    coins += reward.coinAmount;
-  return coins;
-}
+int32_t QuestViewModel::GetCoinReward() const { return shownQuest_ ? CoinsOf(*shownQuest_) : 0; }
 
 bool QuestViewModel::HasRewards() const { return RewardAnchor && !RewardAnchor->children().empty(); }
 

@@ -1,8 +1,8 @@
 // A hand that demonstrates an action: it repeats its moves, each to a place of the board or to a button. Gestures of
 // quests are templates with this component.
 //
-//   "QuestHint": {"Actions": [{"Target": "Road", "TweenSeconds": 0.8}, {"X": -6, "Z": 1, "TweenSeconds": 1, "Trigger":
-//   "Tap"}]}
+//   "QuestHint": {"Actions": [{"Target": "Road", "TweenSeconds": 0.8},
+//                             {"X": -6, "Z": 1, "TweenSeconds": 1, "Trigger": "Tap"}]}
 #pragma once
 
 #include "engine/motion/curve.h"

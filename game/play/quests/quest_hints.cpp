@@ -98,7 +98,7 @@ void QuestHints::ClearHints() {
 }
 
 void QuestHints::ForceAllowInput(bool on) {
-  allowInput_ = on;
+  isAllInputAllowed_ = on;
   ClearHints();
   applyLimits();
 }
@@ -147,10 +147,22 @@ void QuestHints::SetHints() {
   if (!city_ || gone()) return;
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!allowInput_ && hud && hud->GetInspectState() != "ON") chooseHints();
+  if (!isAllInputAllowed_ && hud && hud->GetInspectState() != "ON") {
+    chooseHints();
+    holdBackHints();
+  }
   if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
   applyLimits();
   setUpdates(Updates::Update);  // shown in the next frame, once for all calls
+}
+
+// The card shows it, or it is active without one.
+static bool isQuestShown() {
+  const QuestViewModel* card = QuestViewModel::Instance();
+  if (!card) return false;
+  const auto state =
+      ProjectBooksAreOpen() ? card->GetStateBelowScreens() : card->GetState();  // the books cover the card
+  return state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
 }
 
 void QuestHints::chooseHints() {
@@ -160,37 +172,36 @@ void QuestHints::chooseHints() {
     addForcedHint(QuestHintType::TOOLS);
   } else if (MergeIsOpen()) {
     if (!wantedTool()) hintTiles();
-    const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
-    hintButtons(isPlaced ? QuestHintType::BUILD : QuestHintType::PLAN);
+    hintButtons(isCarriedBuildingPlaced() ? QuestHintType::BUILD : QuestHintType::PLAN);
     hintGestures();
   } else if (ProjectBooksAreOpen()) {
     hintButtons(QuestHintType::ENHANCEMENT);
     hintGestures();
   } else if (!ToDoList::Busy()) {
     hintGestures();
-    const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing(pieces::kCityPanel);
-    if (!hintTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
+    const bool isCityPanelShown = HUDPanels::Instance() && HUDPanels::Instance()->Showing(pieces::kCityPanel);
+    if (!hintTiles()) hintButtons(isCityPanelShown ? QuestHintType::TOOLS : QuestHintType::CITY);
     addForcedHint(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }
+}
 
-  const auto limited = [&] { return enabledUI_ && !enabledUI_->empty(); };
-  const QuestViewModel* card = QuestViewModel::Instance();
-  const auto state = !card                   ? QuestViewModel::State::OPEN
-                     : ProjectBooksAreOpen() ? card->GetStateBelowScreens()  // the books cover the card
-                                             : card->GetState();
-  const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
+// Hints wait until the card shows the quest, and while something is under construction.
+void QuestHints::holdBackHints() {
+  const auto limitsButtons = [&] { return enabledUI_ && !enabledUI_->empty(); };
   const QuestStory* story = QuestStory::Instance();
-  if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {
+  const bool isComplete = story && story->IsCompletePending();
+  if (!frozenQuest_ && QuestViewModel::Instance() && (isComplete || !isQuestShown())) {
     // If the player took a tool before the quest began, they may use it; the hints wait until it is put away.
-    if (limited()) ToolsAreOpen() ? ClearHints() : limitToBoard();
+    if (limitsButtons() && ToolsAreOpen()) ClearHints();
+    if (limitsButtons()) limitToBoard();
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
       enabledTiles_.emplace();
     }
     if (!wantedGestures_.empty()) ClearHints();
-    if (story && story->IsCompletePending()) wantedButtons_.clear();  // the quest is complete
+    if (isComplete) wantedButtons_.clear();
   }
-  if (limited() && city_->GameboardModel->AnyConstructing()) limitToBoard();
+  if (limitsButtons() && city_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->AreHintsBlocked()) limitToBoard();
 }
 
@@ -226,9 +237,9 @@ bool QuestHints::holdsWantedTool() const {
 // True while one of the tiles is still empty; buttons are not highlighted until then.
 bool QuestHints::hintTiles() {
   const ProtoQuest* current = quest();
-  const bool planning = ToolsAreOpen() || MergeIsOpen();
-  if (!current || (ToDoList::Busy() && !planning)) return false;
-  const std::vector<ProtoQuestHintCoord>& tiles = planning ? current->MakeZoneHints : current->CityHints;
+  const bool isPlanning = ToolsAreOpen() || MergeIsOpen();
+  if (!current || (ToDoList::Busy() && !isPlanning)) return false;
+  const std::vector<ProtoQuestHintCoord>& tiles = isPlanning ? current->MakeZoneHints : current->CityHints;
   if (tiles.empty()) return false;
   BuildModeModel& plan = *city_->BuildModeModel;
   bool hasEmptyTile = false;
@@ -245,7 +256,7 @@ bool QuestHints::hintTiles() {
     hasEmptyTile |= !existing || existing->ZoneType(city_->Session.ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
-  if (planning && !hasEmptyTile && !hasPlannedTiles_) {
+  if (isPlanning && !hasEmptyTile && !hasPlannedTiles_) {
     wantedTiles_.clear();
     enabledTiles_.reset();
     return true;
@@ -314,10 +325,7 @@ void QuestHints::hintGestures() {
   const QuestHintType planType = hasPlannedTiles_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
-  if (MergeIsOpen()) {
-    const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
-    type = isPlaced ? QuestHintType::BUILD : planType;
-  }
+  if (MergeIsOpen()) type = isCarriedBuildingPlaced() ? QuestHintType::BUILD : planType;
   if (ToolsAreOpen()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planType;
   for (const ProtoQuestHintGesture& gesture : current->Gestures) {
     if (gesture.Type == type) wantedGestures_.insert(gesture.hintPrefabId);
@@ -352,18 +360,19 @@ void QuestHints::updateHintObjects() {
     engine::destroyLater(hint, kLeaveSeconds);
   };
   std::erase_if(hands_, [&](const auto& hand) {
-    const bool wished = std::find(wantedButtons_.begin(), wantedButtons_.end(), hand.first) != wantedButtons_.end();
-    if (!wished || !hand.first) end(hand.second);
-    return !wished || !hand.first;
+    const bool isWanted = hand.first && std::ranges::find(wantedButtons_, hand.first) != wantedButtons_.end();
+    if (!isWanted) end(hand.second);
+    return !isWanted;
   });
   std::erase_if(marks_, [&](const auto& mark) {
-    const auto wished = wantedTiles_.find(mark.first);
-    if (wished == wantedTiles_.end()) end(mark.second);
-    return wished == wantedTiles_.end();
+    const bool isWanted = wantedTiles_.contains(mark.first);
+    if (!isWanted) end(mark.second);
+    return !isWanted;
   });
   std::erase_if(gestures_, [&](const auto& gesture) {
-    if (!wantedGestures_.count(gesture.first)) end(gesture.second);
-    return !wantedGestures_.count(gesture.first);
+    const bool isWanted = wantedGestures_.contains(gesture.first);
+    if (!isWanted) end(gesture.second);
+    return !isWanted;
   });
 
   for (const Object& button : wantedButtons_) {

@@ -54,6 +54,7 @@ class QuestHints final : public engine::Component {
   using Object = engine::Ref<engine::SceneObject>;
   const ProtoQuest* quest() const;
   void chooseHints();
+  void holdBackHints();
   void limitToBoard();
   InputLimits::Roots board() const;
   std::optional<ZoneType> wantedTool() const;
@@ -62,6 +63,7 @@ class QuestHints final : public engine::Component {
   void hintButtons(QuestHintType type);
   void addForcedHint(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   bool canBuyPage() const;
+  bool isCarriedBuildingPlaced() const { return CarriedBuilding && CarriedBuilding() == Carried::Resting; }
   void hintGestures();
   void updateHintObjects();
   void applyLimits();
@@ -82,7 +84,7 @@ class QuestHints final : public engine::Component {
   std::unordered_map<int32_t, Object> marks_;
   std::unordered_map<std::string, Object> gestures_;
 
-  bool hasPlannedTiles_ = false, allowInput_ = false, isRetrying_ = false, isLimited_ = true;
+  bool hasPlannedTiles_ = false, isAllInputAllowed_ = false, isRetrying_ = false, isLimited_ = true;
   std::optional<std::pair<QuestHintType, std::string>> forcedHint_;
   engine::RoutineRef forcedHintRoutine_;
   int freezeCount_ = 0;

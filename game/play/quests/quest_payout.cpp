@@ -2,10 +2,11 @@
 
 #include "base/data/saturating_add.h"
 #include "game/city/agents/earnings.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -13,11 +14,31 @@
 
 namespace game {
 
-static int32_t coinsOf(const ProtoQuest& quest) {
+int32_t CoinsOf(const ProtoQuest& quest) {
   int32_t coins = 0;
   for (const ProtoQuestReward& reward : quest.Rewards)
     coins = base::saturatingAdd(coins, std::max(reward.coinAmount, 0));
   return coins;
+}
+
+// The coins for which the quest makes room in the purse.
+static int32_t addedRoomOf(const IProtoDatabase& db, const ProtoQuest& quest) {
+  int32_t room = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId))
+      room = base::saturatingAdd(room, AddedPurseRoom(*buff));
+  }
+  return room;
+}
+
+// The quest enlarges the purse after paying its coins, so leave that out.
+bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
+  const int32_t coins = save.Inventory.Items().valueOr(kCoin, 0);
+  return CoinsOf(quest) > 0 && BuffHelper::GetMaxGold(db, save) - coins <= addedRoomOf(db, quest);
+}
+
+bool MustRestWait(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
+  return addedRoomOf(db, quest) < CoinsOf(quest) && DidOverfillPurse(db, save, quest);
 }
 
 void KeepSurplusOnRoof(const IProtoDatabase& db, CityEarnings& earnings, int32_t coins) {
@@ -32,7 +53,7 @@ bool EndsWithScene(const ProtoQuest& quest) {
 void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
   holdPurse();
   // While actions run again after a sync, an earlier one may leave the same coins there.
-  if (!session_.Processor->IsRerunningActions()) KeepSurplusOnRoof(session_.ProtoDB, earnings_, coinsOf(quest));
+  if (!session_.Processor->IsRerunningActions()) KeepSurplusOnRoof(session_.ProtoDB, earnings_, CoinsOf(quest));
 }
 
 void QuestPayout::holdPurse() {
@@ -41,7 +62,7 @@ void QuestPayout::holdPurse() {
 
 void QuestPayout::PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests) {
   int32_t coins = 0;
-  for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, coinsOf(*quest));
+  for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, CoinsOf(*quest));
   coins = std::min(coins, board_.GetInventoryObservable(kCoin).Value());
   holdPurse();
   board_.ChangeShownAmount(kCoin, -coins);  // subtract them until they arrive
@@ -57,7 +78,7 @@ void QuestPayout::FlyRewards(const CitySystems& city, const ProtoQuest& quest, b
   const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
-  int32_t coins = coinsOf(quest);
+  int32_t coins = CoinsOf(quest);
   const bool isLate = hasMissedRewards_;  // the player may have spent some before the restart
   hasMissedRewards_ = hasMissedRewards_ && !isLast;
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.

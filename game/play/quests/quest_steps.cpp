@@ -99,10 +99,10 @@ Pause speak(Context context) {
   }
   ShowAdvisorScene(context.quest, NameOf(context.part));
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
-  if (!context.isIntro() && context.story.IsShowingBuilding())
-    camera.SetCameraOffset(offsetFromSpeaker(context.root), kSeconds);
-  return {.skipsFrame = true, .until = isIdle, .then = [&camera, &story = context.story, part = context.part] {
-            if (part == QuestPart::Outro && story.IsShowingBuilding()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
+  const bool movesAside = !context.isIntro() && context.story.IsShowingBuilding();
+  if (movesAside) camera.SetCameraOffset(offsetFromSpeaker(context.root), kSeconds);
+  return {.skipsFrame = true, .until = isIdle, .then = [&camera, movesAside] {
+            if (movesAside) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }
 Pause announceTownSquare(Context) {

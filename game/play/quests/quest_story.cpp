@@ -1,7 +1,5 @@
 #include "game/play/quests/quest_story.h"
 
-#include <glm/geometric.hpp>
-
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -11,7 +9,6 @@
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
-#include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
@@ -84,27 +81,6 @@ bool unlocksItem(const IProtoDatabase& db, const ProtoQuest& quest) {
   });
 }
 
-// If a quest asks for a single point, luck could let the player wait for minutes. So one is left at the nearest place
-// that gives such points.
-void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
-  const GameboardModel& board = *root.GameboardModel;
-  if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
-  for (const auto& [tileIndex, waiting] : board.TapToCollectData) {
-    if (waiting->Items().valueOr(quest.goalItemId, 0) > 0) return;
-  }
-  const glm::vec2 focus = root.GameboardCameraSystem->FocusTarget();
-  std::optional<TileCoordinates> nearest;
-  const auto away = [&](TileCoordinates tile) { return glm::distance(focus, glm::vec2(tile.x, tile.y)); };
-  for (const int32_t index : board.OutingTargets()) {
-    const TileCoordinates tile(index);
-    const TilePtr target = board.Get(tile);
-    const auto& drops = ProtoBuilding::Find(*root.ProtoDB, target ? target->Id.value_or("") : "").OutingData.LootDrops;
-    const bool dropsPoint = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
-    if (dropsPoint && (!nearest || away(tile) < away(*nearest))) nearest = tile;
-  }
-  if (nearest) root.CitySim->Earnings.LeaveAtBuilding(*nearest, quest.goalItemId, 1);
-}
-
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -120,7 +96,8 @@ QuestStory::QuestStory(ModelRoot& root)
       wantedInSight_(root),
       reminder_(*this, root.City->Session, *root.GameboardModel),
       payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
-      unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob) {
+      unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob),
+      outroCamera_(*root.GameboardCameraSystem, *root.GameboardModel) {
   root_.QuestStory = this;
 }
 
@@ -131,28 +108,10 @@ QuestStory::~QuestStory() {
 }
 
 void QuestStory::Begin() {
+  lookAroundFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
   following_.end();
-  const auto lookFor = [this](double seconds) { lookedAroundAt_ = engine::frameTime().now + seconds; };
-  lookFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
-  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
-  following_ += save.QuestProgress.Changed.on(engine::safely([this] {
-    const ProtoQuest* quest = Current();
-    if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
-  }));
-  const auto grown = [this] {
-    if (!growthRoutine_.running()) growthRoutine_ = root_.City->Session.StartRoutine(countGrowth());
-  };
-  following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
-  following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
-  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this, lookFor] {
-    if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookFor(kLookingSeconds);  // the camera has landed
-    if (ToDoList::Busy()) return;
-    reminder_.Restart();
-    // A screen may have moved the camera, and the player cannot move it back yet.
-    if (IsCameraLocked()) LookAtPlace(root_, kTownCentre);
-  }));
-  following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
+  followGoals();
+  followPlayer();
   following_ += Finished.on(engine::safely([this] {
     if (IsPlaying()) return;
     for (const auto& act : std::exchange(afterStoryCalls_, {})) act();
@@ -168,11 +127,36 @@ void QuestStory::Begin() {
   continueStory();
 }
 
+void QuestStory::followGoals() {
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
+  following_ += save.QuestProgress.Changed.on(engine::safely([this] {
+    const ProtoQuest* quest = Current();
+    if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
+  }));
+  const auto grown = [this] {
+    if (!growthRoutine_.running()) growthRoutine_ = root_.City->Session.StartRoutine(countGrowth());
+  };
+  following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
+  following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
+}
+
+void QuestStory::followPlayer() {
+  following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
+  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
+    if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookAroundFor(kLookingSeconds);  // the camera has landed
+    if (ToDoList::Busy()) return;
+    reminder_.Restart();
+    // A screen may have moved the camera, and the player cannot move it back yet.
+    if (IsCameraLocked()) LookAtPlace(root_, kTownCentre);
+  }));
+}
+
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::resetForOtherSave() {
   unshownOutros_.Forget();
-  outro_.reset();
-  rewardAsked_ = false;
+  isRewardDue_ = isRewardAsked_ = false;
+  outroCamera_.Forget();
   payout_.Forget();
   Day.UnshownPrizes.clear();
   wantedInSight_.Forget();
@@ -221,7 +205,11 @@ bool QuestStory::IsCameraLocked() const {
 
 // If the outro waits for the player anyway, `act` runs first.
 void QuestStory::AfterStory(std::function<void()> act) {
-  IsPlaying() && phase_ != Phase::WaitingForIdle ? afterStoryCalls_.push_back(std::move(act)) : act();
+  if (IsPlaying() && phase_ != Phase::WaitingForIdle) {
+    afterStoryCalls_.push_back(std::move(act));
+  } else {
+    act();
+  }
 }
 
 // After a reward, the player has a moment without a wish: until they have done nothing for a while, but not for long.
@@ -235,6 +223,7 @@ bool QuestStory::isPauseAfterReward() const {
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
+void QuestStory::lookAroundFor(double seconds) { lookedAroundAt_ = engine::frameTime().now + seconds; }
 bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= lookedAroundAt_; }
 
 // A grown score or income may be enough for the quest. Waits a frame: if an action made it grow, that counts it itself.
@@ -259,30 +248,34 @@ void QuestStory::continueStory() {
   if (!storyRoutine_.running()) storyRoutine_ = root_.City->Session.StartRoutine(play());
 }
 
-// Ends the quests whose goals are reached, then introduces the current one.
+// The player may reach the next goal meanwhile.
 engine::Routine QuestStory::play() {
   const auto hasMore = [this] { return !unshownOutros_.IsEmpty() || !isIntroduced(); };
   do {
-    {
-      const base::Hold rests([this] {  // also after a failure
-        phase_ = Phase::Idle;
-        outro_.reset();
-      });
-      while (!unshownOutros_.IsEmpty()) co_yield outro();
-      phase_ = Phase::WaitingToSpeak;
-      HUDTween::Hide(pieces::kDynamicQuestButtonMaster);
-      co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
-      const engine::Wait untilFree([this] {
-        return !unshownOutros_.IsEmpty() ||
-               (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
-      });
-      co_yield untilFree;
-      if (unshownOutros_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
-    }
+    co_yield playDueParts();
     if (hasMore()) continue;
     Progressed.raise();
     Finished.raise();
   } while (hasMore());
+}
+
+// Ends the quests whose goals are reached, then introduces the current one.
+engine::Routine QuestStory::playDueParts() {
+  const base::Hold cleanUp([this] {  // also after a failure
+    phase_ = Phase::Idle;
+    isRewardDue_ = false;
+    outroCamera_.Forget();
+  });
+  while (!unshownOutros_.IsEmpty()) co_yield outro();
+  phase_ = Phase::WaitingToSpeak;
+  HUDTween::Hide(pieces::kDynamicQuestButtonMaster);
+  co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
+  const engine::Wait untilFree([this] {
+    return !unshownOutros_.IsEmpty() ||
+           (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
+  });
+  co_yield untilFree;
+  if (unshownOutros_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
 }
 
 engine::Routine QuestStory::intro() {
@@ -303,7 +296,7 @@ engine::Routine QuestStory::intro() {
   co_yield playSteps(*quest, QuestPart::Intro);
   if (quest != Current()) co_return;
   CreditEarlierProgress(*root_.City, *quest);
-  leaveNeededPoint(root_, *quest);
+  wantedInSight_.LeavePointFor(*quest);
 }
 
 engine::Routine QuestStory::playSteps(const ProtoQuest& quest, QuestPart part) {
@@ -319,16 +312,20 @@ engine::Routine QuestStory::playSteps(const ProtoQuest& quest, QuestPart part) {
     }
     track(quest, NameOf(part), std::to_string(i));
     if (isIntro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
-    if (step.delay <= 0 || (isIntro && IsPlayerAhead())) continue;
-    const float leastPause =
-        isIntro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
-    co_yield engine::Seconds{leastPause};
-    const engine::Wait rest([this, ends = engine::frameTime().now + step.delay - leastPause] {
-      return engine::frameTime().now >= ends || IsPlayerAhead();
-    });
-    if (leastPause < step.delay) co_yield rest;
+    if (step.delay > 0) co_yield pauseAfterStep(step.delay, part);
   }
   Progressed.raise();
+}
+
+// An intro hurries if the player is ahead of it.
+engine::Routine QuestStory::pauseAfterStep(float seconds, QuestPart part) {
+  constexpr float kLeastSeconds = 1;
+  const bool isIntro = part == QuestPart::Intro;
+  if (isIntro && IsPlayerAhead()) co_return;
+  const double endsAt = engine::frameTime().now + seconds;
+  co_yield engine::Seconds{isIntro ? std::min(kLeastSeconds, seconds) : seconds};
+  const engine::Wait rest([this, endsAt] { return engine::frameTime().now >= endsAt || IsPlayerAhead(); });
+  co_yield rest;
 }
 
 QuestPause QuestStory::StartStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part) {
@@ -374,24 +371,22 @@ engine::Routine QuestStory::outro() {
   co_yield untilFree;
   if (unshownOutros_.IsEmpty()) co_return;  // its player has left
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
-  outro_ = Outro();
+  isRewardDue_ = true;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
   if (HasMissedRewards()) unshownOutros_.GiveUpShown();
   do {
     co_yield untilFree;
     co_yield showNewBuilding(quest);
   } while (!untilFree.ready());  // another dialog was open, so show it again
-  if (!outro_) co_return;
+  if (!isRewardDue_) co_return;  // another save was loaded
 
   phase_ = Phase::Concluding;
   if (unlocksItem(*root_.ProtoDB, quest)) root_.CitySimFast->Recalculate();
-  const glm::vec2 focusOnBuilding = root_.GameboardCameraSystem->FocusTarget();
   co_yield bringCard(quest);
-  if (!outro_) co_return;
+  if (!isRewardDue_) co_return;
   co_yield playSteps(quest, QuestPart::Outro);
-  returnCamera(focusOnBuilding);
-  outro_.reset();
-  rewardAsked_ = false;
+  outroCamera_.Return();
+  isRewardDue_ = isRewardAsked_ = false;
   if (unshownOutros_.IsEmpty()) payout_.ReleasePurse();  // in case its record lacks the step that pays
 
   const engine::Wait landed([this] { return payout_.HasLanded(); });
@@ -409,34 +404,17 @@ bool QuestStory::mayConclude(bool waitsUntilIdle) const {
          !root_.GameboardCameraSystem->IsPresenting();
 }
 
-// Where to look before the words about a finished quest: at what was built just now, or else at the building that the
-// quest asked for, as some take a night.
-static std::optional<glm::vec3> placeToShow(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
-  if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
-  const auto& city = root.ShownBoard->city;
-  if (isNew && city.GetNewest()) return city.GetNewest()->place;
-  const TileSet* tiles = root.GameboardModel->GetTilesById(quest.goalTileId);
-  if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
-  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*tiles->begin()));
-  return building ? std::optional(building->transform().position()) : std::nullopt;
-}
-
+// Before the words about it, the camera shows what the player has built for the quest.
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
-  constexpr float kCameraMoveSeconds = 0.6f;
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
   if (const double left = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
     co_yield engine::Seconds{left};
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
-  const bool isNew = NewestUnseen(root_.ShownBoard).has_value();
+  const bool hasNewest = NewestUnseen(root_.ShownBoard).has_value();
   co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
-  const auto position = placeToShow(root_, quest, isNew);
-  const bool isAway = root_.GameboardModel->IsVisiting();
-  if (!outro_ || !position || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
-  if (!outro_->previousFocus) outro_->previousFocus = root_.GameboardCameraSystem->FocusTarget();
-  if (!isNew) root_.ShownBoard->city.RevealPlace(*position, 0);  // towers make way for it
-  root_.GameboardCameraSystem->LookAtMe({position->x, position->z}, kCameraMoveSeconds);
+  if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasNewest, root_.ShownBoard);
 }
 
 // The card returns from behind the tools, and its bar fills. A player who has not heard of new land is told about it.
@@ -452,14 +430,14 @@ engine::Routine QuestStory::bringCard(const ProtoQuest& quest) {
   }
   // In another save, the goal may not be reached: then the bar would never fill.
   const engine::Wait seen([this] {
-    return !outro_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
+    return !isRewardDue_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
            !HUDTween::Showing(pieces::kQuestCard);
   });
   co_yield seen;
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
-  if (outro_) outro_->hasPaid = true;
+  isRewardDue_ = false;
   if (QuestViewModel* card = QuestViewModel::Instance()) {
     if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
     card->SetState(State::COMPLETE);
@@ -467,15 +445,6 @@ void QuestStory::Complete(const ProtoQuest& quest) {
   payout_.FlyRewards(*root_.City, quest, unshownOutros_.IsEmpty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
-}
-
-// If the player has moved the camera since, or has taken a tool, it stays there.
-void QuestStory::returnCamera(const glm::vec2& focusOnBuilding) const {
-  constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
-  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  if (IsShowingBuilding() && !ToDoList::Busy() && !camera.followTransform &&
-      glm::distance(camera.FocusTarget(), focusOnBuilding) < kStaysTiles)
-    camera.LookAtMe(*outro_->previousFocus, kBackSeconds);
 }
 
 // If the player has taken a tool or looks at something else by then, the camera stays there.

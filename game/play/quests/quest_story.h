@@ -4,11 +4,11 @@
 //   if (QuestStory* story = QuestStory::Instance()) story->AfterStory([] { OpenTools(); });
 #pragma once
 
-#include <glm/vec2.hpp>
 #include <optional>
 
 #include "game/data/records/quest.h"
 #include "game/data/records/tile_coordinates.h"
+#include "game/play/quests/outro_camera.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_reminder.h"
 #include "game/play/quests/task_day.h"
@@ -44,10 +44,10 @@ class QuestStory {
 
   // ---- the end of a quest ----
   // A goal is reached; its reward has yet to come.
-  bool IsCompletePending() const { return (outro_ && !outro_->hasPaid) || !unshownOutros_.IsEmpty(); }
+  bool IsCompletePending() const { return isRewardDue_ || !unshownOutros_.IsEmpty(); }
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
-  void AskForReward() { rewardAsked_ = IsCompletePending(); }
-  bool IsRewardAsked() const { return rewardAsked_; }
+  void AskForReward() { isRewardAsked_ = IsCompletePending(); }
+  bool IsRewardAsked() const { return isRewardAsked_; }
   bool WasIntroduced(const ProtoQuest& quest) const;  // false if it was fulfilled before an advisor introduced it
   bool WillOpen(const std::string& subdivisionId) const;
 
@@ -71,10 +71,11 @@ class QuestStory {
   void SetHintsBlocked(bool areBlocked) { areHintsBlocked_ = areBlocked; }
   void SkipIntro() { introduction_.wasSkipped = true; }  // call if no advisor speaks, as the player is ahead of it
   // The camera shows what the player has built for the quest.
-  bool IsShowingBuilding() const { return outro_ && outro_->previousFocus; }
-  bool HasMissedRewards() const { return payout_.HasMissedRewards(); }           // the outro is from before this start
-  bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
-  void Complete(const ProtoQuest& quest);
+  bool IsShowingBuilding() const { return outroCamera_.IsShowingBuilding(); }
+  bool HasMissedRewards() const { return payout_.HasMissedRewards(); }  // the outro is from before this start
+  // A goal is reached, or the quest has changed: steps of the intro need not wait any longer.
+  bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }
+  void Complete(const ProtoQuest& quest);  // its rewards fly to their counters
 
  private:
   enum class Phase : uint8_t {
@@ -89,12 +90,10 @@ class QuestStory {
     std::string questId;      // the current quest, once its intro has begun
     bool wasSkipped = false;  // no advisor has spoken, as the player was ahead of it
   };
-  struct Outro {
-    bool hasPaid = false;  // the reward was given
-    // Where the player was looking before the camera showed what they have built.
-    std::optional<glm::vec2> previousFocus;
-  };
 
+  void followGoals();
+  void followPlayer();
+  void lookAroundFor(double seconds);
   void restoreLocks();
   void restoreUnshownOutros();
   void resetForOtherSave();
@@ -104,18 +103,19 @@ class QuestStory {
 
   void continueStory();
   engine::Routine play();
+  engine::Routine playDueParts();
   bool isIntroduced() const;
   bool isPauseAfterReward() const;
   engine::Routine intro();
   engine::Routine playSteps(const ProtoQuest& quest, QuestPart part);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part);
+  engine::Routine pauseAfterStep(float seconds, QuestPart part);
 
   // The outro, and its parts in their order.
   engine::Routine outro();
   bool mayConclude(bool waitsUntilIdle) const;
   engine::Routine showNewBuilding(const ProtoQuest& quest);
   engine::Routine bringCard(const ProtoQuest& quest);
-  void returnCamera(const glm::vec2& focusOnBuilding) const;
   engine::Routine presentGifts(const ProtoQuest& quest);
 
   ModelRoot& root_;
@@ -123,12 +123,13 @@ class QuestStory {
   QuestReminder reminder_;
   QuestPayout payout_;
   UnshownOutros unshownOutros_;
+  OutroCamera outroCamera_;
   base::Subscriptions following_;
 
   Phase phase_ = Phase::Idle;
   Introduction introduction_;
-  std::optional<Outro> outro_;  // empty between two outros, and as soon as another save is loaded
-  bool rewardAsked_ = false;    // perhaps before the outro begins
+  bool isRewardDue_ = false;    // the present outro has yet to give it; false as soon as another save is loaded
+  bool isRewardAsked_ = false;  // perhaps before the outro begins
   bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
   double lookedAroundAt_ = INFINITY;  // when the player has seen the city after the start
   double touchedAt_ = 0;

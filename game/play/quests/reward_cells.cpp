@@ -68,9 +68,8 @@ int32_t AddedPurseRoom(const ProtoBuff& buff) {
 template <class Cell, class... Values>
 void RewardCells::add(engine::SceneObject& anchor, const Original& original, Values&&... values) const {
   if (!original) return;
-  bool first = true;
-  for (const engine::SceneObject* other : anchor.children()) first &= other->gone();
-  if (!first && Seperator) engine::copy(*Seperator, &anchor, engine::Attach::Fresh);
+  const bool isFirst = std::ranges::all_of(anchor.children(), &engine::SceneObject::gone);
+  if (!isFirst && Seperator) engine::copy(*Seperator, &anchor, engine::Attach::Fresh);
   engine::SceneObject& instance = engine::copy(*original, &anchor, engine::Attach::Fresh);
   instance.setLayers(anchor.layer());
   if (auto* cell = instance.template below<Cell>(engine::Search::All))

@@ -110,8 +110,8 @@ void TaskDay::StartNext(std::function<void()> onDone) {
     if (std::ranges::find(completed, tasks[i]) != completed.end()) Collect(static_cast<int32_t>(i));
   }
   if (hasChest) Collect(kChest);
-  DrawTasks([turning = isChanging_, onDone = std::move(onDone)] {
-    *turning = false;
+  DrawTasks([isChanging = isChanging_, onDone = std::move(onDone)] {
+    *isChanging = false;
     if (onDone) onDone();
   });
 }

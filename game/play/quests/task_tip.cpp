@@ -45,7 +45,7 @@ using engine::SceneObject;
 using Goal = DailyTaskGoalType;
 
 void DynamicQuestDialogViewModel::showTooltip(bool on) {
-  SetProperty(showingTooltip_, on, "ShouldShowTooltip");
+  SetProperty(isTooltipShown_, on, "ShouldShowTooltip");
   for (const char* name :
        {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA", "CanShowTooltipCTA"})
     NotifyPropertyChanged(name);
@@ -53,27 +53,27 @@ void DynamicQuestDialogViewModel::showTooltip(bool on) {
 
 void DynamicQuestDialogViewModel::ShowRewardTooltip() {
   tip_ = TooltipState::Reward;
-  row_ = nullptr;
+  explainedRow_ = nullptr;
   showTooltip(true);
 }
 void DynamicQuestDialogViewModel::ShowTaskTooltip(DailyTaskCellViewModel& row) {
   tip_ = TooltipState::Task;
-  row_ = engine::Ref<DailyTaskCellViewModel>(&row);
+  explainedRow_ = engine::Ref<DailyTaskCellViewModel>(&row);
   showTooltip(true);
 }
 void DynamicQuestDialogViewModel::HideToolTip() {
-  row_ = nullptr;
-  SetProperty(showingTooltip_, false, "ShouldShowTooltip");
+  explainedRow_ = nullptr;
+  SetProperty(isTooltipShown_, false, "ShouldShowTooltip");
 }
 
 std::string DynamicQuestDialogViewModel::TooltipTitle() const {
   if (tip_ == TooltipState::Reward) return T("Dialogs", GetChestTitleKey());
-  return row_ ? row_->FullTitle : "";
+  return explainedRow_ ? explainedRow_->FullTitle : "";
 }
 
 std::string DynamicQuestDialogViewModel::TooltipCTA() const {
   LocalizationPackage* words = Localization();
-  const std::string key = row_ ? row_->GetTipCTA() : "";
+  const std::string key = explainedRow_ ? explainedRow_->GetTipCTA() : "";
   return T("Dialogs", words && !key.empty() && words->Translator().Exists("Dialogs", key) ? key : "Okay");
 }
 
@@ -91,15 +91,15 @@ static std::optional<TileCoordinates> homeToPaint(const CitySystems& city) {
     if (tileData->Offset != TileReference::O || tileData->ZoneType(city.Session.ProtoDB) != ZoneType::HOME ||
         !IsBuilt(*tileData))
       continue;
-    const std::pair now(std::array{openedToPaint->contains(index), tileData->PaletteId.has_value()}, index);
-    if (!best || now < *best) best = now;
+    const std::pair home(std::array{openedToPaint->contains(index), tileData->PaletteId.has_value()}, index);
+    if (!best || home < *best) best = home;
   }
   return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
 }
 
 static std::optional<TileCoordinates> tileForGoal(const CitySystems& city, const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *city.GameboardModel;
-  if (isOneOf(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
+  if (goal.goalType == Goal::PLAY_MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
   if (goal.goalType == Goal::PAINT) return homeToPaint(city);
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
@@ -109,8 +109,8 @@ static constexpr std::initializer_list<Goal> kGoalsAtBuilding = {Goal::PAINT, Go
                                                                  Goal::PLAY_MINIGAME};
 
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
-  if (tip_ == TooltipState::Reward || !row_) return true;
-  const ProtoDailyTaskGoal* goal = row_->Goal();
+  if (tip_ == TooltipState::Reward || !explainedRow_) return true;
+  const ProtoDailyTaskGoal* goal = explainedRow_->Goal();
   return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || tileForGoal(*root_->City, *goal));
 }
 
@@ -119,14 +119,17 @@ static constexpr std::initializer_list<Goal> kGoalsAnywhere = {Goal::COLLECT_FRO
                                                                Goal::EMIT_POPULATION};
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {
-  const ProtoDailyTaskGoal* goal = row_ ? row_->Goal() : nullptr;
-  const bool comesByItself = !goal || isOneOf(goal->goalType, kGoalsAnywhere);
-  comesByItself ? HideToolTip() : void(GoTo(*goal));
+  const ProtoDailyTaskGoal* goal = explainedRow_ ? explainedRow_->Goal() : nullptr;
+  if (!goal || isOneOf(goal->goalType, kGoalsAnywhere)) {
+    HideToolTip();
+  } else {
+    GoTo(*goal);
+  }
 }
 
 // A car with something to collect, or a truck with new residents; the one with the longest way left.
 static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
-  const QuestStory* city = root.QuestStory;
+  const QuestStory* story = root.QuestStory;
   SceneObject* best = nullptr;
   std::pair<bool, float> bestWorth(false, 0);
   for (const CitySim::AgentPtr& agent : root.CitySim->Agents()) {
@@ -135,8 +138,10 @@ static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
     const bool hasMoney = car->VisualState() == Car::State::MONEY;
     if (kind == AgentKind::Car && !hasMoney) continue;
     const std::pair worth(hasMoney, car->PlannedTrip().Seconds() - car->SecondsUnderWay());
-    SceneObject* view = worth > bestWorth && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
-    if (view) best = view, bestWorth = worth;
+    SceneObject* view = worth > bestWorth && story && story->ViewOfAgent ? story->ViewOfAgent(*car) : nullptr;
+    if (!view) continue;
+    best = view;
+    bestWorth = worth;
   }
   return best;
 }
@@ -147,7 +152,9 @@ static SceneObject* animalOutside(const glm::vec2& camera) {
   float nearestDistance = INFINITY;
   for (Animal* animal : engine::World::current().all<Animal>()) {
     const float away = glm::distance(animal->transform().position(), {camera.x, 0, camera.y});
-    if (!animal->State().IsInPark && away < nearestDistance) nearestDistance = away, nearest = &animal->object();
+    if (animal->State().IsInPark || away >= nearestDistance) continue;
+    nearest = &animal->object();
+    nearestDistance = away;
   }
   return nearest;
 }
@@ -237,21 +244,28 @@ void DynamicQuestDialogViewModel::CloseAtOnce() {
   Close();
 }
 
+static constexpr std::initializer_list<Goal> kGoalsWithTarget = {Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS,
+                                                                 Goal::COLLECT_CRITTERS, Goal::EMIT_POPULATION};
+
+// To a car, an animal or a balloon.
+bool DynamicQuestDialogViewModel::goToTarget(Goal goal) {
+  SceneObject* target = targetToTap(*root_, goal);
+  const bool willAppear = goal == Goal::COLLECT_FROM_CARS ||
+                          (goal == Goal::COLLECT_CRITTERS && root_->City->CritterSystem->HasWilderness());
+  if (!target && !(willAppear && root_->ShownBoard)) return false;
+  CloseAtOnce();
+  if (target) {
+    lookAt(*root_, *target, isOneOf(goal, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION}));
+  } else {
+    root_->ShownBoard->root.start(lookOnceThere(*root_, goal));
+  }
+  if (goal == Goal::EMIT_POPULATION) pointTo(*target);
+  return true;
+}
+
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const ModelRoot& root = *root_;
-  const bool isCar = isOneOf(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
-  if (isCar || isOneOf(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
-    SceneObject* target = targetToTap(root, goal.goalType);
-    const bool willAppear = goal.goalType == Goal::COLLECT_FROM_CARS ||
-                            (goal.goalType == Goal::COLLECT_CRITTERS && root.City->CritterSystem->HasWilderness());
-    const bool waitsForTarget = !target && willAppear && root.ShownBoard;
-    if (!target && !waitsForTarget) return false;
-    CloseAtOnce();
-    waitsForTarget ? void(root.ShownBoard->root.start(lookOnceThere(root, goal.goalType)))
-                   : lookAt(root, *target, isCar);
-    if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*target);
-    return true;
-  }
+  if (isOneOf(goal.goalType, kGoalsWithTarget)) return goToTarget(goal.goalType);
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
   if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
   const auto tile = tileForGoal(*root.City, goal);
@@ -310,8 +324,10 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   const bool canMerge = twins && !needsHomes && twins->price <= coins;
   if (canMerge || !(canBuild || hasStored)) {
     root.ScreenRequests->TwinsRequested.raise(&*twins);
+  } else if (canBuild) {
+    hud->OnBuildPressed();
   } else {
-    canBuild ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
+    hud->OnStorageButtonPressed();
   }
   return true;
 }

@@ -5,10 +5,13 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
 #include "game/data/records/quest.h"
 #include "game/play/board/into_view.h"
 #include "game/play/quests/notice_order.h"
@@ -60,6 +63,27 @@ void WantedInSight::Begin() {
       engine::safely([this](const auto&) { checkForWanted(); }));
   following_ += root_.QuestStory->Finished.on(engine::safely([this] { checkForWanted(); }));
   checkForWanted();
+}
+
+// For a single point, luck could let the player wait for minutes. So one is left at the nearest place that gives such
+// points.
+void WantedInSight::LeavePointFor(const ProtoQuest& quest) {
+  const GameboardModel& board = *root_.GameboardModel;
+  if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
+  for (const auto& [tileIndex, waiting] : board.TapToCollectData) {
+    if (waiting->Items().valueOr(quest.goalItemId, 0) > 0) return;
+  }
+  const glm::vec2 focus = root_.GameboardCameraSystem->FocusTarget();
+  std::optional<TileCoordinates> nearest;
+  const auto away = [&](TileCoordinates tile) { return glm::distance(focus, glm::vec2(tile.x, tile.y)); };
+  for (const int32_t index : board.OutingTargets()) {
+    const TileCoordinates tile(index);
+    const TilePtr target = board.Get(tile);
+    const auto& drops = ProtoBuilding::Find(*root_.ProtoDB, target ? target->Id.value_or("") : "").OutingData.LootDrops;
+    const bool dropsPoint = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
+    if (dropsPoint && (!nearest || away(tile) < away(*nearest))) nearest = tile;
+  }
+  if (nearest) root_.CitySim->Earnings.LeaveAtBuilding(*nearest, quest.goalItemId, 1);
 }
 
 void WantedInSight::checkForWanted() {

@@ -1,4 +1,5 @@
-// If what a quest asks for waits on a roof outside the screen or below a button, moves the camera there once.
+// Helps the player find the points that a quest asks for: if they wait on a roof outside the screen or below a button,
+// the camera moves there once.
 #pragma once
 
 #include <string>
@@ -9,13 +10,15 @@
 namespace game {
 
 struct ModelRoot;
+struct ProtoQuest;
 
 class WantedInSight {
  public:
   explicit WantedInSight(const ModelRoot& root) : root_(root) {}
   ~WantedInSight() { showRoutine_.stop(); }
   void Begin();
-  void Forget() { shownForQuest_.clear(); }  // for another player, who has the same quests
+  void LeavePointFor(const ProtoQuest& quest);  // call when a quest begins; does nothing if it asks for more than one
+  void Forget() { shownForQuest_.clear(); }     // for another player, who has the same quests
 
  private:
   void checkForWanted();

@@ -24,13 +24,13 @@ void FTUEController::Show(FTUESystem& system, const ProtoFTUE& tutorial) {
 }
 
 FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
-    : system_(system), root_(system.Root), data_(tutorial) {}
+    : system_(system), root_(system.Root), tutorial_(tutorial) {}
 
 // Checks again a frame later: a save from the server is cleared and refilled in one step, and completed tutorials look
 // new in between.
 GameController::State FTUEController::CheckState() {
   if (!std::exchange(wasChecked_, true)) return State::PENDING;
-  return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
+  return system_.CheckCriteriaAndBucket(tutorial_) ? State::ABORT : State::READY;
 }
 
 engine::Ref<engine::SceneObject> ButtonUnder(const glm::vec2& finger, const engine::SceneObject& above) {
@@ -51,14 +51,14 @@ engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
 void FTUEController::Enter() {
   following_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
   following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
-    if (id == data_.id) isSkipped_ = wantsRestart_ = true;
+    if (id == tutorial_.id) isSkipped_ = wantsRestart_ = true;
   }));
   // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
   following_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
     const auto& hud = root_.UIContext->HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
-    isNoticed_ = isNoticed_ || filterInput || IsUnderWay("ShowTooltip");
+    isNoticed_ = isNoticed_ || filterInput_ || IsUnderWay("ShowTooltip");
     if (isNoticed_ || !hud) return;
     TouchedButton = ButtonUnder(touch.position, *hud);
     if (TouchedButton) isSkipped_ = wantsRestart_ = true;
@@ -90,13 +90,18 @@ static engine::Routine press(engine::Ref<engine::SceneObject> button) {
 void FTUEController::Exit() {
   resumeSaving();
   following_.end();
-  const bool beginsAgain = wantsRestart_ && !system_.CheckCriteriaAndBucket(data_);
+  const bool beginsAgain = wantsRestart_ && !system_.CheckCriteriaAndBucket(tutorial_);
   FTUESystem& system = system_;
-  const ProtoFTUE& tutorial = data_;
+  const ProtoFTUE& tutorial = tutorial_;
   const auto touchedButton = std::exchange(TouchedButton, {});
   GameController::Exit();
   if (touchedButton) StartRoutine(press(touchedButton));
-  if (beginsAgain) touchedButton ? system.TryLater(tutorial) : Show(system, tutorial);
+  if (!beginsAgain) return;
+  if (touchedButton) {
+    system.TryLater(tutorial);
+  } else {
+    Show(system, tutorial);
+  }
 }
 
 void FTUEController::Cleanup() {
@@ -116,17 +121,17 @@ void FTUEController::Undo(const std::string& step, Undone undone) {
 void FTUEController::undoEverything() {
   const auto actions = std::exchange(undoActions_, {});
   for (auto it = actions.rbegin(); it != actions.rend(); ++it)
-    engine::guarded("tutorial " + data_.id, [&] { it->second([] {}); });
+    engine::guarded("tutorial " + tutorial_.id, [&] { it->second([] {}); });
 }
 
 // A failing step is skipped; otherwise the screen would stay locked and saving suspended.
 void FTUEController::runStep(ProtoActionController& step, void (ProtoActionController::*act)()) {
-  if (!engine::guarded("tutorial " + data_.id, [&] { (step.*act)(); })) step.IsComplete = true;
+  if (!engine::guarded("tutorial " + tutorial_.id, [&] { (step.*act)(); })) step.IsComplete = true;
 }
 
 std::vector<ProtoAction> FTUEController::expandMacros() const {
   std::vector<ProtoAction> actions;
-  for (const ProtoAction& action : data_.actions) {
+  for (const ProtoAction& action : tutorial_.actions) {
     const auto* macro = root_.ProtoDB->GetDataByTypeAndId<ProtoActionSequenceMacro>(action.actionType);
     if (!macro) {
       actions.push_back(action);
@@ -164,9 +169,9 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     if (isSkipping()) step->Skip();
     if (step->IsComplete) continue;
     runStep(*step, &ProtoActionController::Enter);
-    while (!step->IsComplete || suspended_) {
+    while (!step->IsComplete || isSuspended_) {
       co_yield engine::NextFrame{};
-      if (!suspended_ && isSkipping()) runStep(*step, &ProtoActionController::Skip);
+      if (!isSuspended_ && isSkipping()) runStep(*step, &ProtoActionController::Skip);
     }
     runStep(*step, &ProtoActionController::Finish);
   }
@@ -191,7 +196,7 @@ static base::Task<> trackCompletion(const ModelRoot& root, std::string id) {
 
 // Once this is saved, other tutorials may follow; the milestone is only for the statistics.
 base::Task<> FTUEController::completeFTUE() {
-  const std::string id = data_.id;
+  const std::string id = tutorial_.id;
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
@@ -206,7 +211,7 @@ void ProtoActionController::Finish() {
               .phylum = Skipped ? "skip" : "step",
               .class_ = screen,
               .family = screen,
-              .genus = std::to_string(stepNumber)});
+              .genus = std::to_string(stepNumber_)});
 }
 
 }  // namespace game

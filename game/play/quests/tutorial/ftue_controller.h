@@ -17,14 +17,15 @@ class ProtoActionController : public std::enable_shared_from_this<ProtoActionCon
  public:
   virtual ~ProtoActionController() = default;
   void Bind(FTUEController& tutorial, const ProtoAction& action, int32_t number) {
-    controller_ = &tutorial, data_ = action, stepNumber = number;
+    controller_ = &tutorial;
+    data_ = action;
+    stepNumber_ = number;
   }
   virtual void Enter() = 0;
   virtual void Finish();  // reports it to the statistics
   virtual void Skip() { IsComplete = Skipped = true; }
 
   bool IsComplete = false, Skipped = false;
-  int32_t stepNumber = 0;
   const ProtoAction& Data() const { return data_; }
 
  protected:
@@ -37,12 +38,16 @@ class ProtoActionController : public std::enable_shared_from_this<ProtoActionCon
   }
   FTUEController* controller_ = nullptr;
   ProtoAction data_;
+
+ private:
+  int32_t stepNumber_ = 0;
 };
 
 class FTUEController final : public GameController {
  public:
   using Undone = std::function<void()>;
   using UndoAction = std::function<void(Undone)>;
+  using InputFilter = std::function<bool(InputRole, engine::SceneObject&)>;
 
   static void Show(FTUESystem& system, const ProtoFTUE& tutorial);
   FTUEController(FTUESystem& system, const ProtoFTUE& tutorial);
@@ -51,23 +56,27 @@ class FTUEController final : public GameController {
   int32_t GetPriority() const override { return MID; }
   State CheckState() override;
   void Enter() override;
-  void Suspend() override { suspended_ = true; }
-  void Resume() override { suspended_ = false; }
+  void Suspend() override { isSuspended_ = true; }
+  void Resume() override { isSuspended_ = false; }
   void Exit() override;
   void Cleanup() override;
-  const InputLimits::Roots* EnabledUI() const override { return enabledUI ? &*enabledUI : &baseEnabledUI_; }
+  const InputLimits::Roots* EnabledUI() const override { return &enabledUI_; }
   bool FilterInput(InputRole role, engine::SceneObject& object) override {
-    return !filterInput || filterInput(role, object);
+    return !filterInput_ || filterInput_(role, object);
   }
 
-  // For its steps.
+  // ---- for its steps ----
   void RegisterUndo(std::string step, UndoAction undo) { undoActions_.emplace_back(std::move(step), std::move(undo)); }
   bool IsUnderWay(std::string_view step) const {
     return std::ranges::any_of(undoActions_, [&](const auto& entry) { return entry.first == step; });
   }
   void Undo(const std::string& step, Undone undone);
-  std::optional<InputLimits::Roots> enabledUI;
-  std::function<bool(InputRole, engine::SceneObject&)> filterInput;
+  // Lets the player touch these objects, as far as the filter allows it.
+  void AllowInput(InputLimits::Roots objects, InputFilter filter) {
+    enabledUI_ = std::move(objects);
+    filterInput_ = std::move(filter);
+  }
+  void BlockInput() { enabledUI_.clear(); }
   engine::Ref<engine::SceneObject> TouchedButton;  // the button the player touched; pressed once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
   const ModelRoot& Root() const { return root_; }
@@ -84,8 +93,9 @@ class FTUEController final : public GameController {
 
   FTUESystem& system_;
   const ModelRoot& root_;
-  const ProtoFTUE& data_;
-  const InputLimits::Roots baseEnabledUI_;  // nothing
+  const ProtoFTUE& tutorial_;
+  InputLimits::Roots enabledUI_;
+  InputFilter filterInput_;
   std::vector<std::pair<std::string, UndoAction>> undoActions_;
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
@@ -94,7 +104,7 @@ class FTUEController final : public GameController {
   bool wasChecked_ = false;                        // was checked once already
   bool isNoticed_ = false;                         // the player has noticed the tutorial
   bool isSkipped_ = false, wantsRestart_ = false;  // end it, and begin it again later
-  bool suspended_ = false, isCompleting_ = false, isSavingSuspended_ = false;
+  bool isSuspended_ = false, isCompleting_ = false, isSavingSuspended_ = false;
 };
 
 // The button below `above` at that point; null if there is none.

@@ -22,7 +22,10 @@ class FTUESystem {
 
   bool CheckCriteriaAndBucket(const ProtoFTUE& tutorial);  // true: not now
   void TryStart(const ProtoFTUE& tutorial);
-  void TryLater(const ProtoFTUE& tutorial) { PostponeNext(), TryStart(tutorial); }  // when the player is idle again
+  void TryLater(const ProtoFTUE& tutorial) {  // when the player is idle again
+    PostponeNext();
+    TryStart(tutorial);
+  }
   void PostponeNext() { onStateChanged(); }  // the player is about to do something: others wait until that is done
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again

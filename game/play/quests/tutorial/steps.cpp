@@ -57,11 +57,15 @@ class ShowDialogStep : public ProtoActionController {
     dialog->HideImmediate();
     controller_->RegisterUndo(step, [dialog = engine::Ref<DialogBase>(dialog), scrim](Undone undone) {
       const auto finish = [dialog, scrim, undone = std::move(undone)] {
-        scrim ? scrim->release() : void();
+        if (scrim) scrim->release();
         if (dialog) engine::destroy(engine::Ref<SceneObject>(dialog->object()));
         undone();
       };
-      dialog ? dialog->Hide(finish) : finish();
+      if (dialog) {
+        dialog->Hide(finish);
+      } else {
+        finish();
+      }
     });
     dialog->Show(completionCallback());
   }
@@ -86,7 +90,11 @@ class ShowFocusRectStep final : public ProtoActionController {
     auto* rect = target ? target->get<engine::Rect>() : nullptr;
     if (!rect || !FocusRect::Instance()) return completeAtOnce();
     controller_->RegisterUndo("ShowFocusRect", [](Undone undone) {
-      FocusRect::Instance() ? FocusRect::Instance()->Hide(std::move(undone)) : undone();
+      if (FocusRect* focus = FocusRect::Instance()) {
+        focus->Hide(std::move(undone));
+      } else {
+        undone();
+      }
     });
     FocusRect::Instance()->Focus(*rect, data_.durationSeconds, completionCallback());
   }
@@ -170,9 +178,8 @@ class LimitInteractionStep final : public ProtoActionController {
   void Enter() override {
     InputLimits::Roots roots;
     for (SceneObject* root : engine::World::current().roots()) gather(*root, roots);
-    const bool hasButtons = !roots.empty();
-    controller_->enabledUI = std::move(roots);
-    controller_->filterInput = [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
+    if (roots.empty()) completeAtOnce();
+    controller_->AllowInput(std::move(roots), [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
       if (role == InputRole::Click && !self.expired()) {
         IsComplete = true;
         // No screen opens during a lesson, so the button is only pressed afterwards.
@@ -183,11 +190,10 @@ class LimitInteractionStep final : public ProtoActionController {
         }
       }
       return role == InputRole::Click || role == InputRole::Press || role == InputRole::Release;
-    };
-    if (!hasButtons) IsComplete = true;
+    });
   }
   void Finish() override {
-    controller_->enabledUI.reset();
+    controller_->BlockInput();
     ProtoActionController::Finish();
   }
 
@@ -205,13 +211,13 @@ class PlaySoundStep final : public ProtoActionController {
  public:
   void Enter() override {
     RaiseAudio({.id = data_.protoId, .fadeTime = data_.durationSeconds});
-    IsComplete = true;
+    completeAtOnce();
   }
 };
 
 class MilestoneStep final : public ProtoActionController {
  public:
-  void Enter() override { IsComplete = true; }
+  void Enter() override { completeAtOnce(); }
   void Finish() override {
     if (!data_.milestone.empty()) {
       sdk::LogExceptions(
@@ -223,7 +229,7 @@ class MilestoneStep final : public ProtoActionController {
 
 class NoStep final : public ProtoActionController {
  public:
-  void Enter() override { IsComplete = true; }
+  void Enter() override { completeAtOnce(); }
 };
 
 using Step = std::shared_ptr<ProtoActionController>;
