@@ -99,7 +99,7 @@ static bool restHasToWait(const IProtoDatabase& db, const PlayerBlob& save, cons
 
 class AdvisorSceneViewModel final : public ScreenModel {
  public:
-  const ModelRoot* root = nullptr;
+  const CityRoot* root = nullptr;
   const ProtoQuest* quest = nullptr;
   std::string suffix;
   engine::Ref<engine::SceneObject> RewardAnchor;
@@ -145,7 +145,7 @@ namespace {
 
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
-  AdvisorSceneController(const ModelRoot& root, const ProtoQuest& quest, const std::string& suffix)
+  AdvisorSceneController(const CityRoot& root, const ProtoQuest& quest, const std::string& suffix)
       : Screen({.id = screens::kAdvisor, .room = [this] { return makeRoom(); }},
                [&root, &quest, suffix](AdvisorSceneViewModel& model) {
                  model.root = &root;

@@ -11,7 +11,7 @@ namespace game {
 
 class DynamicQuestDialogViewModel;
 class Flyoff;
-struct ModelRoot;
+struct CityRoot;
 
 class DailyTaskCellViewModel final : public ViewModelBase {
  public:
@@ -51,7 +51,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
  private:
   void showTask();
   TaskText taskText() const;
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   TaskPtr task_;
   bool hasTask_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
@@ -118,7 +118,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
 
   void OnClose() { Close(); }
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root);
+  void Initialize(const CityRoot& root);
   void onEnabled() override;
 
  private:
@@ -138,7 +138,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool goToProject();
   engine::Routine countdown();
 
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
   State state_ = State::NORMAL;
   bool refreshing_ = false, isChestRequested_ = false, showingTooltip_ = false;

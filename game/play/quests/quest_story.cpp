@@ -57,7 +57,7 @@ void track(const ProtoTrackStatCount& stat) {
 }
 
 // A step that moves the camera waits until the player inspects nothing.
-engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& root) {
+engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const CityRoot& root) {
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(MayQuestMoveCamera);
@@ -86,7 +86,7 @@ bool unlocksItem(const IProtoDatabase& db, const ProtoQuest& quest) {
 
 // If a quest asks for a single point, luck could let the player wait for minutes. So one is left at the nearest place
 // that gives such points.
-void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
+void leaveNeededPoint(const CityRoot& root, const ProtoQuest& quest) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
   for (const auto& [tileIndex, waiting] : board.TapToCollectData) {
@@ -114,7 +114,7 @@ State cardState() {
 
 QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
-QuestStory::QuestStory(ModelRoot& root)
+QuestStory::QuestStory(CityRoot& root)
     : Day(root.City->Session, *root.GameboardModel, root.CitySim->Earnings, *root.Purse),
       root_(root),
       wantedInSight_(root),
@@ -411,7 +411,7 @@ bool QuestStory::mayConclude(bool waitsUntilIdle) const {
 
 // Where to look before the words about a finished quest: at what was built just now, or else at the building that the
 // quest asked for, as some take a night.
-static std::optional<glm::vec3> placeToShow(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
+static std::optional<glm::vec3> placeToShow(const CityRoot& root, const ProtoQuest& quest, bool isNew) {
   if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
   const auto& city = root.ShownBoard->city;
   if (isNew && city.GetNewest()) return city.GetNewest()->place;

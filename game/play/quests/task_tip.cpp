@@ -125,7 +125,7 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
 }
 
 // A car with something to collect, or a truck with new residents; the one with the longest way left.
-static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
+static SceneObject* carOnItsWay(const CityRoot& root, AgentKind kind) {
   const QuestStory* city = root.QuestStory;
   SceneObject* best = nullptr;
   std::pair<bool, float> bestWorth(false, 0);
@@ -153,7 +153,7 @@ static SceneObject* animalOutside(const glm::vec2& camera) {
 }
 
 // Something the player can tap for this task now.
-static SceneObject* targetToTap(const ModelRoot& root, Goal type) {
+static SceneObject* targetToTap(const CityRoot& root, Goal type) {
   const ICritterView* critters = root.City->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
   switch (type) {
@@ -198,7 +198,7 @@ static void pointTo(SceneObject& target, double seconds = 0) {
 }
 
 // Moves the camera there; it follows a car until the player touches something.
-static void lookAt(const ModelRoot& root, SceneObject& target, bool drives) {
+static void lookAt(const CityRoot& root, SceneObject& target, bool drives) {
   if (drives) return root.GameboardCameraSystem->ShowCloseUp(target);
   const glm::vec3 position = target.transform().position();
   root.GameboardCameraSystem->ShowCloseUp(position);
@@ -209,7 +209,7 @@ static void lookAt(const ModelRoot& root, SceneObject& target, bool drives) {
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
 // one, unless the player has opened something by then.
-static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
+static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   constexpr double kLongestWaitSeconds = 45;
   const bool isCar = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, kTownCentre);
@@ -238,7 +238,7 @@ void DynamicQuestDialogViewModel::CloseAtOnce() {
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
-  const ModelRoot& root = *root_;
+  const CityRoot& root = *root_;
   const bool isCar = isOneOf(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (isCar || isOneOf(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* target = targetToTap(root, goal.goalType);
@@ -295,7 +295,7 @@ static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zo
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
 // if no more are allowed, merging two makes room for one. In a full city, a project does.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
-  const ModelRoot& root = *root_;
+  const CityRoot& root = *root_;
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;

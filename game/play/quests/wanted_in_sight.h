@@ -8,11 +8,11 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 class WantedInSight {
  public:
-  explicit WantedInSight(const ModelRoot& root) : root_(root) {}
+  explicit WantedInSight(const CityRoot& root) : root_(root) {}
   ~WantedInSight() { showRoutine_.stop(); }
   void Begin();
   void Forget() { shownForQuest_.clear(); }  // for another player, who has the same quests
@@ -20,7 +20,7 @@ class WantedInSight {
  private:
   void checkForWanted();
   engine::Routine showWanted();
-  const ModelRoot& root_;
+  const CityRoot& root_;
   base::Subscriptions following_;
   engine::RoutineRef showRoutine_;
   std::string shownForQuest_;  // the quest for which it was shown

@@ -11,7 +11,7 @@ namespace game {
 
 class FTUEController;
 class FTUESystem;
-struct ModelRoot;
+struct CityRoot;
 
 class ProtoActionController : public std::enable_shared_from_this<ProtoActionController> {
  public:
@@ -70,7 +70,7 @@ class FTUEController final : public GameController {
   std::function<bool(InputRole, engine::SceneObject&)> filterInput;
   engine::Ref<engine::SceneObject> TouchedButton;  // the button the player touched; pressed once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
-  const ModelRoot& Root() const { return root_; }
+  const CityRoot& Root() const { return root_; }
 
  private:
   std::vector<ProtoAction> expandMacros() const;
@@ -83,7 +83,7 @@ class FTUEController final : public GameController {
   bool isDragging() const;
 
   FTUESystem& system_;
-  const ModelRoot& root_;
+  const CityRoot& root_;
   const ProtoFTUE& data_;
   const InputLimits::Roots baseEnabledUI_;  // nothing
   std::vector<std::pair<std::string, UndoAction>> undoActions_;
