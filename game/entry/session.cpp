@@ -77,7 +77,7 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-static engine::Routine showOfflineEarnings(const ModelRoot& root, std::string cityId, std::function<bool()> catchesUp) {
+static engine::Routine showOfflineEarnings(const CityRoot& root, std::string cityId, std::function<bool()> catchesUp) {
   co_yield UntilOfflineEarningsMayShow(root, catchesUp);
   CloseProjectBooks();  // they would hide the counters that the coins fly to
   ShowOfflineEarnings(cityId);
@@ -85,10 +85,11 @@ static engine::Routine showOfflineEarnings(const ModelRoot& root, std::string ci
 
 namespace {
 
-// The systems of a session, in groups. Each group enters its systems into `root`, where those created later find them.
+// The systems of a session, in groups. A group takes the earlier groups or systems that it uses, so the compiler checks
+// their order. It enters its own systems into `root`, where all other code finds them.
 
 struct FramesAndClocks {
-  explicit FramesAndClocks(ModelRoot& root) : frames(*root.ProtoDB), performance(*root.ProtoDB, frames) {
+  FramesAndClocks(ModelRoot& root, const IProtoDatabase& db) : frames(db), performance(db, frames) {
     root.FrameRateSystem = &frames;
     root.PerformanceSystem = &performance;
     root.SimulationScheduler = &simulationScheduler;
@@ -106,14 +107,14 @@ struct FramesAndClocks {
 
 // The player's save, and the actions that change it here and on the server.
 struct SavedGame {
-  SavedGame(ModelRoot& root, ClientPackages& packages, const std::string& folder, const ProtoDBLoader* loader,
-            const BuildInfo* build)
-      : player(*root.ProtoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId, packages.LoggedIn),
+  SavedGame(ModelRoot& root, ProtoDatabase& db, ClientPackages& packages, const std::string& folder,
+            const ProtoDBLoader* loader, const BuildInfo* build)
+      : player(db, patcher, packages.Pid, packages.AuthCredentialsDeviceId, packages.LoggedIn),
         context({.ClientServer = ClientServerType::Client,
                  .AppId = ClientPackages::AppId,
                  .PrimaryPid = &packages.Pid,
                  .DeviceId = &packages.AuthCredentialsDeviceId,
-                 .ProtoDB = root.ProtoDB,
+                 .ProtoDB = &db,
                  .Patcher = patcher,
                  .ExpressionContext = &expressions,
                  .ServiceLocator = &packages}),
@@ -121,7 +122,7 @@ struct SavedGame {
         save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
         server(gameServer(packages, WardlingOverrideHelper(folder, build))),
         processor(context, server, player.Blob, save, loader ? loader->ServerVersion : std::nullopt),
-        summaries(packages.Storage(), *root.ProtoDB) {
+        summaries(packages.Storage(), db) {
     TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
     root.LocalPlayerInfo = &player;
     root.TransactionContext = &context;
@@ -143,16 +144,17 @@ struct SavedGame {
 
 // The city on show, and how the player looks at it and touches it.
 struct PlayedCity {
-  PlayedCity(ModelRoot& root, engine::SceneObject& host)
-      : systems({.ProtoDB = *root.ProtoDB,
-                 .LocalBlob = root.LocalPlayerInfo->Blob,
+  PlayedCity(ModelRoot& root, const IProtoDatabase& db, ClientPackages& packages, SavedGame& saved,
+             engine::SceneObject& host)
+      : systems({.ProtoDB = db,
+                 .LocalBlob = saved.player.Blob,
                  .Host = host,
-                 .Processor = root.TransactionProcessor,
-                 .Storage = &root.ClientPackages->Storage(),
-                 .LocalPlayer = [player = root.LocalPlayerInfo] { return player->Pid.Value(); }}),
-        minigames(*root.ProtoDB, root.LocalPlayerInfo->Blob, board),
-        purse(root.LocalPlayerInfo->Blob, board),
-        touches(*root.ProtoDB, board, *systems.BuildModeModel, InputSystem::Instance().Limits) {
+                 .Processor = &saved.processor,
+                 .Storage = &packages.Storage(),
+                 .LocalPlayer = [&player = saved.player] { return player.Pid.Value(); }}),
+        minigames(db, saved.player.Blob, board),
+        purse(saved.player.Blob, board),
+        touches(db, board, *systems.BuildModeModel, InputSystem::Instance().Limits) {
     root.City = &systems;
     root.GameboardModel = &board;
     root.InventoryHelper = &board.InventoryHelper;
@@ -183,16 +185,17 @@ struct PlayedCity {
 };
 
 struct ScreensAndSounds {
-  ScreensAndSounds(ModelRoot& root, engine::SceneObject& host)
-      : screens(root, host, *root.ProtoDB),
-        sounds(host, *root.ProtoDB),
+  ScreensAndSounds(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& city,
+                   engine::SceneObject& host)
+      : screens(root, host, db),
+        sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
-        citySounds(PlayCitySounds(*root.City)) {
+        citySounds(PlayCitySounds(city)) {
     root.ScreenRequests = &requests;
     root.SoundSystem = &sounds;
     root.GameSounds = &gameSounds;
-    root.PerformanceSystem->Follow(screens.LoadingScreen, screens.Scenes);
-    root.PerformanceSystem->Follow(screens.Inner);
+    performance.Follow(screens.LoadingScreen, screens.Scenes);
+    performance.Follow(screens.Inner);
   }
 
   ScreenRequests requests;
@@ -205,31 +208,29 @@ struct ScreensAndSounds {
 // What the game and the services tell each other about the player: the save's changes, consent, purchases, experiments
 // and statistics.
 struct PlayerServices {
-  PlayerServices(ModelRoot& root, ClientPackages& packages, PlayerSave& save, const std::string& folder,
-                 ProtoDBLoader* loader)
-      : synchronisation(save, packages, *root.TransactionProcessor, *root.RealtimeScheduler, root.LoadReport),
-        upkeep(*root.TransactionProcessor, *root.ProtoDB),
-        stats(*root.ProtoDB, root.LocalPlayerInfo->Blob),
+  PlayerServices(ModelRoot& root, ProtoDatabase& db, ClientPackages& packages, SavedGame& saved, Scheduler& scheduler,
+                 const std::string& folder, ProtoDBLoader* loader)
+      : synchronisation(saved.save, packages, saved.processor, scheduler, root.LoadReport),
+        upkeep(saved.processor, db),
+        stats(db, saved.player.Blob),
         startStats(
-            *root.ProtoDB, *root.LocalPlayerInfo, *root.TransactionProcessor,
-            [&packages] { return packages.IsOnline(); },
-            [&root] { return root.SocialManager && root.SocialManager->HasLoggedIn(); }),
-        consent(root.LocalPlayerInfo->Blob, *root.ProtoDB,
-                [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
+            db, saved.player, saved.processor, [&packages] { return packages.IsOnline(); },
+            [&root] { return root.SocialManager && root.SocialManager->HasLoggedIn(); }),  // created later
+        consent(saved.player.Blob, db, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
         compliance({.Client = packages.Client(),
                     .IsOnline = [&packages] { return packages.IsOnline(); },
-                    .LocalPlayer = *root.LocalPlayerInfo,
-                    .ProtoDB = *root.ProtoDB,
-                    .Processor = *root.TransactionProcessor,
+                    .LocalPlayer = saved.player,
+                    .ProtoDB = db,
+                    .Processor = saved.processor,
                     .AppId = ClientPackages::AppId,
                     .Folder = folder,
                     .StopTracking = [&packages] { packages.StopTracking(); }}),
-        experiments(*root.ProtoDB, *root.TransactionProcessor, packages.Sdk()) {
+        experiments(db, saved.processor, packages.Sdk()) {
     root.Stats = &stats;
     root.SessionStartStats = &startStats;
     root.ComplianceHelper = &compliance;
     compliance.ClearNotifications = NotificationManager::ClearPhone;
-    showNotices(root, packages);
+    showNotices(root, db, packages, saved.processor);
     if (const auto& analytics = packages.Sdk().Analytics()) {
       subscriptions += analytics->Hooks.RenewSession.on(engine::safely([this, &packages](bool) {
         // Skip another player's city: it is about to be replaced.
@@ -237,17 +238,17 @@ struct PlayerServices {
       }));
     }
     if (const auto& payments = packages.Sdk().Payments())
-      purchasedGoods.emplace(*payments->InAppPurchaser(), *root.TransactionProcessor);
+      purchasedGoods.emplace(*payments->InAppPurchaser(), saved.processor);
     if (loader) subscriptions += loader->ProtoDBLoadCount.Changed.on(engine::safely([this] { experiments.Apply(); }));
     const LoadingStep step(root.LoadReport, "ApplyVariants");
     experiments.Apply();
   }
 
   // Tells the player what has happened to the save and the account.
-  void showNotices(ModelRoot& root, ClientPackages& packages) {
-    ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  void showNotices(ModelRoot& root, const IProtoDatabase& db, ClientPackages& packages,
+                   ClientTransactionProcessor& processor) {
     subscriptions += synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
-    subscriptions += synchronisation.ProgressLost.on(engine::safely([&root] { ShowServerRollback(*root.ProtoDB); }));
+    subscriptions += synchronisation.ProgressLost.on(engine::safely([&db] { ShowServerRollback(db); }));
     subscriptions += synchronisation.SaveCreated.on([&root] { root.IsFirstLoad = true; });
     subscriptions += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
     subscriptions += processor.SaveFailed.on(engine::safely([&processor](const std::exception_ptr&) {
@@ -273,15 +274,16 @@ struct PlayerServices {
 
 // Friends, the player's accounts, and messages to the player's phone.
 struct Communication {
-  Communication(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host, LoadingScreenSystem& cover)
-      : social(root, packages, host),
-        accounts(packages, *root.TransactionProcessor, *root.SocialManager, cover),
+  Communication(ModelRoot& root, ClientPackages& packages, SavedGame& saved, PlayedCity& city,
+                LoadingScreenSystem& cover, engine::SceneObject& host)
+      : social(root, packages, host),  // keeps `root`: its questions wait for the quests, created later
+        accounts(packages, saved.processor, social.Friends(), cover),
         reminders(
-            [&root](NotificationManager& manager) {
-              PlanReminders(manager, *root.GameboardModel, root.LocalPlayerInfo->Blob, *root.MinigameSystem);
+            [&saved, &city](NotificationManager& manager) {
+              PlanReminders(manager, city.board, saved.player.Blob, city.minigames);
             },
-            [&root] { return root.LocalPlayerInfo->Pid.Value().Value(); }),
-        messages(packages, *root.LocalPlayerInfo, *root.SocialManager) {
+            [&saved] { return saved.player.Pid.Value().Value(); }),
+        messages(packages, saved.player, social.Friends()) {
     root.Accounts = &accounts;
     root.NotificationManager = &reminders;
     root.PushMessages = &messages;
@@ -296,11 +298,12 @@ struct Communication {
   PushMessages messages;
 };
 
+// These keep `root`: they also use the shown city, which is loaded later.
 struct QuestsAndLessons {
-  explicit QuestsAndLessons(ModelRoot& root) : expressions(root), story(root), lessons(root) {
+  QuestsAndLessons(ModelRoot& root, ClientPackages& packages) : expressions(root), story(root), lessons(root) {
     root.ExpressionEvalContext = &expressions;
     root.FTUESystem = &lessons;
-    completed = story.FirstTimeFlowCompleted.on(engine::safely([&packages = *root.ClientPackages] {
+    completed = story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
     }));
   }
@@ -315,15 +318,15 @@ struct QuestsAndLessons {
 
 // In order of construction.
 struct Session::Parts {
-  Parts(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-        ProtoDBLoader* loader, const BuildInfo* build)
-      : time(root),
-        saved(root, packages, folder, loader, build),
-        city(root, host),
-        interface(root, host),
-        services(root, packages, saved.save, folder, loader),
-        communication(root, packages, host, interface.screens.LoadingScreen),
-        quests(root) {
+  Parts(ModelRoot& root, ProtoDatabase& db, ClientPackages& packages, engine::SceneObject& host,
+        const std::string& folder, ProtoDBLoader* loader, const BuildInfo* build)
+      : time(root, db),
+        saved(root, db, packages, folder, loader, build),
+        city(root, db, packages, saved, host),
+        interface(root, db, time.performance, city.systems, host),
+        services(root, db, packages, saved, time.realtimeScheduler, folder, loader),
+        communication(root, packages, saved, city, interface.screens.LoadingScreen, host),
+        quests(root, packages) {
     offlineEarnings = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
       city.systems.Session.StartRoutine(
           showOfflineEarnings(root, cityId, [this] { return services.synchronisation.IsCatchingUp(); }));
@@ -358,7 +361,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.InputDisablerSystem = &InputDisablerSystem::Instance();
   Root.CameraLockSystem = &CameraLockSystem::Instance();
   Root.MaterialMapper = &MaterialMapper::Instance();
-  parts_ = std::make_unique<Parts>(Root, packages, host, folder, loader, build);
+  parts_ = std::make_unique<Parts>(Root, protoDB, packages, host, folder, loader, build);
   packages.ServerVersion = [this] { return parts_->saved.processor.BatchLabel(); };
 }
 

@@ -39,7 +39,9 @@ struct ContestResultsDialogController {
     return root && root->LocalPlayerInfo && game::AnyCompletedContests(root->LocalPlayerInfo->Blob);
   }
   static int32_t GetCompletedContestNum(const PlayerBlob& blob) { return CompletedContest(blob); }
-  static void SendAcknowledgeContest(int32_t last) { AcknowledgeContests(ModelRoot::Instance(), last); }
+  static void SendAcknowledgeContest(int32_t last) {
+    AcknowledgeContests(ModelRoot::Instance().LocalPlayerInfo->Blob, last);
+  }
 };
 struct VisitController {
   static void Show(int64_t host, const std::string& cityId, const std::string& minigame) {

@@ -16,7 +16,7 @@ namespace game {
 
 using Log = sdk::Log<StatManager>;
 
-base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string milestone, std::string value,
+base::Task<> StatManager::TrackMilestone(const CityRoot* root, std::string milestone, std::string value,
                                          bool isRepeatingMilestone) {
   if (!root || !root->LocalPlayerInfo || !root->TransactionProcessor) {
     Log::Error(

@@ -12,7 +12,7 @@ namespace game {
 
 class IProtoDatabase;
 class PlayerBlob;
-struct ModelRoot;
+struct CityRoot;
 
 class StatManager {
  public:
@@ -20,7 +20,7 @@ class StatManager {
 
   // Reported once per player on all devices, as the save remembers it; with `isRepeatingMilestone` each time. Finishes
   // when the milestone is reported and remembered, or need not be.
-  static base::Task<> TrackMilestone(const ModelRoot* root, std::string milestone, std::string value,
+  static base::Task<> TrackMilestone(const CityRoot* root, std::string milestone, std::string value,
                                      bool isRepeatingMilestone = false);
 
  private:

@@ -3,8 +3,9 @@
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
-// Components made by templates, and functions that open a screen, ask here. Systems get only what they need in their
-// constructor, or this list if they use most of it, such as `QuestStory`. game/entry/session.cpp fills it.
+// Components made by templates, and functions that open a screen, ask here. All others get what they need from their
+// caller: single systems; `CityRoot`, if they need several of the city's; or the whole list, if they also need others.
+// game/entry/session.cpp fills it.
 #pragma once
 
 namespace game {
@@ -63,32 +64,19 @@ class UIContext;
 struct ShownBoard;
 struct ScreenRequests;
 
-struct ModelRoot {
-  ModelRoot();
-  ~ModelRoot();
-  ModelRoot(const ModelRoot&) = delete;
-  static ModelRoot& Instance();  // throws NoObject between two sessions
-  static ModelRoot* Current();
-
-  bool IsFirstLoad = false;  // this start has created a new player
+// What the screens, bubbles and quests over the city use: nothing of accounts, neighbours or sound.
+struct CityRoot {
+  CityRoot() = default;
+  CityRoot(const CityRoot&) = delete;
 
   // ---- the player, and changes to the save ----
   game::ProtoDatabase* ProtoDB = nullptr;
   game::LocalPlayerInfo* LocalPlayerInfo = nullptr;
   ClientTransactionProcessor* TransactionProcessor = nullptr;
-  game::TransactionContext* TransactionContext = nullptr;
-  ProtoExpressionBaseEvalContext* ExpressionEvalContext = nullptr;
-  ModelRootInventoryHelper* InventoryHelper = nullptr;
   game::Purse* Purse = nullptr;
-  game::ClientPackages* ClientPackages = nullptr;
-  GameTexts* Texts = nullptr;
-
-  // ---- time ----
-  Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
-  Timeline *RealtimeTimeline = nullptr, *BogTimeline = nullptr;  // see Timeline
 
   // ---- the city ----
-  CitySystems* City = nullptr;
+  CitySystems* City = nullptr;  // owns the systems below
   game::GameboardModel* GameboardModel = nullptr;
   game::BuildModeModel* BuildModeModel = nullptr;
   game::ToolBox* ToolBox = nullptr;
@@ -101,11 +89,39 @@ struct ModelRoot {
 
   // ---- view and input ----
   game::InputSystem* InputSystem = nullptr;
-  game::InputDisablerSystem* InputDisablerSystem = nullptr;
-  game::CameraLockSystem* CameraLockSystem = nullptr;
   game::GameboardInputSystem* GameboardInputSystem = nullptr;
   game::ShownBoard* ShownBoard = nullptr;  // null unless the city's scene is loaded
   game::GameboardCameraSystem* GameboardCameraSystem = nullptr;
+
+  // ---- screens ----
+  game::ScreenRequests* ScreenRequests = nullptr;
+  game::UIContext* UIContext = nullptr;
+  ToDoList *OuterToDoList = nullptr, *InnerToDoList = nullptr;
+  game::QuestStory* QuestStory = nullptr;
+  Timeline* BogTimeline = nullptr;  // game time
+};
+
+struct ModelRoot : CityRoot {
+  ModelRoot();
+  ~ModelRoot();
+  static ModelRoot& Instance();  // throws NoObject between two sessions
+  static ModelRoot* Current();
+
+  bool IsFirstLoad = false;  // this start has created a new player
+
+  // ---- actions, time and content ----
+  game::TransactionContext* TransactionContext = nullptr;
+  ProtoExpressionBaseEvalContext* ExpressionEvalContext = nullptr;
+  ModelRootInventoryHelper* InventoryHelper = nullptr;
+  game::ClientPackages* ClientPackages = nullptr;
+  GameTexts* Texts = nullptr;
+  Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
+  Timeline* RealtimeTimeline = nullptr;  // real time, which is long after a pause
+  LoadingReport* LoadReport = nullptr;
+
+  // ---- input, graphics and sound ----
+  game::InputDisablerSystem* InputDisablerSystem = nullptr;
+  game::CameraLockSystem* CameraLockSystem = nullptr;
   game::MaterialMapper* MaterialMapper = nullptr;
   game::FrameRateSystem* FrameRateSystem = nullptr;
   game::PerformanceSystem* PerformanceSystem = nullptr;
@@ -113,13 +129,9 @@ struct ModelRoot {
   game::GameSounds* GameSounds = nullptr;
 
   // ---- screens ----
-  game::ScreenRequests* ScreenRequests = nullptr;
-  game::UIContext* UIContext = nullptr;
   game::DialogScrimSystem* DialogScrimSystem = nullptr;
   game::BackButtonStack* BackButtonStack = nullptr;
-  ToDoList *OuterToDoList = nullptr, *InnerToDoList = nullptr;
   game::SceneTransitionHelper* SceneTransitionHelper = nullptr;
-  game::QuestStory* QuestStory = nullptr;
   game::FTUESystem* FTUESystem = nullptr;
   game::MinigameSystem* MinigameSystem = nullptr;
 
@@ -135,7 +147,6 @@ struct ModelRoot {
   game::PushMessages* PushMessages = nullptr;
   StatManager* Stats = nullptr;
   game::SessionStartStats* SessionStartStats = nullptr;
-  LoadingReport* LoadReport = nullptr;
 };
 
 }  // namespace game

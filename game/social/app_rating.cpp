@@ -28,11 +28,11 @@ using RatingLog = sdk::Log<Rating>;
 
 // ---- when to ask ---------------------------------------------------------------------------------------------------
 
-bool AppRatingHelper::IsRatingPromptEnabled(const ModelRoot& root) {
+bool AppRatingHelper::IsRatingPromptEnabled(const CityRoot& root) {
   return root.ProtoDB->SettingAsText("rating_prompt_ON_OFF") == "ON";
 }
 
-bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const ModelRoot& root, const std::string& buildVersion,
+bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const CityRoot& root, const std::string& buildVersion,
                                                      const std::string& platform) {
   const std::string cooldown = root.ProtoDB->SettingAsText("rating_autopop_cooldown").value_or("");
   int32_t hours = 0;
@@ -51,7 +51,7 @@ bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const ModelRoot& root, cons
 class AppRatingViewModel final : public ScreenModel {
  public:
   static constexpr int32_t kNoStar = 5;
-  const ModelRoot* root = nullptr;
+  const CityRoot* root = nullptr;
   std::string platform, version;
 
   int32_t StarCount() const { return rating_; }
@@ -182,7 +182,7 @@ class AppRatingFeedbackChoiceViewModel final : public RatingChoiceViewModel {
   }
 };
 
-bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forceSpawn) {
+bool AppRatingHelper::TryPromptUserForAppRating(const CityRoot& root, bool forceSpawn) {
   const std::string version = JXPlugin::GetBundleVersion(), platform = base::nameOf(sdk::DeviceInfo::Platform());
   if (!forceSpawn && !(IsRatingPromptEnabled(root) && IsPlayerEligibleToRateOnDevice(root, version, platform)))
     return false;
@@ -190,7 +190,7 @@ bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forc
   return true;
 }
 
-void AppRatingHelper::ShowRatingDialog(const ModelRoot& root, const std::string& buildVersion,
+void AppRatingHelper::ShowRatingDialog(const CityRoot& root, const std::string& buildVersion,
                                        const std::string& platform) {
   ShowScreen<AppRatingViewModel>({"app_rating"}, [=, &root](auto& model) {
     model.root = &root, model.platform = platform, model.version = buildVersion;

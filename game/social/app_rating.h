@@ -7,13 +7,13 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 struct AppRatingHelper {
-  static bool TryPromptUserForAppRating(const ModelRoot& root, bool forceSpawn = false);  // whether the player is asked
-  static void ShowRatingDialog(const ModelRoot& root, const std::string& buildVersion, const std::string& platform);
-  static bool IsRatingPromptEnabled(const ModelRoot& root);
-  static bool IsPlayerEligibleToRateOnDevice(const ModelRoot& root, const std::string& buildVersion,
+  static bool TryPromptUserForAppRating(const CityRoot& root, bool forceSpawn = false);  // whether the player is asked
+  static void ShowRatingDialog(const CityRoot& root, const std::string& buildVersion, const std::string& platform);
+  static bool IsRatingPromptEnabled(const CityRoot& root);
+  static bool IsPlayerEligibleToRateOnDevice(const CityRoot& root, const std::string& buildVersion,
                                              const std::string& platform);
 };
 

@@ -36,12 +36,12 @@ class ContestResultsViewModel final : public ScreenModel {
   std::string GetPrize() const { return GetMode() == Mode::PRIZE ? AcknowledgeContest::Trophy : ""; }
 
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, int32_t rank) {
+  void Initialize(const CityRoot& root, int32_t rank) {
     root_ = &root;
     rank_ = rank;
   }
   void OnButtonPressed() {
-    const ModelRoot& root = *root_;
+    const CityRoot& root = *root_;
     // Not if it was placed on another phone meanwhile.
     const bool hasWon = GetMode() == Mode::PRIZE && AnyCompletedContests(root.LocalPlayerInfo->Blob);
     Close();
@@ -56,7 +56,7 @@ class ContestResultsViewModel final : public ScreenModel {
   }
 
  private:
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   int32_t rank_ = 1;
 };
 
@@ -71,9 +71,7 @@ static void acknowledge(int32_t contest, int32_t last) {
                  [=] { acknowledge(contest + 1, last); });
 }
 
-void AcknowledgeContests(const ModelRoot& root, int32_t last) {
-  acknowledge(FirstOpenContest(root.LocalPlayerInfo->Blob), last);
-}
+void AcknowledgeContests(const PlayerBlob& save, int32_t last) { acknowledge(FirstOpenContest(save), last); }
 
 namespace {
 
@@ -99,7 +97,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
   void Exit() override {
     Screen::Exit();
-    AcknowledgeContests(root_, contest_);
+    AcknowledgeContests(root_.LocalPlayerInfo->Blob, contest_);
   }
 
  private:

@@ -37,7 +37,7 @@ Footprint footprintAt(const CitySystems& city, TileCoordinates tile) {
 double now() { return base::utcNow().unixSeconds(); }
 }  // namespace
 
-void EmojiHandleViewModel::Initialize(const ModelRoot& root, int64_t host) {
+void EmojiHandleViewModel::Initialize(const CityRoot& root, int64_t host) {
   root_ = &root;
   object().setActive(true);
   host_ = host;

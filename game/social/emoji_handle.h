@@ -11,7 +11,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 class EmojiHandleViewModel final : public ViewModelBase,
                                    public engine::IPressHandler,
@@ -28,7 +28,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   std::string emojiSoundId = "BuildingUpgrade";
 
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, int64_t host);  // the owner of the city
+  void Initialize(const CityRoot& root, int64_t host);  // the owner of the city
   std::optional<TileCoordinates> GetEmojiCoord() const { return placedTile_; }
 
   State GetState() const { return state_; }
@@ -55,7 +55,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void followRoof();                                                  // keeps it above the building
   void castShadow(float pulled);
 
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   int64_t host_ = 0;
   State state_ = State::IDLE;
   int32_t secondsLeft_ = 0;

@@ -40,7 +40,8 @@ void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
     const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
     const bool isQuiet = !wasAway && !root_.GameboardModel->AreOfflineEarningsWaiting() && !ToDoList::Busy() &&
                          !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsPlaying() && !TwinsAreShown() &&
-                         root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::IsWaitingForTap(root_) &&
+                         root_.GameboardCameraSystem->IsFree() &&
+                         !HotAirBalloon::IsWaitingForTap(*root_.City, *root_.UIContext) &&
                          SecondsUntilBuilt(*root_.City, INFINITY) <= 0;  // the player waits for a house
     if (isQuiet && quietSeconds >= kQuietSeconds) return askNextQuestion();
     askWhenQuiet(isQuiet ? quietSeconds + 1 : 0, patienceSeconds - 1);

@@ -13,14 +13,13 @@ class ChatManager;
 class LocalPlayerInfo;
 class PlayerBlob;
 class PlayerNameCache;
-struct ModelRoot;
 
 bool TryPromptForMessages();  // whether the player is asked about push messages
 void ShowSocialPanel();       // on the page used last
 bool SocialPanelIsOpen();
 bool AnyCompletedContests(const PlayerBlob& save);
-void ShowContestResults();                                      // of the latest one due; does nothing if there is none
-void AcknowledgeContests(const ModelRoot& root, int32_t last);  // marks the due ones up to `last` as seen
+void ShowContestResults();                                       // of the latest one due; does nothing if there is none
+void AcknowledgeContests(const PlayerBlob& save, int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();                                 // the player has to choose a name
 bool IsNameMissing(const LocalPlayerInfo& player);  // the game ended before the player had chosen one

@@ -16,6 +16,7 @@ class SocialSystems {
   // Enters itself into `root`, which already has its city and its screens. All arguments must outlive this.
   SocialSystems(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host);
   ~SocialSystems();
+  SocialManager& Friends() { return friends_; }
 
  private:
   ModelRoot& root_;

@@ -59,7 +59,7 @@ static GameboardModel* board() {
   return root ? root->GameboardModel : nullptr;
 }
 
-void VisitPanelViewModel::Initialize(const ModelRoot& root, int64_t host) {
+void VisitPanelViewModel::Initialize(const CityRoot& root, int64_t host) {
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
   if (auto* emoji = object().below<EmojiHandleViewModel>(engine::Search::All)) emoji->Initialize(root, host);

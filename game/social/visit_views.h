@@ -7,7 +7,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 class LoadingScreenViewModel final : public ViewModelBase {
  public:
@@ -42,7 +42,7 @@ class VisitBarViewModel final : public ViewModelBase {
 class VisitPanelViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root, int64_t host);
+  void Initialize(const CityRoot& root, int64_t host);
   int32_t GetCityScore() const;
   int32_t GetPopulation() const;
   int32_t GetCoinsPerHour() const;

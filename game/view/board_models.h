@@ -6,6 +6,8 @@
 
 namespace game {
 
+class CitySystems;
+
 struct BoardModels {
   const IProtoDatabase& ProtoDB;
   GameboardModel& Board;
@@ -13,5 +15,7 @@ struct BoardModels {
   LandSubdivisionSystem& Land;
   ClientTransactionProcessor* Processor = nullptr;  // finishes buildings; if null, their sites stay
 };
+
+BoardModels BoardModelsOf(const CitySystems& city);
 
 }  // namespace game

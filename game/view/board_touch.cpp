@@ -7,13 +7,8 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/model_root.h"
 
 namespace game {
-
-BoardModels BoardModelsOf(const ModelRoot& root) {
-  return {*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};
-}
 
 // Tests in the box's local space, so that a rotated house does not get a larger box.
 static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& transform,

@@ -8,10 +8,6 @@
 
 namespace game {
 
-struct ModelRoot;
-
-BoardModels BoardModelsOf(const ModelRoot& root);  // of the running session
-
 // Converts a length designed for a screen 1920 pixels high into pixels of this screen.
 inline float OnThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 

@@ -37,7 +37,7 @@ std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::B
   return now && then ? std::optional(*now - *then) : std::nullopt;
 }
 
-void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
+void BringIntoView(const CityRoot& root, TileCoordinates tile, float roof, bool byHand) {
   constexpr float kShortestMove = 25;       // interface units
   constexpr glm::vec2 kMoveMargin(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kCameraMoveSeconds = 0.8f;
@@ -74,7 +74,7 @@ static bool isSeen(const engine::Camera& camera, const glm::vec2& position, cons
          glm::all(glm::lessThan(glm::vec2(point), high));
 }
 
-void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& position, const glm::vec2& focus) {
+void BringReturnedIntoView(const CityRoot& root, const glm::vec2& position, const glm::vec2& focus) {
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   if (camera && !isSeen(*camera, position, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
@@ -82,7 +82,7 @@ void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& position, con
 }
 
 // The middle of the player's own town, if the camera may go there now.
-static std::optional<glm::vec2> townCentreIfFree(const ModelRoot& root) {
+static std::optional<glm::vec2> townCentreIfFree(const CityRoot& root) {
   const auto town = FindNamedTile(*root.ProtoDB, kTownCentre);
   if (!root.UIContext->CityCamera || !root.GameboardModel->AllTiles() || !town || root.GameboardModel->IsVisiting() ||
       !root.GameboardCameraSystem->IsFree())
@@ -90,7 +90,7 @@ static std::optional<glm::vec2> townCentreIfFree(const ModelRoot& root) {
   return glm::vec2(town->x, town->y);
 }
 
-void FillViewWithTown(const ModelRoot& root) {
+void FillViewWithTown(const CityRoot& root) {
   constexpr int32_t kPointsPerSide = 8, kStepsHome = 5;
   constexpr float kEnoughShare = 0.95f;  // of what the whole way would show
   const auto home = townCentreIfFree(root);
@@ -118,7 +118,7 @@ void FillViewWithTown(const ModelRoot& root) {
                                          kIntoViewSeconds);
 }
 
-void BringLessonIntoView(const ModelRoot& root) {
+void BringLessonIntoView(const CityRoot& root) {
   constexpr glm::vec2 kMargin(20, 20);
   const auto& tiles = root.BuildModeModel->EnabledTiles;
   if (!tiles || tiles->empty() || !root.UIContext->CityCamera || !root.UIContext->UICamera) return;
@@ -132,7 +132,7 @@ void BringLessonIntoView(const ModelRoot& root) {
     root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *shift, kIntoViewSeconds);
 }
 
-void BringTownIntoView(const ModelRoot& root) {
+void BringTownIntoView(const CityRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
   const auto home = townCentreIfFree(root);
   if (!home) return;
@@ -146,12 +146,12 @@ void BringTownIntoView(const ModelRoot& root) {
   if (!isTownSeen) root.GameboardCameraSystem->LookAtMe(*home, kIntoViewSeconds);
 }
 
-void BringFreePlotIntoView(const ModelRoot& root) {
+void BringFreePlotIntoView(const CityRoot& root) {
   constexpr glm::vec2 kLow(0.05f, 0.25f), kHigh(0.95f, 0.85f);  // the part of the screen that no sheet covers
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
-  const BoardModels models = BoardModelsOf(root);
+  const BoardModels models = BoardModelsOf(*root.City);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::vector<glm::vec2> plots;  // their middles, the nearest first
   for (const auto& [index, tileData] : *tiles) {

@@ -8,27 +8,27 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 class UIContext;
 
 // Takes the shortest way to show the whole building. Does nothing if it is far from what the player is looking at,
 // unless `byHand` is set: then the player has chosen it.
-void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand = false);
+void BringIntoView(const CityRoot& root, TileCoordinates tile, float roof, bool byHand = false);
 
 // If the player has followed something out over the water or wild land, the camera returns to the middle of the town.
-void BringTownIntoView(const ModelRoot& root);
+void BringTownIntoView(const CityRoot& root);
 
 // After a scene at the edge of the town: the camera goes back until the town fills the picture again.
-void FillViewWithTown(const ModelRoot& root);
+void FillViewWithTown(const CityRoot& root);
 
 // A lesson allows only some tiles: shows all of them, as a new player cannot move the camera yet.
-void BringLessonIntoView(const ModelRoot& root);
+void BringLessonIntoView(const CityRoot& root);
 
 // If no place for a new building is in sight, the camera moves to the nearest one.
-void BringFreePlotIntoView(const ModelRoot& root);
+void BringFreePlotIntoView(const CityRoot& root);
 
 // A building has returned to this place: if that is out of sight, the camera returns to where it was before.
-void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& position, const glm::vec2& focus);
+void BringReturnedIntoView(const CityRoot& root, const glm::vec2& position, const glm::vec2& focus);
 
 // How far the camera has to move over the ground, at least, until that part of the screen (in interface units) is free
 // of counters and buttons, with a margin. Empty if it would have to look above the horizon.

@@ -42,7 +42,7 @@ enum class Place : uint8_t { Inside, Outside };
 
 }  // namespace
 
-void CityLife::Initialize(ModelRoot& root) {
+void CityLife::Initialize(CityRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
   gates_.emplace(root, object());

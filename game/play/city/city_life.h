@@ -12,11 +12,11 @@
 namespace game {
 
 class Mover;
-struct ModelRoot;
+struct CityRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void Initialize(ModelRoot& root);  // `root` must outlive this
+  void Initialize(CityRoot& root);  // `root` must outlive this
   void onLateUpdate() override;
   // False if no agent is near this point of the screen.
   bool Tap(const engine::Camera& camera, const glm::vec2& point);
@@ -36,7 +36,7 @@ class CityLife final : public engine::Component {
   void passGate(const Agent& agent, Mover& mover);
   void prepareDeliveries(Agent& agent, engine::SceneObject& view);
 
-  ModelRoot* root_ = nullptr;
+  CityRoot* root_ = nullptr;
   CityAgentPool pool_;
   std::optional<Gates> gates_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> views_;

@@ -90,7 +90,7 @@ void showNewScore(const ShownBoard& board, SceneObject& building, int32_t score)
 }
 
 // Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
-engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
+engine::Routine returnToTown(const CityRoot& root, glm::vec2 building) {
   constexpr float kSeenSeconds = 4;
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([] { return !ToDoList::Busy(); });
@@ -98,7 +98,7 @@ engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
   if (root.GameboardCameraSystem->FocusTarget() == building && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
 
-void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
+void announceUnwrapped(CityRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
@@ -139,7 +139,7 @@ constexpr PrefKey<std::string> kUnansweredLand{"unansweredLand"};
 // available on entering the city is not, unless the player has not answered its news yet.
 class LandAnnouncer {
  public:
-  LandAnnouncer(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { noteReadyLand(); }
+  LandAnnouncer(CityRoot& root, const ShownBoard& board) : root_(root), board_(board) { noteReadyLand(); }
   void announceNewLand() { update(true); }
   void noteReadyLand() { update(false); }  // without announcing it
   void resetForOtherSave() {
@@ -160,7 +160,7 @@ class LandAnnouncer {
     }
   }
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
-  static engine::Routine announce(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
+  static engine::Routine announce(CityRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpackedSeconds = 0.5f, kSeenSeconds = 2.5f;
     kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpackedSeconds};
@@ -187,7 +187,7 @@ class LandAnnouncer {
   }
 
   // Waits until the dialog has left, as its end would stop the camera.
-  static engine::Routine present(ModelRoot& root, ProtoTileCoordinate sign) {
+  static engine::Routine present(CityRoot& root, ProtoTileCoordinate sign) {
     constexpr float kPresentsSeconds = 4;
     const auto* dialog = root.InnerToDoList->Controller();
     while (dialog && root.InnerToDoList->Controller() == dialog) co_yield engine::NextFrame{};
@@ -209,7 +209,7 @@ class LandAnnouncer {
     }
   }
 
-  ModelRoot& root_;
+  CityRoot& root_;
   const ShownBoard& board_;
   std::vector<engine::RoutineRef> announcements_;
   std::set<std::string> announcedAreas_;
@@ -253,7 +253,7 @@ class CarHint {
 
 }  // namespace
 
-base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
+base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife& life) {
   base::Subscriptions following;
   following += board.city.Unwrapped.on(engine::safely(
       [&root, &board](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, board, news); }));

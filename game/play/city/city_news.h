@@ -6,11 +6,11 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 struct ShownBoard;
 class CityLife;
 
 // All three must outlive the result.
-base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLife& life);
+base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife& life);
 
 }  // namespace game

@@ -24,7 +24,7 @@ constexpr float kGateOpensSeconds = 0.35f;
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
 
-Gates::Gates(const ModelRoot& root, engine::SceneObject& parent) : root_(&root), parent_(&parent) {}
+Gates::Gates(const CityRoot& root, engine::SceneObject& parent) : root_(&root), parent_(&parent) {}
 
 Gates::Key Gates::keyOf(const Side& side) {
   const auto inHalves = [](float coordinate) { return static_cast<int32_t>(std::lround(coordinate * 2)); };

@@ -10,11 +10,11 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 class Gates {
  public:
-  Gates(const ModelRoot& root, engine::SceneObject& parent);  // both must outlive this
+  Gates(const CityRoot& root, engine::SceneObject& parent);  // both must outlive this
   // Whether the building on `plot` has a wall towards `road` that is wide enough for a car, or for a person.
   bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
   // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call
@@ -43,7 +43,7 @@ class Gates {
   const Wall& wallAt(const Side& side);
   void measure(const Side& side, Wall& wall) const;
 
-  const ModelRoot* root_;
+  const CityRoot* root_;
   engine::SceneObject* parent_;
   std::map<Key, Wall> walls_;
   std::map<Key, Gate> gates_;

@@ -224,8 +224,7 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
 }
 
 void PlayerCity::Initialize(ModelRoot& root) {
-  const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
-                           root.TransactionProcessor};
+  const BoardModels models = BoardModelsOf(*root.City);
   root_ = &root;
   root.ShownBoard = &board_.emplace(ShowBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();

@@ -149,21 +149,21 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
   return box;
 }
 
-static const HotAirBalloon* activeBalloon(const ModelRoot& root) {
-  const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
+static const HotAirBalloon* activeBalloon(const CitySystems& city) {
+  const ICritterView* view = city.CritterSystem->View();
   const Critter* critter = view ? view->ActiveBalloon() : nullptr;
   return critter ? critter->object().get<HotAirBalloon>() : nullptr;
 }
 
-bool HotAirBalloon::IsShowingReward(const ModelRoot& root) {
+bool HotAirBalloon::IsShowingReward(const CitySystems& city) {
   constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
-  const HotAirBalloon* balloon = activeBalloon(root);
+  const HotAirBalloon* balloon = activeBalloon(city);
   return balloon && engine::frameTime().now < balloon->poppedAt_ + kPaymentSeconds;
 }
 
-bool HotAirBalloon::IsWaitingForTap(const ModelRoot& root) {
-  const HotAirBalloon* balloon = activeBalloon(root);
-  const auto& camera = root.UIContext->CityCamera;
+bool HotAirBalloon::IsWaitingForTap(const CitySystems& city, const UIContext& context) {
+  const HotAirBalloon* balloon = activeBalloon(city);
+  const auto& camera = context.CityCamera;
   if (!balloon || balloon->HasLeft || !camera) return false;
   const glm::vec3 point = camera->worldToViewport(balloon->transform().position());
   return point.z > 0 && point.x > 0 && point.x < 1 && point.y > 0 && point.y < 1;

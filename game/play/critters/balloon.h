@@ -12,7 +12,8 @@
 
 namespace game {
 
-struct ModelRoot;
+class CitySystems;
+class UIContext;
 
 class HotAirBalloon final : public Critter {
  public:
@@ -26,10 +27,11 @@ class HotAirBalloon final : public Critter {
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
-  bool HasLeft = false;                                // it has crossed the city or was popped
-  static bool IsWaitingForTap(const ModelRoot& root);  // whether the player sees one and may still want to tap it
+  bool HasLeft = false;  // it has crossed the city or was popped
+  // Whether the player sees one and may still want to tap it.
+  static bool IsWaitingForTap(const CitySystems& city, const UIContext& context);
   // Whether one has just been popped, and the player sees what it brought.
-  static bool IsShowingReward(const ModelRoot& root);
+  static bool IsShowingReward(const CitySystems& city);
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 KeepInView(const glm::vec3& position, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;

@@ -352,8 +352,7 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
 }
 
 bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
-  const BoardModels models{city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel,
-                           *city_->LandSubdivisionSystem};
+  const BoardModels models = BoardModelsOf(*city_);
   const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
   float nearestDistance = 1;

@@ -63,7 +63,7 @@ class CollectViewModel final : public ScreenModel {
 
   // Gives the player the winnings and ends the dialog. `flown`: coins that the counter already shows.
   using CreditWinnings = std::function<void(int32_t flown)>;
-  void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, CreditWinnings creditWinnings) {
+  void InitializeFor(const CityRoot& root, Mode mode, DooberWorker::Winnings winnings, CreditWinnings creditWinnings) {
     root_ = &root;
     mode_ = mode;
     creditWinnings_ = std::move(creditWinnings);
@@ -200,7 +200,7 @@ class CollectViewModel final : public ScreenModel {
     TrackCount(
         {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = event, .genus = std::to_string(score)});
   }
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   State state_ = State::READY;
   bool isAnswered_ = false;
   double lastPrizeAt_ = 0;
@@ -218,7 +218,7 @@ namespace {
 // The back key collects too, so that leaving loses nothing.
 class CollectDialogController : public Screen<CollectViewModel> {
  public:
-  CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
+  CollectDialogController(CityRoot& root, int32_t priority, std::string cityId)
       : Screen({.id = "CollectDialog",
                 .priority = priority,
                 .room =
@@ -240,7 +240,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
  protected:
   virtual void fill(CollectViewModel& model) = 0;
   bool isUnanswered() const { return model_ && !model_->IsAnswered(); }
-  ModelRoot& root_;
+  CityRoot& root_;
   const std::string cityId_;
 
  private:
@@ -249,7 +249,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
 
 class CollectOfflineDialogController final : public CollectDialogController {
  public:
-  CollectOfflineDialogController(ModelRoot& root, std::string cityId)
+  CollectOfflineDialogController(CityRoot& root, std::string cityId)
       : CollectDialogController(root, HIGH, std::move(cityId)),
         newEarningsSubscription_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
           if (!isUnanswered()) return;
@@ -314,7 +314,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
 
 class CollectMinigameDialogController final : public CollectDialogController {
  public:
-  CollectMinigameDialogController(ModelRoot& root, std::string cityId, std::string minigame,
+  CollectMinigameDialogController(CityRoot& root, std::string cityId, std::string minigame,
                                   std::function<void()> collected)
       : CollectDialogController(root, MID, std::move(cityId)),
         minigame_(std::move(minigame)),

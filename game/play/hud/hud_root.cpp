@@ -310,7 +310,7 @@ int32_t UIRootViewModel::GetCityScore() const { return root_ ? root_->GameboardM
 
 std::string UIRootViewModel::PopulationString() const { return ShortNumber(GetPopulation()); }
 
-static CityTitles titlesOf(const ModelRoot* root) {
+static CityTitles titlesOf(const CityRoot* root) {
   return root ? CityTitlesOf(*root->ProtoDB, root->LocalPlayerInfo->Blob) : CityTitles();
 }
 

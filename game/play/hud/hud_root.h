@@ -16,7 +16,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 struct ScreenRequests;
 class GameController;
 class HoldRing;
@@ -111,7 +111,7 @@ class UIRootViewModel final : public ViewModelBase {
   base::Task<> claimMilestone();
   void addParts();
 
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   base::Subscriptions citySubscriptions_;
   engine::Ref<ToolShake> shake_;
   engine::Ref<HoldRing> ring_;

@@ -28,7 +28,7 @@ constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and th
 // The player inspects a building, or land that can be opened.
 class BuildingInspectController final : public InspectScreen {
  public:
-  BuildingInspectController(ModelRoot& root, TileCoordinates tile);  // `tile`: its first tile
+  BuildingInspectController(CityRoot& root, TileCoordinates tile);  // `tile`: its first tile
 
  private:
   void Open() override;
@@ -46,7 +46,7 @@ class BuildingInspectController final : public InspectScreen {
 };
 }  // namespace
 
-BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
+BuildingInspectController::BuildingInspectController(CityRoot& root, TileCoordinates tile)
     : InspectScreen(root, screens::kBuilding, {pieces::kTopBar}),
       tile_(tile),
       isLocked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),

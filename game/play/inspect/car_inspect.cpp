@@ -36,7 +36,7 @@ class InspectCarViewModel final : public ViewModelBase {
 
 class CarInspectController final : public InspectScreen {
  public:
-  CarInspectController(ModelRoot& root, std::shared_ptr<Car> car)
+  CarInspectController(CityRoot& root, std::shared_ptr<Car> car)
       : InspectScreen(root, "CarInspect"), car_(std::move(car)) {}
 
  private:

@@ -27,7 +27,7 @@ constexpr float kFirstCardScale = 0.1f;
 
 class CitizenInspectController final : public InspectScreen {
  public:
-  CitizenInspectController(ModelRoot& root, std::shared_ptr<Citizen> hero)
+  CitizenInspectController(CityRoot& root, std::shared_ptr<Citizen> hero)
       : InspectScreen(root, "CitizenInspect", {pieces::kTopBar}, pieces::kNoPanel), hero_(std::move(hero)) {}
 
  private:

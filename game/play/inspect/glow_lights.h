@@ -10,11 +10,11 @@ namespace game {
 
 class GameController;
 class GuitarPick;
-struct ModelRoot;
+struct CityRoot;
 
 class GlowLights {
  public:
-  GlowLights(ModelRoot& root, const GameController& screen) : root_(root), screen_(screen) {}
+  GlowLights(CityRoot& root, const GameController& screen) : root_(root), screen_(screen) {}
   ~GlowLights() { End(); }
 
   void Begin(std::vector<Glow> lights, float wait = 0);  // replaces earlier lights
@@ -25,7 +25,7 @@ class GlowLights {
   void lightTile(const Glow& glow);
   bool hasRoom(const GuitarPick& face) const;
 
-  ModelRoot& root_;
+  CityRoot& root_;
   const GameController& screen_;
   engine::RoutineRef lightsRoutine_;
   std::vector<engine::Ref<GuitarPick>> faces_;

@@ -36,7 +36,7 @@ GroundColors::Colors happinessColors(const GameboardModel& board, const Happines
 
 class HappinessInspectController final : public InspectScreen {
  public:
-  explicit HappinessInspectController(ModelRoot& root)
+  explicit HappinessInspectController(CityRoot& root)
       : InspectScreen(root, "HappinessInspect", {pieces::kTopBar}), lights_(root, *this) {}
 
  private:

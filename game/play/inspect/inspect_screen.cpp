@@ -24,7 +24,7 @@ namespace {
 constexpr float kLightsUpSeconds = 1, kLightsDownSeconds = 0.1f;
 }  // namespace
 
-InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoHidden, std::string panel)
+InspectScreen::InspectScreen(CityRoot& root, std::string name, std::vector<std::string> alsoHidden, std::string panel)
     : root_(root), name_(std::move(name)), alsoHidden_(std::move(alsoHidden)), panel_(std::move(panel)) {}
 
 InspectPanelViewModel* InspectScreen::Panel() const {

@@ -38,7 +38,7 @@ class InspectScreen : public GameController {
 
  protected:
   // `alsoHidden`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
-  InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoHidden = {},
+  InspectScreen(CityRoot& root, std::string name, std::vector<std::string> alsoHidden = {},
                 std::string panel = pieces::kInspectPanel);
 
   struct Light {
@@ -61,7 +61,7 @@ class InspectScreen : public GameController {
   // How far to shift the view, with `camera` already at its target.
   virtual glm::vec2 Offset(const engine::Camera& camera, const glm::vec3& anchor) const;
 
-  ModelRoot& root_;
+  CityRoot& root_;
   InputLimits::Roots enabledUI_;
 
  private:

@@ -32,7 +32,7 @@
 
 namespace game {
 
-BuildAllController::BuildAllController(ModelRoot& root)
+BuildAllController::BuildAllController(CityRoot& root)
     : PlanningController(root, screens::kTools),
       tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
 

@@ -15,7 +15,7 @@ class ZoningToolViewModel;
 class BuildAllController final : public PlanningController {
  public:
   using Target = BuildModeModel::Target;
-  explicit BuildAllController(ModelRoot& root);
+  explicit BuildAllController(CityRoot& root);
 
   // Null returns to the choice of tools. Asks first if something is planned.
   void TrySwitchTools(std::optional<Target> target);

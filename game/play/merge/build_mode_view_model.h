@@ -11,7 +11,7 @@ namespace game {
 
 class BuildAllController;
 class GameController;
-struct ModelRoot;
+struct CityRoot;
 
 class BuildModeViewModel final : public PlanningViewModel {
  public:
@@ -79,7 +79,7 @@ class BuildToolCell final : public ViewModelBase {
   void onStarted() override;
 
  private:
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
 };
 
 }  // namespace game

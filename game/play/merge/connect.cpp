@@ -20,7 +20,7 @@ namespace game {
 
 static constexpr float kLiftStretch = 0.08f;  // stretches a building when a long press picks it up
 
-base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
+base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   base::Subscriptions following;
   GameboardInputSystem& input = *root.GameboardInputSystem;
   following += input.MergeRequested.on(engine::safely(ShowMerge));

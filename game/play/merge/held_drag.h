@@ -11,11 +11,11 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 class HeldDrag {
  public:
-  explicit HeldDrag(const ModelRoot& root) : root_(root) {}
+  explicit HeldDrag(const CityRoot& root) : root_(root) {}
 
   bool IsActive() const { return isActive_; }
   bool HasStarted() const { return hasStarted_; }  // now or earlier
@@ -29,7 +29,7 @@ class HeldDrag {
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   TileCoordinates targetTileAt(const HeldBuilding& held, glm::vec2 finger, glm::vec2 ground) const;
 
-  const ModelRoot& root_;
+  const CityRoot& root_;
   glm::vec2 place_{0}, grabOffset_{0};
   bool isActive_ = false, hasStarted_ = false;
   bool isOverTwin_ = false;  // the finger has carried it to a matching building

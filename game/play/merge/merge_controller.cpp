@@ -32,7 +32,7 @@ namespace {
 constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 }  // namespace
 
-MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {pieces::kQuestCard}) {}
+MergeController::MergeController(CityRoot& root) : PlanningController(root, screens::kMerge, {pieces::kQuestCard}) {}
 
 void MergeController::track(const char* action, const base::OptText& family, int64_t value) const {
   TrackBuildingUse(root_.City->Session, root_.BuildModeModel->LastTargetBuildingId, action, family, value);

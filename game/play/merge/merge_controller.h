@@ -10,7 +10,7 @@ class MergeModeViewModel;
 
 class MergeController final : public PlanningController {
  public:
-  explicit MergeController(ModelRoot& root);
+  explicit MergeController(CityRoot& root);
 
   // Carries out the plan. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);

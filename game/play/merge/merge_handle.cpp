@@ -40,7 +40,7 @@ using engine::SceneObject;
 
 MergeHandleViewModel* MergeHandleViewModel::Active() { return engine::singleton<MergeHandleViewModel>.get(); }
 
-MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelRoot& root,
+MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, CityRoot& root,
                                                  std::unique_ptr<HeldBuilding> held, std::optional<glm::vec2> place) {
   SceneObject& object = engine::makeObject("Held", &root.ShownBoard->root);
   auto& handle = object.add<MergeHandleViewModel>();
@@ -56,7 +56,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   root_->GameboardCameraSystem->Press();  // stops following anything
   focusBefore_ = root_->GameboardCameraSystem->FocusPoint.Value();
   const glm::vec2 middle = MiddleAt(*held_, held_->Target());
-  model_ = std::make_unique<HeldModel>(BoardModelsOf(*root_), *root_->HappinessSystem, *held_, object(),
+  model_ = std::make_unique<HeldModel>(BoardModelsOf(*root_->City), *root_->HappinessSystem, *held_, object(),
                                        place.value_or(middle));
   heldGround_ = std::make_unique<HeldGround>(*root_->ShownBoard, *root_->BuildModeModel, *held_, screen_);
   drag_ = std::make_unique<HeldDrag>(*root_);
@@ -353,14 +353,14 @@ void MergeHandleViewModel::SwapButton() {
 }
 
 // Wait a frame, until the board has changed.
-static engine::Routine warnIfCutOff(const ModelRoot& root, TileCoordinates tile) {
+static engine::Routine warnIfCutOff(const CityRoot& root, TileCoordinates tile) {
   co_yield engine::NextFrame{};
   if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) ShowRefusal(root.ShownBoard, tile, "BuildZoneError");
 }
 
 // Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the
 // town; unless the player takes out the next one, it returns before it makes sure that the building is visible.
-static engine::Routine showPlaced(const ModelRoot& root, TileCoordinates tile, float roof) {
+static engine::Routine showPlaced(const CityRoot& root, TileCoordinates tile, float roof) {
   co_yield engine::NextFrame{};
   if (!root.BuildModeModel->IsBuildPanel.Value()) {
     FillViewWithTown(root);

@@ -16,7 +16,7 @@ namespace game {
 class GuitarPick;
 class MergeController;
 class MergePanelViewModel;
-struct ModelRoot;
+struct CityRoot;
 
 class MergeHandleViewModel final : public ViewModelBase,
                                    public engine::IDragStartHandler,
@@ -26,7 +26,7 @@ class MergeHandleViewModel final : public ViewModelBase,
  public:
   static MergeHandleViewModel* Active();  // null if there is none
   // `place`: its first position on the board.
-  static MergeHandleViewModel& Make(MergeController& screen, ModelRoot& root, std::unique_ptr<HeldBuilding> held,
+  static MergeHandleViewModel& Make(MergeController& screen, CityRoot& root, std::unique_ptr<HeldBuilding> held,
                                     std::optional<glm::vec2> place = {});
 
   void SetVfxPrefab(const std::string& effect);  // an effect that plays while it is held; empty for none
@@ -83,7 +83,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool costsAtLeast(int32_t coins) const;
 
   std::weak_ptr<MergeController> screen_;
-  ModelRoot* root_ = nullptr;
+  CityRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;
   std::unique_ptr<HeldModel> model_;
   std::unique_ptr<HeldGround> heldGround_;

@@ -105,7 +105,7 @@ struct Lawns {
 };
 
 // On the roof of the building that is there now.
-SceneObject& anchorOver(const ModelRoot& root, const glm::vec3& position) {
+SceneObject& anchorOver(const CityRoot& root, const glm::vec3& position) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
   const TileCoordinates tile(static_cast<int32_t>(std::floor(position.x)),
@@ -116,7 +116,7 @@ SceneObject& anchorOver(const ModelRoot& root, const glm::vec3& position) {
   return anchor;
 }
 
-void showFlyoff(const ModelRoot& root, const char* key, int32_t amount, const glm::vec3& position,
+void showFlyoff(const CityRoot& root, const char* key, int32_t amount, const glm::vec3& position,
                 const char* path = "ui/flyoff") {
   auto& words = SpawnFlyoff<FlyoffTextSimple>(path, anchorOver(root, position));
   words.waitsForEyes = true;
@@ -153,14 +153,14 @@ class HiddenDecorations {
 };
 
 struct Merge {
-  ModelRoot* root;
+  CityRoot* root;
   std::unique_ptr<HeldBuilding> held;
   Ref<SceneObject> model;
   base::Hold done;
 };
 
 // Stars, a sound and a word greet the gifts as they land.
-engine::Routine greetGift(const ModelRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
+engine::Routine greetGift(const CityRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
   co_yield engine::Seconds{delaySeconds};
   if (!root.ShownBoard) co_return;
   showEffect(kGiftEffect, root.ShownBoard->root, position);
@@ -174,7 +174,7 @@ struct MergeResult {
   std::string discovered;
   glm::vec3 over{0};
 };
-engine::Routine showResult(const ModelRoot& root, MergeResult news) {
+engine::Routine showResult(const CityRoot& root, MergeResult news) {
   const auto& [score, perHour, discovered, over] = news;
   const Flyoff::DialogDelay dialogDelay(true);  // also between two texts
   co_yield engine::Seconds{0.4};                // until the house swells
@@ -214,7 +214,7 @@ std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYie
 }
 
 // Advanced players are offered new houses for the free tiles.
-void offerPlots(ModelRoot& root, const std::vector<FreedTile>& plots, ZoneType zone, int32_t rotation) {
+void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zone, int32_t rotation) {
   if (!IsHomeOrWorkplace(zone)) return;
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
@@ -321,7 +321,7 @@ class Gathering {
 };
 
 engine::Routine play(std::shared_ptr<Merge> merge) {
-  ModelRoot& root = *merge->root;
+  CityRoot& root = *merge->root;
   HeldBuilding& held = *merge->held;
   const IProtoDatabase& db = *root.ProtoDB;
   ShownBoard& board = *root.ShownBoard;
@@ -432,7 +432,7 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   return "";
 }
 
-void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
+void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
     for (const int32_t tileIndex : held->MergeTargets()) markers->BeforeMove(TileCoordinates(tileIndex));

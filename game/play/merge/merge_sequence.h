@@ -10,11 +10,11 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 struct ShownBoard;
 
 // `model`: the held model. `done` is called once the result has been shown.
-void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const engine::Ref<engine::SceneObject>& model,
+void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const engine::Ref<engine::SceneObject>& model,
                std::function<void()> done);
 
 // Sets how the next building on that tile appears. Does nothing if `board` is null.

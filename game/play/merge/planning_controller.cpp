@@ -30,7 +30,7 @@ static float distanceToLand(const CitySystems& city, const glm::vec2& position) 
 }
 
 // Stops before all land in the picture is wild.
-void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger) {
+void ScrollAtEdge(const CityRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdgeShare = 0.1f;  // of the screen
   // A resting finger has only picked the building up.
   if (engine::isClick(finger)) return;
@@ -44,7 +44,7 @@ void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger) {
   if (now > kFarthestTiles && now > distanceToLand(*root.City, before)) camera.Drag(before);
 }
 
-PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoHidden)
+PlanningController::PlanningController(CityRoot& root, std::string id, std::vector<std::string> alsoHidden)
     : PanelController(std::move(id), MID), root_(root), alsoHidden_(std::move(alsoHidden)) {}
 
 // The city and the counters stay usable.

@@ -8,10 +8,10 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 // Scrolls the board when the finger that carries or draws is near the edge of the screen.
-void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger);
+void ScrollAtEdge(const CityRoot& root, engine::PointerEvent& finger);
 
 class PlanningController : public PanelController {
  public:
@@ -19,7 +19,7 @@ class PlanningController : public PanelController {
 
  protected:
   // `alsoHidden`: pieces of the interface that leave together with the buttons.
-  PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoHidden = {});
+  PlanningController(CityRoot& root, std::string id, std::vector<std::string> alsoHidden = {});
 
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
@@ -30,7 +30,7 @@ class PlanningController : public PanelController {
   // `begin` gets the callback for the end; returns false if there is nothing to carry out.
   bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);
 
-  ModelRoot& root_;
+  CityRoot& root_;
   base::Hold tipHold_;  // the line about what is in the player's hand
 
  private:

@@ -102,7 +102,7 @@ engine::Routine pointAtTwins(ShownBoard& board, GameboardCameraSystem& camera, T
 
 bool TwinsAreShown() { return static_cast<bool>(shownHand()); }
 
-void ShowTwins(const ModelRoot& root, const Twins* twins) {
+void ShowTwins(const CityRoot& root, const Twins* twins) {
   if (!twins || !root.ShownBoard) {
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // there is no pair yet: build one
     return;

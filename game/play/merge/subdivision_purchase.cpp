@@ -32,7 +32,7 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
 static constexpr float kMoveToLandSeconds = 0.5f;  // for the camera, and as long back
 
 // The camera shows the land above the sheet.
-static void lookAtLand(const ModelRoot& root, const ProtoSubdivision& land) {
+static void lookAtLand(const CityRoot& root, const ProtoSubdivision& land) {
   constexpr float kHigherShare = 0.16f;  // a part of the screen
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
@@ -43,7 +43,7 @@ static void lookAtLand(const ModelRoot& root, const ProtoSubdivision& land) {
   camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kMoveToLandSeconds);
 }
 
-static void stopLookingAtLand(const ModelRoot& root, const ProtoSubdivision& land) {
+static void stopLookingAtLand(const CityRoot& root, const ProtoSubdivision& land) {
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), false);
   root.GameboardCameraSystem->SetCameraOffset({0, 0}, kMoveToLandSeconds);
 }

@@ -37,7 +37,7 @@ void setClosed(const std::string& minigame, bool isClosed) {
 
 class MinigameController final : public DialogController {
  public:
-  MinigameController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigame)
+  MinigameController(const CityRoot& root, int64_t host, std::string cityId, std::string minigame)
       : DialogController(std::move(minigame), MINIGAME), root_(root), host_(host), cityId_(std::move(cityId)) {}
 
   // The game continues behind other dialogs, and its result is shown to the end.
@@ -77,7 +77,7 @@ class MinigameController final : public DialogController {
   }
 
  private:
-  const ModelRoot& root_;
+  const CityRoot& root_;
   const int64_t host_;
   const std::string cityId_;
   engine::Ref<Minigame> game_;

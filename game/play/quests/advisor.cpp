@@ -69,7 +69,7 @@ void AdvisorPopViewModel::onEnabled() {
 
 class AdvisorSceneViewModel final : public ScreenModel {
  public:
-  const ModelRoot* root = nullptr;
+  const CityRoot* root = nullptr;
   const ProtoQuest* quest = nullptr;
   std::string suffix;
   engine::Ref<engine::SceneObject> RewardAnchor;
@@ -120,7 +120,7 @@ namespace {
 
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
-  AdvisorSceneController(const ModelRoot& root, const ProtoQuest& quest, const std::string& suffix)
+  AdvisorSceneController(const CityRoot& root, const ProtoQuest& quest, const std::string& suffix)
       : Screen({.id = screens::kAdvisor, .room = [this] { return makeRoom(); }},
                [&root, &quest, suffix](AdvisorSceneViewModel& model) {
                  model.root = &root;

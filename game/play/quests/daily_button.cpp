@@ -72,7 +72,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   engine::Routine showNoteWhenFree();
   void showYesterdaysRewards();
 
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   base::Subscriptions taskEvents_, questEvents_;
   bool isCoolingDown_ = false, isShowingNote_ = false;
   bool isKnown_ = true;     // the player has seen the button before

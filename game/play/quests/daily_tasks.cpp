@@ -145,7 +145,7 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 
 // ---- the day -------------------------------------------------------------------------------------------------------
 
-void DynamicQuestDialogViewModel::Initialize(const ModelRoot& root) {
+void DynamicQuestDialogViewModel::Initialize(const CityRoot& root) {
   root_ = &root;
   listen(root_->GameboardModel->DynamicQuestId.ChangedValue,
          [this](const auto& change) { questChanged(change.OldValue); });
@@ -311,7 +311,7 @@ namespace {
 
 class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewModel> {
  public:
-  explicit DynamicQuestDialogController(const ModelRoot& root)
+  explicit DynamicQuestDialogController(const CityRoot& root)
       : Screen({.id = screens::kTasks,
                 .room =
                     [] {
@@ -339,7 +339,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
   void trackUse(const char* phylum) const {
     TrackCount(DailyTasksCount(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, phylum));
   }
-  const ModelRoot& root_;
+  const CityRoot& root_;
 };
 
 }  // namespace

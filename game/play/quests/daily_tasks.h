@@ -11,7 +11,7 @@ namespace game {
 
 class DynamicQuestDialogViewModel;
 class Flyoff;
-struct ModelRoot;
+struct CityRoot;
 
 class DailyTaskCellViewModel final : public ViewModelBase {
  public:
@@ -51,7 +51,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
  private:
   void showTask();
   TaskText taskText() const;
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   TaskPtr task_;
   bool hasTask_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
@@ -118,7 +118,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
 
   void OnClose() { Close(); }
   using ViewModelBase::Initialize;
-  void Initialize(const ModelRoot& root);
+  void Initialize(const CityRoot& root);
   void onEnabled() override;
 
  private:
@@ -139,7 +139,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool goToProject();
   engine::Routine countdown();
 
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
   State deliveryState_ = State::NORMAL;
   bool isRefreshing_ = false, isChestRequested_ = false, isTooltipShown_ = false;

@@ -96,7 +96,7 @@ engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seco
 }
 
 // The camera moves to the middle one; from there they appear towards both ends.
-engine::Routine presentSights(const ModelRoot& root, std::vector<Ref<SceneObject>> sights,
+engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>> sights,
                               std::function<void(bool)> then) {
   const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
   // Zoom factor; degrees. Windows are shown from close up and not from above.
@@ -138,7 +138,7 @@ engine::Routine presentSights(const ModelRoot& root, std::vector<Ref<SceneObject
 }
 
 // The board puts them there a frame or two after the project is paid for.
-engine::Routine hideSights(const ModelRoot& root, std::string project) {
+engine::Routine hideSights(const CityRoot& root, std::string project) {
   constexpr double kAppearsWithinSeconds = 0.5;
   constexpr float kLatestSeconds = 120;  // a limit in case they are never shown
   for (const double until = engine::frameTime().now + kAppearsWithinSeconds;
@@ -152,11 +152,11 @@ engine::Routine hideSights(const ModelRoot& root, std::string project) {
 
 }  // namespace
 
-void HideNewSights(const ModelRoot& root, const ProtoProject& project) {
+void HideNewSights(const CityRoot& root, const ProtoProject& project) {
   if (root.ShownBoard) root.ShownBoard->root.start(hideSights(root, project.id));
 }
 
-void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool)> then) {
+void ShowNewSights(const CityRoot& root, const ProtoProject& project, std::function<void(bool)> then) {
   const auto sights = root.ShownBoard ? sightsOf(*root.ShownBoard, project.id) : std::vector<Ref<SceneObject>>();
   if (sights.empty()) return then(true);
   root.ShownBoard->root.start(presentSights(root, sights, std::move(then)));

@@ -13,9 +13,9 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
-void HideNewSights(const ModelRoot& root, const ProtoProject& project);
-void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool isFree)> then);
+void HideNewSights(const CityRoot& root, const ProtoProject& project);
+void ShowNewSights(const CityRoot& root, const ProtoProject& project, std::function<void(bool isFree)> then);
 
 }  // namespace game

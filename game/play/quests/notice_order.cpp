@@ -12,7 +12,7 @@
 
 namespace game {
 
-bool IsTimeFor(Notice notice, const ModelRoot& root) {
+bool IsTimeFor(Notice notice, const CityRoot& root) {
   const QuestStory* story = root.QuestStory;
   if (story && !story->HasLookedAround()) return false;
   if (notice == Notice::OfflineEarnings) return true;
@@ -23,7 +23,7 @@ bool IsTimeFor(Notice notice, const ModelRoot& root) {
 // An advisor waits for open tutorials, which would block the scene, until the player has stopped moving the city, and
 // for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for. While the
 // tools are open, the player may be building what the advisor asks for.
-engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root) {
+engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
   constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
       kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
@@ -35,8 +35,10 @@ engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root) {
       begins = time;
       return false;
     }
-    const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
-    if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(root))) return false;
+    const bool balloonInvites =
+        time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
+    if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(*root.City)))
+      return false;
     if (time < begins + kLongestBuildSeconds &&
         (SecondsUntilBuilt(*root.City, kJustBegunSeconds) > 0 || !IsNewestSeen(root.ShownBoard)))
       return false;
@@ -47,7 +49,7 @@ engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root) {
 
 // The player sees the city for a moment before the chest covers it. A player who has begun to build since the return is
 // not interrupted; tools that were left open do not hold it back.
-engine::Wait UntilOfflineEarningsMayShow(const ModelRoot& root, std::function<bool()> catchesUp) {
+engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<bool()> catchesUp) {
   constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
   constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
   return engine::Wait([&root, catchesUp = std::move(catchesUp), since = engine::frameTime().now,

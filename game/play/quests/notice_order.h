@@ -14,7 +14,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 enum class Notice : uint8_t {
   OfflineEarnings,  // what the city has earned since the last visit
@@ -22,11 +22,11 @@ enum class Notice : uint8_t {
   News              // finished tasks, land that can be opened
 };
 
-bool IsTimeFor(Notice notice, const ModelRoot& root);
+bool IsTimeFor(Notice notice, const CityRoot& root);
 
 // Even when it is their time, these wait for what they would cover or interrupt:
-engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root);
+engine::Wait UntilAdvisorMaySpeak(const CityRoot& root);
 // `catchesUp`: the server has not told yet whether the player has opened the chest on another device.
-engine::Wait UntilOfflineEarningsMayShow(const ModelRoot& root, std::function<bool()> catchesUp);
+engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<bool()> catchesUp);
 
 }  // namespace game

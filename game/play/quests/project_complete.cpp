@@ -52,7 +52,7 @@ using Type = AnnouncementType;
 
 class ProjectCompleteViewModel final : public ScreenModel {
  public:
-  const ModelRoot* root = nullptr;
+  const CityRoot* root = nullptr;
   Type type = Type::ProjectComplete;
   const ProtoProject* project = nullptr;
   std::string subject;                 // id of the discovery or the buff
@@ -249,7 +249,7 @@ static engine::Routine holdBackDialogs(float seconds) {
 }
 
 // Centres the whole building on the screen, not its door.
-static void lookAtBuilding(const ModelRoot& root, const std::string& newBuilding) {
+static void lookAtBuilding(const CityRoot& root, const std::string& newBuilding) {
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
   const auto tile = root.GameboardModel->TryFindBuilding(newBuilding);
   const engine::SceneObject* building = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
@@ -279,7 +279,7 @@ namespace {
 
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
-  ProjectCompleteDialogController(const ModelRoot& root, Type type, const ProtoProject* project, std::string subject)
+  ProjectCompleteDialogController(const CityRoot& root, Type type, const ProtoProject* project, std::string subject)
       : Screen({screens::kCelebration},
                [this](ProjectCompleteViewModel& model) {
                  model.root = &root_;
@@ -343,7 +343,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
          .family = project_ ? project_->id : subject_,
          .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob))});
   }
-  const ModelRoot& root_;
+  const CityRoot& root_;
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;

@@ -23,7 +23,7 @@ namespace game {
 
 namespace {
 
-void offerRewardBuilding(const ModelRoot& root, const std::string& id) {
+void offerRewardBuilding(const CityRoot& root, const std::string& id) {
   const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
   if (!building) return;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -83,7 +83,7 @@ bool questAsksForRoads(const IProtoDatabase& db, const QuestStory* story) {
 
 }  // namespace
 
-void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool isFree) {
+void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
     case None:

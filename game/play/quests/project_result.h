@@ -4,10 +4,10 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 struct ProtoProject;
 
 // `isFree`: nothing else keeps the player busy.
-void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool isFree);
+void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree);
 
 }  // namespace game

@@ -212,7 +212,7 @@ void QuestViewModel::Explain() {
   if (!shownQuest_) return;
   if (isCompletePending()) return QuestStory::Instance()->AskForReward();
   if (state_ == State::COMPLETE) return;  // the reward is on its way
-  const ModelRoot& root = *root_;
+  const CityRoot& root = *root_;
   if (const std::string_view lesson = lessonOf(*shownQuest_, *root.ProtoDB); !lesson.empty())
     return ShowDiagram(lesson);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards

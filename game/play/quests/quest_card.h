@@ -10,7 +10,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 
 class QuestViewModel final : public ViewModelBase {
  public:
@@ -73,7 +73,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string textKey(const char* suffix) const;
   std::string wordsKey(const char* suffix) const;
 
-  const ModelRoot* root_ = nullptr;
+  const CityRoot* root_ = nullptr;
   const ProtoQuest* shownQuest_ = nullptr;
 
   State state_ = State::OFFSCREEN, stateBeforeHidden_ = State::OFFSCREEN;

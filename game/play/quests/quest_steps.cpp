@@ -68,7 +68,7 @@ Pause complete(Context context) {
 // ---- advisors -------------------------------------------------------------------------------------------------------
 
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
-glm::vec2 offsetFromSpeaker(const ModelRoot& root) {
+glm::vec2 offsetFromSpeaker(const CityRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
   glm::vec2 offset(0.31f, 0.12f);          // share of the screen
   const engine::Camera* camera = root.UIContext->CityCamera.get();
@@ -409,7 +409,7 @@ bool IsLastingLock(Step type) {
   return std::ranges::find(kLastingLocks, type) != std::end(kLastingLocks);
 }
 
-void LookAtPlace(const ModelRoot& root, const std::string& placeName) {
+void LookAtPlace(const CityRoot& root, const std::string& placeName) {
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.StopFollowing();
   if (const auto tile = FindNamedTile(*root.ProtoDB, placeName))

@@ -9,7 +9,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 class QuestStory;
 
 // A quest is told in two parts: one when it begins, the other once its goal is reached.
@@ -19,7 +19,7 @@ constexpr const char* NameOf(QuestPart part) { return part == QuestPart::Intro ?
 
 struct StepContext {
   QuestStory& story;
-  const ModelRoot& root;
+  const CityRoot& root;
   const ProtoQuest& quest;
   const std::string& param;  // depends on the step: a place, a number, a buff, or the prefix of a text key
   QuestPart part;
@@ -35,8 +35,8 @@ struct QuestPause {
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context);  // a step that fails is skipped
 const ProtoQuestSequence* FindIntroStep(const ProtoQuest& quest, ProtoQuestSequenceType type);  // or null
-bool MayQuestMoveCamera();                                              // false while the player inspects something
-bool IsLastingLock(ProtoQuestSequenceType type);                        // locks or unlocks something for several quests
-void LookAtPlace(const ModelRoot& root, const std::string& placeName);  // if empty, the camera only stops following
+bool MayQuestMoveCamera();                                             // false while the player inspects something
+bool IsLastingLock(ProtoQuestSequenceType type);                       // locks or unlocks something for several quests
+void LookAtPlace(const CityRoot& root, const std::string& placeName);  // if empty, the camera only stops following
 
 }  // namespace game

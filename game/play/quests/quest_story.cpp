@@ -54,7 +54,7 @@ void track(const ProtoTrackStatCount& stat) {
 }
 
 // A step that moves the camera waits until the player inspects nothing.
-engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& root) {
+engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const CityRoot& root) {
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(MayQuestMoveCamera);
@@ -90,7 +90,7 @@ State cardState() {
 
 QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
-QuestStory::QuestStory(ModelRoot& root)
+QuestStory::QuestStory(CityRoot& root)
     : Day(root.City->Session, *root.GameboardModel, root.CitySim->Earnings, *root.Purse),
       root_(root),
       wantedInSight_(root),

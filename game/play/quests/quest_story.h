@@ -18,14 +18,14 @@
 namespace game {
 
 class Agent;
-struct ModelRoot;
+struct CityRoot;
 struct ProtoBuilding;
 enum class QuestPart : uint8_t;
 struct QuestPause;
 
 class QuestStory {
  public:
-  explicit QuestStory(ModelRoot& root);  // the session's systems must exist
+  explicit QuestStory(CityRoot& root);  // the session's systems must exist
   ~QuestStory();
   QuestStory(const QuestStory&) = delete;
   static QuestStory* Instance();  // null between two sessions
@@ -118,7 +118,7 @@ class QuestStory {
   engine::Routine bringCard(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
 
-  ModelRoot& root_;
+  CityRoot& root_;
   WantedInSight wantedInSight_;
   QuestReminder reminder_;
   QuestPayout payout_;

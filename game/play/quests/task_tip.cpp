@@ -160,7 +160,7 @@ static SceneObject* animalOutside(const glm::vec2& camera) {
 }
 
 // Something the player can tap for this task now.
-static SceneObject* targetToTap(const ModelRoot& root, Goal type) {
+static SceneObject* targetToTap(const CityRoot& root, Goal type) {
   const ICritterView* critters = root.City->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
   switch (type) {
@@ -205,7 +205,7 @@ static void pointTo(SceneObject& target, double seconds = 0) {
 }
 
 // Moves the camera there; it follows a car until the player touches something.
-static void lookAt(const ModelRoot& root, SceneObject& target, bool drives) {
+static void lookAt(const CityRoot& root, SceneObject& target, bool drives) {
   if (drives) return root.GameboardCameraSystem->ShowCloseUp(target);
   const glm::vec3 position = target.transform().position();
   root.GameboardCameraSystem->ShowCloseUp(position);
@@ -216,7 +216,7 @@ static void lookAt(const ModelRoot& root, SceneObject& target, bool drives) {
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
 // one, unless the player has opened something by then.
-static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
+static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   constexpr double kLongestWaitSeconds = 45;
   const bool isCar = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, kTownCentre);
@@ -309,7 +309,7 @@ static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zo
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
 // if no more are allowed, merging two makes room for one. In a full city, a project does.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
-  const ModelRoot& root = *root_;
+  const CityRoot& root = *root_;
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;

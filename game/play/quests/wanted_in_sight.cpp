@@ -36,7 +36,7 @@ struct HiddenBubble {
 };
 
 // The wanted item on a roof; empty if one of its bubbles is visible.
-static std::optional<HiddenBubble> findHiddenBubble(const ModelRoot& root, const std::string& item) {
+static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const std::string& item) {
   constexpr float kUsualRoof = 1;
   constexpr glm::vec2 kLow(-46, 0), kHigh(46, 118);  // a bubble, seen from its tip
   const UIContext& context = *root.UIContext;

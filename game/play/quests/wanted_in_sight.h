@@ -14,7 +14,7 @@ struct ProtoQuest;
 
 class WantedInSight {
  public:
-  explicit WantedInSight(const ModelRoot& root) : root_(root) {}
+  explicit WantedInSight(const CityRoot& root) : root_(root) {}
   ~WantedInSight() { showRoutine_.stop(); }
   void Begin();
   void LeavePointFor(const ProtoQuest& quest);  // call when a quest begins; does nothing if it asks for more than one
@@ -23,7 +23,7 @@ class WantedInSight {
  private:
   void checkForWanted();
   engine::Routine showWanted();
-  const ModelRoot& root_;
+  const CityRoot& root_;
   base::Subscriptions following_;
   engine::RoutineRef showRoutine_;
   std::string shownForQuest_;  // the quest for which it was shown

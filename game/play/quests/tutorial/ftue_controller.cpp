@@ -185,7 +185,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
   Exit();
 }
 
-static base::Task<> trackCompletion(const ModelRoot& root, std::string id) {
+static base::Task<> trackCompletion(const CityRoot& root, std::string id) {
   try {
     const auto report = StatManager::TrackMilestone(&root, std::move(id), "1");
     co_await report;

@@ -11,7 +11,7 @@ namespace game {
 
 class FTUEController;
 class FTUESystem;
-struct ModelRoot;
+struct CityRoot;
 
 class ProtoActionController : public std::enable_shared_from_this<ProtoActionController> {
  public:
@@ -79,7 +79,7 @@ class FTUEController final : public GameController {
   void BlockInput() { enabledUI_.clear(); }
   engine::Ref<engine::SceneObject> TouchedButton;  // the button the player touched; pressed once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
-  const ModelRoot& Root() const { return root_; }
+  const CityRoot& Root() const { return root_; }
 
  private:
   std::vector<ProtoAction> expandMacros() const;

@@ -32,7 +32,7 @@ static constexpr int32_t kFewPoints = 10;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
-FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
+FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
   following_ += save.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
@@ -66,12 +66,12 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
 FTUESystem::~FTUESystem() = default;
 
 // Seconds until the camera has finished presenting a project's result or new land.
-static double secondsUntilPresented(const ModelRoot& root) {
+static double secondsUntilPresented(const CityRoot& root) {
   return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentingUntil - engine::frameTime().now : 0;
 }
 
 // The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
-static bool isPurseFull(const ModelRoot& root) {
+static bool isPurseFull(const CityRoot& root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   return save.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, save);
 }

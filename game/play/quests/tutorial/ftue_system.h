@@ -15,7 +15,7 @@ namespace game {
 
 class FTUESystem {
  public:
-  explicit FTUESystem(const ModelRoot& root);  // the session's systems must exist
+  explicit FTUESystem(const CityRoot& root);  // the session's systems must exist
   ~FTUESystem();
   static FTUESystem* Instance();
   void Begin();  // call once the player's save is loaded
@@ -37,7 +37,7 @@ class FTUESystem {
   base::Event<> OnFTUESkipped;
   base::Event<const std::string&> OnFTUEReset;
 
-  const ModelRoot& Root;
+  const CityRoot& Root;
 
  private:
   using Bucket = std::unordered_map<std::string, std::vector<const ProtoFTUE*>>;

@@ -129,7 +129,7 @@ class ShowTooltipStep final : public ProtoActionController {
 
  private:
   // After enough time to read it, closes for a quest's outro or for offline earnings.
-  static engine::Routine giveWay(std::weak_ptr<ProtoActionController> self, const ModelRoot& root) {
+  static engine::Routine giveWay(std::weak_ptr<ProtoActionController> self, const CityRoot& root) {
     constexpr double kReadSeconds = 4;
     co_yield engine::Seconds{kReadSeconds};
     const engine::Wait interruption([self, &root] {
