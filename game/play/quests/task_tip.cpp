@@ -128,7 +128,7 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
 }
 
 // A car with something to collect, or a truck with new residents; the one with the longest way left.
-static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
+static SceneObject* carOnItsWay(const CityRoot& root, AgentKind kind) {
   const QuestStory* story = root.QuestStory;
   SceneObject* best = nullptr;
   std::pair<bool, float> bestWorth(false, 0);
@@ -264,7 +264,7 @@ bool DynamicQuestDialogViewModel::goToTarget(Goal goal) {
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
-  const ModelRoot& root = *root_;
+  const CityRoot& root = *root_;
   if (isOneOf(goal.goalType, kGoalsWithTarget)) return goToTarget(goal.goalType);
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
   if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);

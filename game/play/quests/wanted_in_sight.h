@@ -9,7 +9,7 @@
 
 namespace game {
 
-struct ModelRoot;
+struct CityRoot;
 struct ProtoQuest;
 
 class WantedInSight {

@@ -92,7 +92,7 @@ class FTUEController final : public GameController {
   bool isDragging() const;
 
   FTUESystem& system_;
-  const ModelRoot& root_;
+  const CityRoot& root_;
   const ProtoFTUE& tutorial_;
   InputLimits::Roots enabledUI_;
   InputFilter filterInput_;
