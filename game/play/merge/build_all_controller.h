@@ -30,9 +30,13 @@ class BuildAllController final : public PlanningController {
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogLeaves() override { hideArrows(); }
   void Leave() override;
+  void followTouches();
+  void makeCostBubble();
   void carryOutPlan(bool preserveConstructionTime);
   void selectTool(std::optional<Target> target);
+  void discardPlanAnd(const std::function<void()>& leave);  // asks first if something is planned
   void askToDiscard(std::function<void()> leave);
+  void explainRefusal(BuildTool::Refusal refusal, TileCoordinates tile);
   void clickTile(TileCoordinates tile);
   void pointToLesson(std::optional<TileCoordinates> touched = {});
   void beginDrag(TileCoordinates tile);
