@@ -222,7 +222,7 @@ void MergeHandleViewModel::onUpdate() {
 
 void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
   if (foot_) foot_->transform().setLocalPosition({0, -transform().localPosition().y, 0});
-  heldGround_->Place(middle);
+  heldGround_->SlideTo(middle);
   const glm::vec2 offset = middle - model_->Place();
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
   const auto screen = screen_.lock();
