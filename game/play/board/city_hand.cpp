@@ -112,9 +112,11 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
-  if (board_->ghosts.AcceptOffer(*tile) ||                         // a building that is offered
-      (allowsBuildingTaps && board_->city.HandlePop(tap.origin)))  // a building that waits to be unwrapped
-    return void(CollapseComplaints());
+  if (board_->ghosts.AcceptOffer(*tile) ||                           // a building that is offered
+      (allowsBuildingTaps && board_->city.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
+    CollapseComplaints();
+    return;
+  }
 
   const bool hasCoins = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
   showEffect(tap, hasCoins);
