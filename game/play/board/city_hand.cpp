@@ -4,6 +4,8 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/touch_effect.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
 #include "game/transactions/actions/buildings.h"
@@ -27,6 +29,11 @@ std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& 
   const auto house = TouchedHouse(ray, board, models);
   const TilePtr tileData = house ? models.Board.GetWithOffsets(*house) : nullptr;
   return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
+}
+void returnToCityPanel() {  // leaves a speaking advisor alone
+  const HUDPanels* panels = HUDPanels::Instance();
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  if (panels && hud && panels->GetTopId() == pieces::kCityPanel) hud->ShowCityPanel();
 }
 }  // namespace
 
@@ -105,9 +112,11 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
-  if (board_->ghosts.AcceptOffer(*tile) ||                         // a building that is offered
-      (allowsBuildingTaps && board_->city.HandlePop(tap.origin)))  // a building that waits to be unwrapped
-    return void(CollapseComplaints());
+  if (board_->ghosts.AcceptOffer(*tile) ||                           // a building that is offered
+      (allowsBuildingTaps && board_->city.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
+    CollapseComplaints();
+    return;
+  }
 
   const bool hasCoins = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
   showEffect(tap, hasCoins);
@@ -115,8 +124,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (markers_ && markers_->HandleClick(tap.origin)) return;  // the bubble over the building
   if (hasCoins) showEffect(tap);                              // too few coins to give: plays the building's sound
   CollapseComplaints();
-  if (TapCity) TapCity();
-  if (isSign(*tile)) return TapSign(*tile);
+  returnToCityPanel();
+  if (isSign(*tile)) return input_->LandRequested.raise(*tile);
   if (allowsBuildingTaps) inspect(tap);
 }
 
@@ -167,8 +176,8 @@ void CityHand::inspect(const Tap& tap) const {
                           !IsUnknown(models_->ProtoDB, *tap.building);
   const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(tap.origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
-  const auto sign = isLocked && TapSign ? models_->Land.GetReadySign(tap.origin.index) : std::nullopt;
-  if (sign) return TapSign(TileCoordinates(*sign));
+  const auto sign = isLocked ? models_->Land.GetReadySign(tap.origin.index) : std::nullopt;
+  if (sign) return input_->LandRequested.raise(TileCoordinates(*sign));
   if (isBuilding || isLocked) input_->Inspect(tap.origin);
 }
 
@@ -176,7 +185,7 @@ void CityHand::showEffect(const Tap& tap, bool givesCoins) const {
   ShowTouchEffect(*board_, *models_, *tap.tile, tap.camera, tap.point, givesCoins);
 }
 
-bool CityHand::isSign(TileCoordinates tile) const { return TapSign && models_->Land.IsActiveSign(tile.index); }
+bool CityHand::isSign(TileCoordinates tile) const { return models_->Land.IsActiveSign(tile.index); }
 
 // While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) const {

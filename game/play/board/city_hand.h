@@ -27,12 +27,11 @@ class CityHand final : public engine::Component,
  public:
   void Initialize(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
                   const BoardModels& models, BuildingMarkers& markers);
-  // Handles taps on people and cars; returns whether one was hit.
+  // Set by `PlayerCity`. The first returns whether the tap has hit a person, a car or an animal; the second is false
+  // while an advisor speaks.
   std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
-  std::function<void(TileCoordinates)> TapSign;  // a sign of land that can be opened
-  std::function<void()> TapCity;                 // called if no bubble has handled the tap
-  std::function<bool()> AllowsBuildingTaps;      // false during dialogues
-  // In a neighbour's city: returns true if the tap did more than open the building's card.
+  std::function<bool()> AllowsBuildingTaps;
+  // Set by `VisitController` in a neighbour's city: returns true if the tap did more than open the building's card.
   std::function<bool(TileCoordinates)> TapAsGuest;
 
   void OnPointerPressed(engine::PointerEvent& event) override;

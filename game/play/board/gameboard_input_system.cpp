@@ -80,7 +80,8 @@ void GameboardInputSystem::PointerHeld() {
     // This may still become a tap, and a dialogue may end before the hold time is over.
     if (share < 1 && (site || !canPickUpNow())) return;
     HoldPercent.SetValue(1);
-    return site ? HeldWhileUnfinished.raise(HoldCoord) : void();
+    if (site) HeldWhileUnfinished.raise(HoldCoord);
+    return;
   }
   HoldPercent.SetValue(share);
   OnHold.raise(HoldCoord, HoldPercent.Value());
@@ -110,7 +111,12 @@ bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TileSet* hinted = limits_.HintedTiles();
   const bool allowed = !hinted || (tileInPlan && hinted->contains(tile.index));
   clickConsumed_ = false;
-  (!allowed ? ClickedOutsideLesson : tileInPlan ? OnClick : ClickedOutsideCity).raise(tile);
+  if (!allowed)
+    ClickedOutsideLesson.raise(tile);
+  else if (tileInPlan)
+    OnClick.raise(tile);
+  else
+    ClickedOutsideCity.raise(tile);
   return clickConsumed_;
 }
 

@@ -3,7 +3,6 @@
 //   clicked_ = input.OnClick.on([this](TileCoordinates tile) { close(); });
 //
 // `CityHand::OnPointerClicked` decides who gets a tap.
-// Holding a building for a moment picks it up.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -17,7 +16,7 @@ class Agent;
 
 class GameboardInputSystem {
  public:
-  static constexpr double kHoldTime = 0.2;
+  static constexpr double kHoldTime = 0.2;  // seconds until a held building is picked up
   static GameboardInputSystem& Instance();  // the one of this session
 
   GameboardInputSystem(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const InputLimits& limits)
@@ -50,6 +49,7 @@ class GameboardInputSystem {
   // Views that can show it subscribe to these events.
   base::Event<> MergeRequested;  // for the plan's target building
   base::Event<TileCoordinates> InspectRequested;
+  base::Event<TileCoordinates> LandRequested;  // the sign of land that the player wants to open
   base::Event<const std::shared_ptr<Agent>&> CarInspectRequested, CitizenInspectRequested;
 
   // ---- called for touches on the board ----

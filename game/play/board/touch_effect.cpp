@@ -79,8 +79,10 @@ Sway* touchedSway(const ShownBoard& board, const engine::Camera& camera, const g
     const float fingerDistance = glm::distance(away, up * share);
     if (glm::distance(ray.from, glm::mix(ground, tip, share)) > distance) return;
     if (foot.z > 0 && fingerDistance < nearest &&
-        (fingerDistance < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, sway.object())))
-      nearest = fingerDistance, found = &sway;
+        (fingerDistance < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, sway.object()))) {
+      nearest = fingerDistance;
+      found = &sway;
+    }
   };
   const auto searchObject = [&](TileCoordinates, const GameboardView::Data& entry) {
     if (entry.object) entry.object->each<Sway>(consider);

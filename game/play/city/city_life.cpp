@@ -76,8 +76,12 @@ void CityLife::onLateUpdate() {
         camera.followTransform.get() == view || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
-    if (isInspected) mover->FacePlayer();
-    isInspected ? mover->HideBeyondGate({}, false) : passGate(*agent, *mover);
+    if (isInspected) {
+      mover->FacePlayer();
+      mover->HideBeyondGate({}, false);
+    } else {
+      passGate(*agent, *mover);
+    }
     mover->Show(isInspected || !(watched ? agent->IsInside() : agent->IsHidden()) ||
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
@@ -237,8 +241,10 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
     const auto isOnTopAt = [&](const glm::vec2& position) {
       return !root_->ShownBoard || IsOnTop(camera.ray(position), *found->second, *root_->ShownBoard);
     };
-    if (centre.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(centre)))
-      nearestDistance = away, nearest = agent;
+    if (centre.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(centre))) {
+      nearestDistance = away;
+      nearest = agent;
+    }
   }
   if (nearest) reactToTap(*nearest, *views_.at(&*nearest));
   return nearest != nullptr;

@@ -147,6 +147,16 @@ class LandAnnouncer {
     announcedAreas_.clear();
     noteReadyLand();
   }
+  // `self` lives as long as the subscriptions.
+  static void connect(const std::shared_ptr<LandAnnouncer>& self, base::Subscriptions& following) {
+    GameboardModel& board = *self->root_.GameboardModel;
+    following += board.CityScore.Changed.on(engine::safely([self] { self->announceNewLand(); }));
+    following += board.OnGameboardInitialized.on(engine::safely([self] { self->noteReadyLand(); }));
+    following += self->root_.LandSubdivisionSystem->SubdivisionUnlock.on(
+        engine::safely([self](const std::string&) { self->noteReadyLand(); }));
+    for (base::Event<>* event : SaveReplacedEvents(*self->root_.TransactionProcessor))
+      following += event->on(engine::safely([self] { self->resetForOtherSave(); }));
+  }
 
  private:
   void update(bool announces) {
@@ -251,6 +261,15 @@ class CarHint {
   Ref<SceneObject> markedCar_;
 };
 
+// Buildings are not unwrapped while a dialogue is on the screen.
+bool mayUnwrap(const BuildModeModel& plan) {
+  if (plan.IsBuildPanel.Value()) return true;  // while planning, the city may change
+  if (AdvisorIsExpected()) return false;
+  const QuestViewModel* card = QuestViewModel::Instance();
+  const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
+  return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
+}
+
 }  // namespace
 
 base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife& life) {
@@ -270,6 +289,8 @@ base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife
         engine::destroyLater(&anchor, 3);
         showName(anchor, building, *root.ProtoDB);
       }));
+  for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor))
+    following += event->on(engine::safely([announcedTypes] { announcedTypes->clear(); }));
   // Earnings collected without a dialog: only shows the icons.
   following +=
       root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
@@ -277,31 +298,12 @@ base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife
         if (middle)
           std::make_shared<DooberWorker>(*root.City, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
-  const auto landAnnouncer = std::make_shared<LandAnnouncer>(root, board);
-  following +=
-      root.GameboardModel->CityScore.Changed.on(engine::safely([landAnnouncer] { landAnnouncer->announceNewLand(); }));
-  following += root.GameboardModel->OnGameboardInitialized.on(
-      engine::safely([landAnnouncer] { landAnnouncer->noteReadyLand(); }));
-  following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
-      engine::safely([landAnnouncer](const std::string&) { landAnnouncer->noteReadyLand(); }));
-  for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor)) {
-    following += event->on(engine::safely([landAnnouncer, announcedTypes] {
-      landAnnouncer->resetForOtherSave();
-      announcedTypes->clear();
-    }));
-  }
+  LandAnnouncer::connect(std::make_shared<LandAnnouncer>(root, board), following);
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
   root.CitySim->Earnings.MayAutoCollect = [] { return !CityCoverHolds().held(); };
-  // Buildings are not unwrapped while a dialogue is on the screen.
-  board.city.MayUnwrap = [&root] {
-    if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // while planning, the city may change
-    if (AdvisorIsExpected()) return false;
-    const QuestViewModel* card = QuestViewModel::Instance();
-    const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
-    return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
-  };
+  board.city.MayUnwrap = [&root] { return mayUnwrap(*root.BuildModeModel); };
   return following;
 }
 

@@ -70,7 +70,8 @@ void Gates::measure(const Side& side, Wall& wall) const {
         const glm::vec3 start = parent_->transform().toWorld({from.x, height, from.y}),
                         ahead = parent_->transform().vectorToWorld({side.inside.x, 0, side.inside.y});
         const float face = DistanceToFaces({start, ahead}, *wall.building).value_or(1);
-        first = std::min(first, face), last = std::max(last, face);
+        first = std::min(first, face);
+        last = std::max(last, face);
       }
     }
     return last <= kFarthestWallTiles && last - first < kDeepestRelief ? std::optional(first - kGapBeforeWall)

@@ -23,8 +23,6 @@
 #include "game/play/city/trouble_notice.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/critters/gameboard_view_critters.h"
-#include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/inspect/show.h"
 #include "game/play/inspect/types.h"
 #include "game/play/markers/building_markers.h"
@@ -165,20 +163,30 @@ static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates 
   return building.Park || !building.ZoneData ? &building : nullptr;
 }
 
+// The sign of open land in the middle of the screen.
+static std::optional<ViewClearer::Watch> watchedSign(const CitySystems& city, const glm::vec2& middleOfScreen) {
+  constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
+  const glm::vec2 corner = glm::floor(middleOfScreen);
+  const int32_t tileIndex = TileCoordinates(static_cast<int32_t>(corner.x), static_cast<int32_t>(corner.y)).index;
+  const LandSubdivisionSystem& lands = *city.LandSubdivisionSystem;
+  const ProtoSubdivision* land = lands.IsActiveSign(tileIndex) ? lands.GetSubdivision(tileIndex) : nullptr;
+  if (!land || city.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
+  return ViewClearer::Watch{corner + 0.5f, kHalfSignWidth, kPostHeight};
+}
+
 // What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
 // building that was just unpacked or the sign of open land.
 static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
   if (root.BuildModeModel->IsBuildPanel.Value()) return placeOfHeldBuilding();
   constexpr float kHalfPersonWidth = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
-  for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
-    const auto agent = looked->Value();
-    const bool isAsked = looked == &input.inspectCitizen;  // citizens stay outdoors
-    if (agent && !isAsked && !staysInSight(*agent)) return std::nullopt;
-    const float halfWidth = isAsked ? kHalfPersonWidth : 0;
-    if (agent)
-      return ViewClearer::Watch{
-          .place = agent->Sample().position, .halfWidth = halfWidth, .staysOutdoors = isAsked, .foldsTrees = isAsked};
+  if (const auto car = input.inspectCar.Value()) {
+    if (!staysInSight(*car)) return std::nullopt;
+    return ViewClearer::Watch{car->Sample().position};
+  }
+  if (const auto citizen = input.inspectCitizen.Value()) {
+    return ViewClearer::Watch{
+        .place = citizen->Sample().position, .halfWidth = kHalfPersonWidth, .staysOutdoors = true, .foldsTrees = true};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* house =
@@ -199,12 +207,12 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
     const glm::vec3 position = followed->transform().position();
     return ViewClearer::Watch{{position.x, position.z}};
   }
-  const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
+  const glm::vec2 middleOfScreen = root.GameboardCameraSystem->FocusPoint.Value();
   constexpr double kSeenSeconds = 3;
   constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
   const glm::vec2 position = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
-  if (newest && glm::distance(position, camera) < kNearTiles) {
+  if (newest && glm::distance(position, middleOfScreen) < kNearTiles) {
     const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
     // A street is seen between its houses.
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
@@ -215,12 +223,7 @@ static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
     if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
       return ViewClearer::Watch{position, halfWidth, kRoofHeight};
   }
-  const int32_t tileIndex = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
-  const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
-  const ProtoSubdivision* land = lands.IsActiveSign(tileIndex) ? lands.GetSubdivision(tileIndex) : nullptr;
-  if (!land || root.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
-  constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
-  return ViewClearer::Watch{focus + 0.5f, kHalfSignWidth, kPostHeight};
+  return watchedSign(*root.City, middleOfScreen);
 }
 
 void PlayerCity::Initialize(ModelRoot& root) {
@@ -285,17 +288,6 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
     hand->Initialize(*root_->GameboardInputSystem, camera, *board_, models, markers);
     hand->TapAgent = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
       return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
-    };
-    hand->TapSign = [root = root_](TileCoordinates tile) {
-      const ProtoSubdivision* land = root->LandSubdivisionSystem->GetSubdivision(tile.index);
-      if (land &&
-          (land->LandType == SubdivisionType::Premium || !root->LandSubdivisionSystem->TryUnlockSubdivision(tile)))
-        ShowSubdivisionPurchase(*land);
-    };
-    hand->TapCity = [] {  // leaves a speaking advisor alone
-      const HUDPanels* panels = HUDPanels::Instance();
-      if (panels && panels->GetTopId() == pieces::kCityPanel && UIRootViewModel::Instance())
-        UIRootViewModel::Instance()->ShowCityPanel();
     };
     hand->AllowsBuildingTaps = [] {
       const QuestViewModel* card = QuestViewModel::Instance();

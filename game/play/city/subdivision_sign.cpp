@@ -94,8 +94,10 @@ void SubdivisionSign::Show(SignState state) {
 
 void SubdivisionSign::updateShine() {
   if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // no effects while building
-  const bool shines = state_ == SignState::Unlocked || state_ == SignState::Newly_Unlocked;
-  shines ? ReadyVFX->play() : ReadyVFX->stop();
+  if (state_ == SignState::Unlocked || state_ == SignState::Newly_Unlocked)
+    ReadyVFX->play();
+  else
+    ReadyVFX->stop();
 }
 
 }  // namespace game

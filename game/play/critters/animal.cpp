@@ -66,7 +66,8 @@ bool Animal::flyToPark() {
 // Stops and hops towards the player, who would otherwise only see it fly off.
 void Animal::greet() {
   constexpr float kSeconds = 0.8f, kLandingSeconds = 0.1f;
-  State().Elapsed = 0, State().Duration = kSeconds;
+  State().Elapsed = 0;
+  State().Duration = kSeconds;
   begin(DoNothingAction::Default);
   // It may be in the air, in the middle of a hop.
   QTween::Instance().MoveToY(object(), {0, State().Start.y, 0}, kLandingSeconds, Ease::EaseInQuad);

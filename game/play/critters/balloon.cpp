@@ -247,7 +247,9 @@ void HotAirBalloon::OnPointerClicked() {
   reactionRoutine_.stop();  // one swing at a time
   reactionRoutine_ = start(pops ? popBalloon(self, std::move(words), gold) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
-  if (pops) State().EarlyOut = true, poppedAt_ = engine::frameTime().now;
+  if (!pops) return;
+  State().EarlyOut = true;
+  poppedAt_ = engine::frameTime().now;
 }
 
 std::string HotAirBalloon::pay(int32_t gold) {

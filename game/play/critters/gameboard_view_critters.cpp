@@ -361,8 +361,10 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *board_, models))
-      nearestDistance = away, nearest = critter;
+    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *board_, models)) {
+      nearestDistance = away;
+      nearest = critter;
+    }
   };
   for (const auto& animal : wildAnimals_) consider(animal.get(), 0.08f, kAnimalTouchRadius);
   for (const auto& balloon : balloons_) consider(balloon.get(), 0.4f, kBalloonTouchRadius);

@@ -76,6 +76,25 @@ class CollectViewModel final : public ScreenModel {
     keepsPoints_ = std::ranges::any_of(
         minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(*root.City, kind.first); });
     worker_ = std::make_shared<DooberWorker>(*root.City, std::move(winnings));
+    showPrizes(minigameWinnings);
+    track("view");
+  }
+
+  void OnClose() { Close(); }  // closing collects too
+  bool IsAnswered() const { return isAnswered_; }
+  void OnCollect() {
+    if (!worker_ || std::exchange(isAnswered_, true)) return;
+    track("close");
+    if (nothingFits_) return creditWinnings_(0);
+    root_->UIContext->DooberRoot->root().start(
+        fly(*root_->BuildModeModel, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
+            engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
+            creditWinnings_));
+  }
+
+ private:
+  using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
+  void showPrizes(const DooberWorker::Winnings& minigameWinnings) {
     constexpr float kBetweenPrizesSeconds = 0.12f;
     // Two rows of tall cards would cover the project books, to which the points fly.
     constexpr int kPrizesPerRow = 4;
@@ -103,23 +122,7 @@ class CollectViewModel final : public ScreenModel {
                                            : engine::Ref<SceneObject>(&row);
     }
     nothingFits_ = lostCoins_ > 0 && anchors_.empty();
-    track("view");
   }
-
-  void OnClose() { Close(); }  // closing collects too
-  bool IsAnswered() const { return isAnswered_; }
-  void OnCollect() {
-    if (!worker_ || std::exchange(isAnswered_, true)) return;
-    track("close");
-    if (nothingFits_) return creditWinnings_(0);
-    root_->UIContext->DooberRoot->root().start(
-        fly(*root_->BuildModeModel, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
-            engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
-            creditWinnings_));
-  }
-
- private:
-  using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
   // The prizes slide to the middle and fly off. They are booked even if the dialog is gone by then. If the player taps
   // before the prizes are shown, this waits for them.
   static engine::Routine fly(const BuildModeModel& plan, engine::Ref<CollectViewModel> self,

@@ -144,29 +144,34 @@ void UIRootViewModel::onStarted() {
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
     // The diagram dialog has a large button of its own; a second one would confuse.
-    DiagramIsShown() ? HUDTween::Show(pieces::kDiagram) : HUDTween::Hide(pieces::kDiagram);
+    if (DiagramIsShown())
+      HUDTween::Show(pieces::kDiagram);
+    else
+      HUDTween::Hide(pieces::kDiagram);
     NotifyPropertyChanged("GetInspectState");
   });
-  if (tiltSlider) {
-    const auto showSlider = [this] {
-      if (engine::deviceFacts().touchScreen) return;  // two fingers can tilt, a mouse cannot
-      tiltSlider->object().setActive(true);
-      if (freeWithoutSlider) freeWithoutSlider->setActive(false);
-    };
-    showSlider();
-    listen(InputSystem::Instance().AnyTouch, showSlider);
-    GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
-    const auto showTilt = [this, &camera] { tiltSlider->Value.SetValue(camera.GetPitchPercent()); };
-    showTilt();
-    listen(camera.Pitch.Changed, showTilt);
-    listen(tiltSlider->Value.Changed, [this, &camera] {
-      const float pitch = tiltSlider->Value.Value();
-      if (std::abs(pitch - camera.GetPitchPercent()) > 1e-4f) camera.SetPitch(pitch);
-    });
-  }
+  if (tiltSlider) connectTiltSlider();
   cityChanged();
   shake_->Begin(*root_->City);
   NotifyAllPropertiesChanged();
+}
+
+void UIRootViewModel::connectTiltSlider() {
+  const auto showSlider = [this] {
+    if (engine::deviceFacts().touchScreen) return;  // two fingers can tilt, a mouse cannot
+    tiltSlider->object().setActive(true);
+    if (freeWithoutSlider) freeWithoutSlider->setActive(false);
+  };
+  showSlider();
+  listen(InputSystem::Instance().AnyTouch, showSlider);
+  GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
+  const auto showTilt = [this, &camera] { tiltSlider->Value.SetValue(camera.GetPitchPercent()); };
+  showTilt();
+  listen(camera.Pitch.Changed, showTilt);
+  listen(tiltSlider->Value.Changed, [this, &camera] {
+    const float pitch = tiltSlider->Value.Value();
+    if (std::abs(pitch - camera.GetPitchPercent()) > 1e-4f) camera.SetPitch(pitch);
+  });
 }
 
 // Templates give this view model the curves of the shake, and bind to its properties.
@@ -176,7 +181,9 @@ void UIRootViewModel::addParts() {
     for (const char* name : {"GetHoldFill", "GetHoldAlpha", "GetHoldPosition"}) NotifyPropertyChanged(name);
   });
   shake_ = object().add<ToolShake>();
-  shake_->PosX = toolShakePosX, shake_->PosY = toolShakePosY, shake_->RotZ = toolShakeRotZ;
+  shake_->PosX = toolShakePosX;
+  shake_->PosY = toolShakePosY;
+  shake_->RotZ = toolShakeRotZ;
   shake_->Scale = toolShakeScale;
   shake_->Duration = toolShakeDuration;
   listen(shake_->Changed, [this] {
@@ -197,8 +204,8 @@ void LeaveVisit() {
   const auto leave = [] {
     if (const ModelRoot* session = ModelRoot::Current()) session->ScreenRequests->HomeRequested.raise();
   };
-  const auto& root = UIContext::Instance().DialogRoot;
-  root ? ChangeBehindClouds(*root, leave) : leave();
+  if (const auto& root = UIContext::Instance().DialogRoot) return ChangeBehindClouds(*root, leave);
+  leave();
 }
 
 void UIRootViewModel::cityChanged() {
@@ -209,8 +216,10 @@ void UIRootViewModel::cityChanged() {
         NotifyPropertyChanged(name);
     }));
   }
-  root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show(pieces::kSocialButtons)
-                                           : HUDTween::Hide(pieces::kSocialButtons);
+  if (root_->GameboardModel->IsSocialEnabled())
+    HUDTween::Show(pieces::kSocialButtons);
+  else
+    HUDTween::Hide(pieces::kSocialButtons);
   if (!root_->GameboardModel->IsVisiting()) ShowCityPanel();
 }
 
@@ -294,7 +303,8 @@ void UIRootViewModel::OnMergePressed() {
 
 // While the shop is open, the callbacks decide what both buttons do.
 void UIRootViewModel::OnStoreButtonPressed() {
-  OnGoToStorePanel ? GoToStorePanel() : request(&ScreenRequests::StoreRequested);
+  if (OnGoToStorePanel) return GoToStorePanel();
+  request(&ScreenRequests::StoreRequested);
 }
 void UIRootViewModel::GoToStorePanel() {
   if (const auto handler = OnGoToStorePanel) handler();
@@ -379,16 +389,19 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
 std::string UIRootViewModel::GetInspectState() const { return BuildingIsInspected() ? "ON" : "OFF"; }
 
+bool UIRootViewModel::hasProjectBooks() const {
+  return root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+}
+
 void UIRootViewModel::ShowCityPanel() {
-  const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-  projects ? HUDPanels::Show(pieces::kProjectPanel) : ShowBuildPanel();
+  if (hasProjectBooks()) return HUDPanels::Show(pieces::kProjectPanel);
+  ShowBuildPanel();
 }
 
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
   // The project books are beside the build button, once the player has some.
-  const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-  HUDPanels::Show(projects ? pieces::kProjectPanel : pieces::kCityPanel);
+  HUDPanels::Show(hasProjectBooks() ? pieces::kProjectPanel : pieces::kCityPanel);
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

@@ -107,6 +107,8 @@ class UIRootViewModel final : public ViewModelBase {
   void askToBuild();
   bool isMilestoneInSave() const;
   void cityChanged();
+  void connectTiltSlider();
+  bool hasProjectBooks() const;
   void trackClick(const char* button) const;
   base::Task<> claimMilestone();
   void addParts();

@@ -1,3 +1,4 @@
+// Functions that open the screens of the HUD, and one that ends a visit.
 #pragma once
 
 #include <functional>

@@ -347,45 +347,48 @@ std::string InspectRowViewModel::moodText() const {
   return parks > 0 ? nearbyParksText(parks) : T("Dialogs", "InspectNoPark") + cars;
 }
 
-void InspectRowViewModel::Explain() {
-  engine::SceneObject* tooltipObject = Tooltip::Shown();
-  auto* tooltip = tooltipObject ? tooltipObject->get<InspectTooltipViewModel>() : nullptr;
-  if (!tooltip || !bubble()) return;
-  const BuildingRates& rates = bubble()->Rates();
-  const auto buildingName = [this] { return base::Any(TK("Dialogs", bubble()->Building().id + "_name", 1)); };
+static base::Any buildingNameOf(const InspectBuildingViewModel& bubble) {
+  return base::Any(TK("Dialogs", bubble.Building().id + "_name", 1));
+}
+
+// Shows the calculation: 3 from each of 12 guests makes 36.
+static InspectTooltipViewModel::Words explainEarnings(const InspectBuildingViewModel& bubble,
+                                                      const std::vector<BuildingRates::Earning>& earnings, float cars,
+                                                      std::string car) {
   InspectTooltipViewModel::Words words;
-  // Shows the calculation: 3 from each of 12 guests makes 36.
-  const auto earned = [&](const std::vector<BuildingRates::Earning>& earnings, float times, const std::string& car) {
-    if (bubble()->ShowLevel())
-      words.lines.push_back(AsTitle(
-          T("Dialogs", "InspectTitle", {{"building", buildingName()}, {"level", base::Any(bubble()->LevelNum())}})));
-    for (const auto& earning : earnings)
-      words.lines.push_back(
-          T("Dialogs", "InspectEarned",
-            {{"amount", base::Any(withIcon(*earning.item, number(earning.perCar, "0.#")))},
-             {"cars", base::Any(number(times, "0.#"))},
-             {"all", base::Any(withIcon(*earning.item, number(RoundRateForDisplay(earning.perHour))))}}));
-    words.car = car;
-    const bool factory = bubble()->Data().ZoneType(bubble()->City().Session.ProtoDB) == ZoneType::FACTORY;
-    words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
-  };
+  if (bubble.ShowLevel())
+    words.lines.push_back(AsTitle(
+        T("Dialogs", "InspectTitle", {{"building", buildingNameOf(bubble)}, {"level", base::Any(bubble.LevelNum())}})));
+  for (const auto& earning : earnings)
+    words.lines.push_back(
+        T("Dialogs", "InspectEarned",
+          {{"amount", base::Any(withIcon(*earning.item, number(earning.perCar, "0.#")))},
+           {"cars", base::Any(number(cars, "0.#"))},
+           {"all", base::Any(withIcon(*earning.item, number(RoundRateForDisplay(earning.perHour))))}}));
+  words.car = std::move(car);
+  const bool isFactory = bubble.Data().ZoneType(bubble.City().Session.ProtoDB) == ZoneType::FACTORY;
+  words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (isFactory ? "Factory" : ""));
+  return words;
+}
+
+InspectTooltipViewModel::Words InspectRowViewModel::explanation() const {
+  const BuildingRates& rates = bubble()->Rates();
+  InspectTooltipViewModel::Words words;
   const auto tellMoreCars = [&] {
     if (rates.ExtraCars() > 0)
       words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(number(rates.ExtraCars()))}}));
   };
   switch (row_) {
     case InspectRow::EARNED:
-      earned(rates.fromGuests, rates.guests, InspectBuildingViewModel::kUsualCar);
-      break;
+      return explainEarnings(*bubble(), rates.fromGuests, rates.guests, InspectBuildingViewModel::kUsualCar);
     case InspectRow::LOADS:
-      earned(rates.fromCars, rates.cars, bubble()->GetCar());
-      break;
+      return explainEarnings(*bubble(), rates.fromCars, rates.cars, bubble()->GetCar());
     case InspectRow::ARRIVING: {
       const int32_t guests = RoundRateForDisplay(rates.guests);
       words.lines.push_back(T("Dialogs", "InspectArrivals",
                               {{"num", base::Any(number(guests))},
                                {"guests", base::Any(TK("Dialogs", bubble()->GetGuestTextKey(), guests))},
-                               {"building", buildingName()}}));
+                               {"building", buildingNameOf(*bubble())}}));
       words.car = InspectBuildingViewModel::kUsualCar;
       break;
     }
@@ -405,8 +408,15 @@ void InspectRowViewModel::Explain() {
     default:
       break;
   }
+  return words;
+}
+
+void InspectRowViewModel::Explain() {
+  engine::SceneObject* tooltipObject = Tooltip::Shown();
+  auto* tooltip = tooltipObject ? tooltipObject->get<InspectTooltipViewModel>() : nullptr;
+  if (!tooltip || !bubble()) return;
   tooltip->Owner = this;
-  tooltip->SetWords(std::move(words));
+  tooltip->SetWords(explanation());
 }
 
 bool OverInspectSheet::UpdatePosition() {

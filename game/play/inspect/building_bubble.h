@@ -120,6 +120,7 @@ class InspectRowViewModel final : public ViewModelBase {
  private:
   const InspectBuildingViewModel* bubble() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
   std::string moodText() const;
+  InspectTooltipViewModel::Words explanation() const;
   InspectRow row_ = InspectRow::PEOPLE;
   base::Subscription tapSubscription_;
 };

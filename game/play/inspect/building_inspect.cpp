@@ -36,6 +36,8 @@ class BuildingInspectController final : public InspectScreen {
   void Cleanup() override;
   Light LitArea() override;
   void highlight();
+  void moveCamera(const glm::vec3& anchor);
+  void showBubble(const glm::vec3& anchor);
 
   const TileCoordinates tile_;
   const bool isLocked_;
@@ -93,6 +95,17 @@ void BuildingInspectController::Open() {
   // A house that lies folded on its plot is about to rise to its full height.
   const float height = roof ? std::max(roof->transform().position().y, roof->transform().localPosition().y) : 0;
   const glm::vec3 anchor(middle.x, height, middle.y);
+  moveCamera(anchor);
+  TrackBuildingUse(root_.City->Session, data->Id.value_or(""), "click", "inspect");
+  if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
+  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
+  showBubble(anchor);
+  happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
+      engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));
+  happinessChanged_ = true;
+}
+
+void BuildingInspectController::moveCamera(const glm::vec3& anchor) {
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float currentZoom = camera.Zoom.Value(),
@@ -104,10 +117,9 @@ void BuildingInspectController::Open() {
       kCameraMoveSeconds,
       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
-  TrackBuildingUse(root_.City->Session, data->Id.value_or(""), "click", "inspect");
-  if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
-  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
+}
 
+void BuildingInspectController::showBubble(const glm::vec3& anchor) {
   engine::SceneObject& anchorObject = engine::makeObject("Inspected", &root_.ShownBoard->root);
   anchorObject.transform().setPosition(anchor);
   place_ = engine::Ref<engine::SceneObject>(anchorObject);
@@ -117,9 +129,6 @@ void BuildingInspectController::Open() {
   if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
     viewModel->Initialize(*root_.City, tile_);
   enabledUI_.emplace_back(&bubble.object());
-  happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
-      engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));
-  happinessChanged_ = true;
 }
 
 void BuildingInspectController::Leave() {

@@ -102,34 +102,39 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
 
 TilePtr InspectPanelViewModel::Tile() const { return tile_ ? city_->GameboardModel->Get(*tile_) : nullptr; }
 
-std::string InspectPanelViewModel::GetWords() const {
+std::string InspectPanelViewModel::carWords() const {
   const auto placeName = [](const std::string& id, bool another) {
     const auto name = TK("Dialogs", id + "_name", 1);
     return base::Any(T("Dialogs", another ? "CarPlaceToo" : "CarPlace", {{"name", base::Any(name)}}));
   };
-  if (car_ && !car_->CurrentJob().key.empty()) {
-    const Car::Job& job = car_->CurrentJob();
-    const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
-    const bool twins = job.from != job.to && job.fromId == job.toId;
-    const bool isWayHome = job.to == car_->HomeCoord();
-    return T("Dialogs", tile_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-             {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
-  }
-  const TilePtr tileData = Tile();
-  if (!city_) return "";
+  const Car::Job& job = car_->CurrentJob();
+  const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
+  const bool twins = job.from != job.to && job.fromId == job.toId;
+  const bool isWayHome = job.to == car_->HomeCoord();
+  return T("Dialogs", tile_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
+           {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
+}
+
+const char* InspectPanelViewModel::obstacleKey() const {
+  const ProtoSubdivision* land = Land();
+  if (land && land->LandType == SubdivisionType::Premium) return "LockedPremiumSubdivision_desc";
+  if (land && land->LandType == SubdivisionType::LockedFTUE) return "LockedQuestSubdivision_desc";
+  if (IsLocked())
+    return HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc" : "LockedSubdivision_desc";
   const IProtoDatabase& db = city_->Session.ProtoDB;
   const GameboardModel& board = *city_->GameboardModel;
-  const bool isLocked = IsLocked(), isBuilt = tile_ && !board.IsVisiting() && !isLocked;
-  const auto isLand = [this](SubdivisionType type) { return Land() && Land()->LandType == type; };
-  const char* state = isLand(SubdivisionType::Premium)                        ? "LockedPremiumSubdivision_desc"
-                      : isLand(SubdivisionType::LockedFTUE)                   ? "LockedQuestSubdivision_desc"
-                      : isLocked && HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc"
-                      : isLocked                                              ? "LockedSubdivision_desc"
-                      : isBuilt && IsCutOff(db, board, *tile_)                ? "Complaint_Roads"
-                      : isBuilt && IsOnSeparateStreet(db, board, *tile_)      ? "StreetApart"
-                      : ShouldNotShowFindCar()                                ? "Car_None"
-                                                                              : nullptr;
-  return state ? T("Dialogs", state) : tileData ? T("Dialogs", tileData->Id.value_or("") + "_desc") : "";
+  const bool isOwn = tile_ && !board.IsVisiting();
+  if (isOwn && IsCutOff(db, board, *tile_)) return "Complaint_Roads";
+  if (isOwn && IsOnSeparateStreet(db, board, *tile_)) return "StreetApart";
+  return ShouldNotShowFindCar() ? "Car_None" : nullptr;
+}
+
+std::string InspectPanelViewModel::GetWords() const {
+  if (car_ && !car_->CurrentJob().key.empty()) return carWords();
+  if (!city_) return "";
+  if (const char* key = obstacleKey()) return T("Dialogs", key);
+  const TilePtr tileData = Tile();
+  return tileData ? T("Dialogs", tileData->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {

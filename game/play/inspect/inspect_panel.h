@@ -62,6 +62,8 @@ class InspectPanelViewModel final : public ViewModelBase {
   void showContent(InspectScreen& screen, const CitySystems& city, Content content);
   void setCar(std::shared_ptr<Car> car);
   void updateHasCar();
+  std::string carWords() const;     // where it is going
+  const char* obstacleKey() const;  // why this land is locked, or what the building lacks; null if nothing is wrong
   bool delivers() const;
   InspectCakeViewModel* picker() const;
 

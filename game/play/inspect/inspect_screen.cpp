@@ -139,11 +139,11 @@ void InspectScreen::keepInView() {
   // Moves the camera to its target for measuring and back; nothing is drawn in between.
   engine::Transform& cameraTransform = cityCamera->transform();
   const glm::vec3 currentPosition = cameraTransform.localPosition();
-  const float sees = std::exchange(cityCamera->fieldOfView, camera.RawFov.Value());
+  const float currentFieldOfView = std::exchange(cityCamera->fieldOfView, camera.RawFov.Value());
   cameraTransform.setLocalPosition(camera.RawCameraPosition.Value());
   const glm::vec2 offset = Offset(*cityCamera, *anchor_);
   cameraTransform.setLocalPosition(currentPosition);
-  cityCamera->fieldOfView = sees;
+  cityCamera->fieldOfView = currentFieldOfView;
   camera.SetCameraOffset(offset, std::max(0.0f, static_cast<float>(cameraArrivesAt_ - engine::frameTime().now)));
   isMeasuring_ = false;
 }

@@ -33,10 +33,13 @@ class CitizenActionDataController final : public engine::Component, public engin
   // Called with each refresh; a running collection is not reset.
   void SetData(const CitySystems& city, const std::shared_ptr<CitizenActionData>& data) {
     city_ = &city;
-    const bool same = data_ && data_->ActionNumber == data->ActionNumber;
+    const bool isSame = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
     kind_ = city.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
-    if (!same) ActionState.SetValue(State::WAITING), waitedSeconds_ = 0, lastSeenWalkingAt_.reset();
+    if (isSame) return;
+    ActionState.SetValue(State::WAITING);
+    waitedSeconds_ = 0;
+    lastSeenWalkingAt_.reset();
   }
   std::string RewardIcon() const {
     const auto* item = kind_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;

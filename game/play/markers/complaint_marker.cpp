@@ -168,15 +168,20 @@ struct ComplaintLimit {
   }
 };
 
+struct ComplaintKind {
+  const char* statPhylum;
+  const char* bubble;                      // its template
+  const char* bubbleWithoutRoad = bubble;  // shown if no road is near the building
+};
+
 class ComplaintMarkers final : public IMarkerKind {
  public:
-  ComplaintMarkers(const MarkerContext& context, ComplaintSystem& system, std::string phylum, std::string bubble,
+  ComplaintMarkers(const MarkerContext& context, ComplaintSystem& system, const ComplaintKind& kind,
                    std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
                    std::shared_ptr<const ComplaintSystem> owned)
       : context_(context),
         board_(*context.city.GameboardModel),
-        phylum_(std::move(phylum)),
-        bubble_(std::move(bubble)),
+        kind_(kind),
         limit_(std::move(limit)),
         changed_(std::move(changed)),
         owned_(std::move(owned)) {
@@ -191,11 +196,11 @@ class ComplaintMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
   void Update(SceneObject& handle, int32_t tileIndex) override {
     if (!handle.get<ComplaintDataController>())
-      handle.add<ComplaintDataController>().Initialize(board_, tileIndex, phylum_);
+      handle.add<ComplaintDataController>().Initialize(board_, tileIndex, kind_.statPhylum);
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tileIndex) override {
-    const bool cutOff = phylum_ == "isolated" && !isNearRoad(TileCoordinates(tileIndex));
-    GuitarPick& bubble = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
+    const bool hasRoad = isNearRoad(TileCoordinates(tileIndex));
+    GuitarPick& bubble = GuitarPick::Spawn(hasRoad ? kind_.bubble : kind_.bubbleWithoutRoad);
     if (auto* viewModel = bubble.object().below<ComplaintViewModel>(engine::Search::All))
       viewModel->Initialize(context_, *handle.get<ComplaintDataController>(), [this](int32_t tileIndex) {
         limit_->lastDismissedAt = engine::frameTime().now;
@@ -221,7 +226,7 @@ class ComplaintMarkers final : public IMarkerKind {
 
   const MarkerContext& context_;
   const GameboardModel& board_;
-  const std::string phylum_, bubble_;
+  const ComplaintKind kind_;
   const std::shared_ptr<ComplaintLimit> limit_;
   const std::function<void()> changed_;
   const std::shared_ptr<const ComplaintSystem> owned_;  // the system, if only this marker uses it
@@ -235,18 +240,17 @@ void AddComplaintMarkers(const MarkerContext& context, const std::function<void(
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds) {
   const CitySystems& city = context.city;
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
-  const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
+  const auto add = [&](ComplaintSystem& system, const ComplaintKind& kind,
                        const std::shared_ptr<ComplaintLimit>& kindLimit,
                        std::shared_ptr<const ComplaintSystem> owned = {}) {
-    kinds.push_back(
-        std::make_unique<ComplaintMarkers>(context, system, phylum, bubble, kindLimit, changed, std::move(owned)));
+    kinds.push_back(std::make_unique<ComplaintMarkers>(context, system, kind, kindLimit, changed, std::move(owned)));
   };
-  add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);
-  add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", limit);
-  add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated", limit);
+  add(*city.ComplaintSystemHappiness, {"happyness", "ComplaintGuitarPickHappiness"}, limit);
+  add(*city.ComplaintSystemCrowded, {"crowded", "ComplaintGuitarPickCrowded"}, limit);
+  add(*city.ComplaintSystemIsolated, {"isolated", "ComplaintGuitarPickIsolated", "ComplaintGuitarPickRoads"}, limit);
   // Landmarks have a limit of their own: a quest may need what their guests leave, however many complaints there are.
   const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
-  add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks, cutOff);
+  add(*cutOff, {"isolated", "ComplaintGuitarPickRoads"}, ofLandmarks, cutOff);
 }
 
 bool CollapseComplaints() {

@@ -83,46 +83,57 @@ void GuitarPick::LateTick() {
   const glm::vec3 forward = glm::vec3(up.x, 0, up.z) / std::max(std::hypot(up.x, up.z), 1e-3f);
   target_ = Follow->transform().position() + FollowOffset + forward * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0);
   const glm::vec3 screen = context.CityCamera->worldToScreen(target_);
-  glm::vec3 position = context.UICamera->screenToWorld({screen.x, screen.y, 0});
-  position.z = 0;
-  const glm::vec3 aimed = position;
   depth_ = screen.z;
+  scale_ = scaleForZoom();
+  transform().setLocalScale(glm::vec3(scale_ * RoomScale));
 
+  const glm::vec2 aimed(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+  glm::vec2 position = aimed;
+  if (KeepsInside.x > 0) {
+    position = placeInside(aimed, *context.UICamera);
+    if (Tail) pointTail((aimed - position) / scale_);
+  }
+  if (MaxShift > 0) {
+    const engine::Box plate = object().need<engine::Rect>().box();
+    const glm::vec2 middle = position + plate.centre() * scale_;
+    const glm::vec2 shift = FreeRoom::Nearest(middle, plate.size() * scale_ * 0.5f) - middle;
+    if (const float away = glm::length(shift); away > 0) position += shift * std::min(MaxShift / away, 1.0f);
+  }
+  transform().setPosition({position, 0});
+  orderAmongSiblings();
+  if (Content) updateContent();
+}
+
+float GuitarPick::scaleForZoom() const {
   const ModelRoot* session = ModelRoot::Current();
   const GameboardCameraSystem* camera = session ? session->GameboardCameraSystem : nullptr;
   const float zoom = camera ? camera->Zoom.Value() + camera->ExtraZoom.Value() : 1;
   const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
-  const float scale = MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
-  scale_ = scale;
-  transform().setLocalScale(glm::vec3(scale * RoomScale));
-  if (KeepsInside.x > 0) {
-    const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})),
-        high(context.UICamera->viewportToWorld({1, 1, 0}));
-    const glm::vec2 room = KeepsInside * scale, tip(position);
-    const float floor = low.y + std::max(-room.y, 0.0f);
-    position.y = std::clamp(position.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
-    // If the edge pushes it down onto its own building, move it to the side with more room.
-    const float sideShift = FreeRoom::AsideOfHouse(tip.y - position.y, room.x, scale);
-    position.x += 2 * tip.x > low.x + high.x ? -sideShift : sideShift;
-    position.x = std::clamp(position.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
-  }
-  if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(position)) / scale);
-  if (MaxShift > 0) {
-    const engine::Box plate = object().need<engine::Rect>().box();
-    const glm::vec2 middle = glm::vec2(position) + plate.centre() * scale;
-    const glm::vec2 shift = FreeRoom::Nearest(middle, plate.size() * scale * 0.5f) - middle;
-    if (const float away = glm::length(shift); away > 0)
-      position += glm::vec3(shift * std::min(MaxShift / away, 1.0f), 0);
-  }
-  transform().setPosition(position);
-  orderAmongSiblings();
+  return MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
+}
 
-  if (!Content) return;
+glm::vec2 GuitarPick::placeInside(glm::vec2 position, const engine::Camera& interface) const {
+  const glm::vec2 low(interface.viewportToWorld({0, 0, 0})), high(interface.viewportToWorld({1, 1, 0}));
+  const glm::vec2 room = KeepsInside * scale_, tip = position;
+  const float floor = low.y + std::max(-room.y, 0.0f);
+  position.y = std::clamp(position.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
+  // If the edge pushes it down onto its own building, move it to the side with more room.
+  const float sideShift = FreeRoom::AsideOfHouse(tip.y - position.y, room.x, scale_);
+  position.x += 2 * tip.x > low.x + high.x ? -sideShift : sideShift;
+  position.x = std::clamp(position.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
+  return position;
+}
+
+void GuitarPick::updateContent() {
   const GameController* top = ToDoList::Instance().Controller();
-  wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
+  const bool isBeforeCamera = depth_ > 0;
+  wanted_ = isBeforeCamera && (!isVisible || isVisible()) && (!top || screens_.contains(top));
   const bool shown = wanted_ && RoomScale > 0;
-  if (wanted_) shrinkShare_ = shown ? 1.0f : 0.0f, shrinkStartScale_ = scale * RoomScale;
-  const bool visible = shown || (shrinkShare_ > 0 && screen.z > 0 && shrinkAway());
+  if (wanted_) {
+    shrinkShare_ = shown ? 1.0f : 0.0f;
+    shrinkStartScale_ = scale_ * RoomScale;
+  }
+  const bool visible = shown || (shrinkShare_ > 0 && isBeforeCamera && shrinkAway());
   if (Content->activeSelf() != visible) Content->setActive(visible);
   if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
@@ -153,7 +164,7 @@ void GuitarPick::pointTail(const glm::vec2& thing) const {
 static float orderOf(const SceneObject& bubble, float depth) {
   constexpr float kDepthBehindAll = 1e4f;
   const auto* room = bubble.get<MakesRoom>();
-  return room && room->Passes ? depth + kDepthBehindAll : depth;
+  return room && room->TargetMoves ? depth + kDepthBehindAll : depth;
 }
 
 // The nearest bubble is drawn last. Each bubble moves at most one step per frame before those farther away, so the

@@ -16,6 +16,10 @@
 #include "game/shell/bindable.h"
 #include "game/ui/context/place_over_city.h"
 
+namespace engine {
+class Camera;
+}
+
 namespace game {
 
 class GameController;
@@ -64,14 +68,17 @@ class GuitarPick final : public engine::Component,
   void OnPointerClicked(engine::PointerEvent& event) override;
 
  private:
+  float scaleForZoom() const;
+  // Keeps the whole bubble on the screen, and beside the building if it would cover that.
+  glm::vec2 placeInside(glm::vec2 position, const engine::Camera& interface) const;
   void orderAmongSiblings();
+  void updateContent();  // shows or hides it
   bool shrinkAway();
   void pointTail(const glm::vec2& thing) const;
   std::set<const GameController*> screens_;
   glm::vec3 target_{0};  // the point of the city that it follows
   float depth_ = 0, scale_ = 1;
-  float shrinkShare_ = 0,
-        shrinkStartScale_ = 0;  // while it shrinks away: the share left, and the scale at the beginning
+  float shrinkShare_ = 0, shrinkStartScale_ = 0;  // while it shrinks: the share left, and the scale at the beginning
   bool wanted_ = false;
   PlaceOverCity overCity_;  // for bubbles with a plate
   double pressedAt_ = 0;

@@ -29,21 +29,21 @@ void MakesRoom::onDestroyed() {
     if (other->givesWayTo_ == this) other->givesWayTo_ = nullptr;
 }
 
-engine::Box MakesRoom::place() const {
+engine::Box MakesRoom::boxAmongBubbles() const {
   const glm::vec2 position(transform().localPosition());
   const float scale = pick().FullScale();
   const engine::Box plate = object().need<engine::Rect>().box();
   engine::Box box{position + plate.low * scale, position + plate.high * scale};
   if (!isOpen()) return box;
-  const glm::vec2 words = More->need<engine::Rect>().size() * scale;
-  box.low.x = std::min(box.low.x, position.x - words.x / 2),
-  box.high.x = std::max(box.high.x, position.x + words.x / 2);
-  box.high.y += words.y;
+  const glm::vec2 details = Details->need<engine::Rect>().size() * scale;
+  box.low.x = std::min(box.low.x, position.x - details.x / 2);
+  box.high.x = std::max(box.high.x, position.x + details.x / 2);
+  box.high.y += details.y;
   return box;
 }
 
 engine::Box MakesRoom::screenBox() const {
-  const engine::Box box = place();
+  const engine::Box box = boxAmongBubbles();
   const engine::Transform& among = object().parent()->transform();
   return {glm::vec2(among.toWorld(glm::vec3(box.low, 0))), glm::vec2(among.toWorld(glm::vec3(box.high, 0)))};
 }
@@ -66,13 +66,12 @@ void MakesRoom::checkSurroundings() {
   keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
   const engine::Box box = screenBox();
-  const bool isThere = wasWanted_ && shownShare_ > 0.5f;
-  const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
+  const OverCity kind = isOpen() ? OverCity::Answer : isShown() ? OverCity::Bubble : OverCity::Arrival;
   if (PlaceOverCity::IsShownByHand(box))
     keepAwaySeconds_ = kAfterHandSeconds;
-  else if (!isOpen() && freeShare() < (isThere ? kStaysInsideShare : 1))
+  else if (!isOpen() && freeShare() < (isShown() ? kStaysInsideShare : 1))
     keepAwaySeconds_ = std::max(keepAwaySeconds_, kAfterBorderSeconds);
-  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !overCity_.IsFree(kind, box, isThere ? kHidesBelowShare : 1))
+  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !overCity_.IsFree(kind, box, isShown() ? kHidesBelowShare : 1))
     keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
@@ -80,27 +79,29 @@ void MakesRoom::checkSurroundings() {
 void MakesRoom::arrange() {
   struct Bubble {
     std::tuple<bool, int32_t, float, size_t> order;
-    engine::Box place;
+    engine::Box box;
     MakesRoom* self;
   };
   static std::vector<Bubble> wanted, staying;  // static, to reuse their memory
-  wanted.clear(), staying.clear();
+  wanted.clear();
+  staying.clear();
   for (size_t i = 0; i < allBubbles.size(); ++i) {
     MakesRoom& bubble = *allBubbles[i];
     bubble.hiddenBubbles_ = 0;
     bubble.isOverLimit_ = false;
     bubble.checkSurroundings();
-    if (bubble.gone() || !bubble.pick().IsWanted() || bubble.Passes) {
+    if (bubble.gone() || !bubble.pick().IsWanted() || bubble.TargetMoves) {
       bubble.givesWayTo_ = nullptr;
     } else {
-      wanted.push_back({{!bubble.isOpen(), -bubble.Weight, bubble.pick().Depth(), i}, bubble.place(), &bubble});
+      wanted.push_back(
+          {{!bubble.isOpen(), -bubble.Weight, bubble.pick().Depth(), i}, bubble.boxAmongBubbles(), &bubble});
     }
   }
   std::ranges::sort(wanted, {}, &Bubble::order);
   for (const Bubble& bubble : wanted) {
     const float share = bubble.self->givesWayTo_ ? kReturnsAtShare : kHidesBelowShare;
     const auto overlapping =
-        std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.place, bubble.place, share); });
+        std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.box, bubble.box, share); });
     bubble.self->givesWayTo_ = overlapping == staying.end() ? nullptr : overlapping->self;
     if (overlapping == staying.end()) {
       staying.push_back(bubble);
@@ -111,8 +112,7 @@ void MakesRoom::arrange() {
   // More at once would hide the city. Visible ones have priority.
   constexpr int32_t kMaxBubblesInSight = 6;
   std::ranges::stable_sort(staying, {}, [](const Bubble& bubble) {
-    const bool isThere = bubble.self->wasWanted_ && bubble.self->shownShare_ > 0.5f;
-    return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), !isThere);
+    return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), !bubble.self->isShown());
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& bubble : staying) {
@@ -123,7 +123,7 @@ void MakesRoom::arrange() {
 }
 
 bool MakesRoom::represents(const MakesRoom& other) const {
-  return Count && other.givesWayTo_ == this && !other.gone() && other.object().name() == object().name();
+  return CountBadge && other.givesWayTo_ == this && !other.gone() && other.object().name() == object().name();
 }
 
 std::vector<engine::Ref<GuitarPick>> MakesRoom::RepresentedPicks() const {
@@ -150,10 +150,10 @@ void MakesRoom::onLateUpdate() {
   bubble.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (bubble.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, screenBox());
-  if (!Count) return;
-  ShowPiece(*Count, hiddenBubbles_ > 0);
+  if (!CountBadge) return;
+  ShowPiece(*CountBadge, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves
-  if (auto* number = Count->below<engine::Label>(engine::Search::All))
+  if (auto* number = CountBadge->below<engine::Label>(engine::Search::All))
     number->setText(std::to_string(hiddenBubbles_ + 1));
 }
 

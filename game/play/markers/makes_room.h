@@ -14,9 +14,10 @@ class MakesRoom final : public engine::Component {
   static constexpr int kLateOrder = GuitarPick::kLateOrder + 1;  // after all bubbles have moved
 
   int32_t Weight = 0;
-  bool Passes = false;  // marks something that moves: drawn behind the others, and hides none of them
-  engine::Ref<engine::SceneObject> Count;  // shows how many bubbles it stands for; if not set, only itself
-  engine::Ref<engine::SceneObject> More;   // additional content while it is open
+  bool TargetMoves = false;  // then it is drawn behind the others, and hides none of them
+  // Shows how many bubbles it stands for. Without this, it stands only for itself.
+  engine::Ref<engine::SceneObject> CountBadge;
+  engine::Ref<engine::SceneObject> Details;  // active while the player has opened the bubble
 
   std::vector<engine::Ref<GuitarPick>> RepresentedPicks() const;
 
@@ -28,10 +29,11 @@ class MakesRoom final : public engine::Component {
   static void arrange();
   static void arrangeOncePerFrame();
   GuitarPick& pick() const { return *object().get<GuitarPick>(); }
-  bool isOpen() const { return More && More->activeSelf(); }
-  engine::Box place() const;  // relative to the other bubbles
-  float freeShare() const;
+  bool isOpen() const { return Details && Details->activeSelf(); }
+  bool isShown() const { return wasWanted_ && shownShare_ > 0.5f; }
+  engine::Box boxAmongBubbles() const;  // in the space of their common parent
   engine::Box screenBox() const;
+  float freeShare() const;
   void checkSurroundings();
   bool represents(const MakesRoom& other) const;
 
@@ -57,5 +59,11 @@ class ShowsTheWay final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(MakesRoom, Weight, Passes, Count, More);
+// Templates know most of them by older names.
+template <>
+struct base::Fields<game::MakesRoom> {
+  using T = game::MakesRoom;
+  static constexpr Entry list[] = {field<&T::Weight>("Weight"), field<&T::TargetMoves>("Passes"),
+                                   field<&T::CountBadge>("Count"), field<&T::Details>("More")};
+};
 AUTHORED(ShowsTheWay);

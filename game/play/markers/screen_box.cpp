@@ -26,7 +26,8 @@ engine::Box ScreenBoxOf(const IProtoDatabase& db, const GameboardModel& board, T
       const glm::vec3 screen =
           context.CityCamera->worldToScreen(centre + glm::vec3(corner.x * reach.x, height, corner.y * reach.y));
       const glm::vec2 point(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
-      low = glm::min(low, point), high = glm::max(high, point);
+      low = glm::min(low, point);
+      high = glm::max(high, point);
     }
   }
   return {low, high};

@@ -61,67 +61,40 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
   view_ = object.get<BuildModeViewModel>();
   if (!view_) return Exit();
-  BuildModeModel& plan = *root_.BuildModeModel;
-  GameboardInputSystem& input = *root_.GameboardInputSystem;
   subscriptions_ += engine::closeRequested().on([this](bool& stays) {  // a second attempt closes without asking
     if (std::exchange(hasAskedToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
     stays = true;
     askToDiscard(engine::leaveGame);
   });
-  subscriptions_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { clickTile(tile); }));
-  subscriptions_ +=
-      input.ClickedOutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
-  subscriptions_ += input.ClickedOutsideCity.on(engine::safely([this](TileCoordinates tile) {
-    if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
-      ShowRefusal(root_.ShownBoard, tile, "OutsideCity");
-  }));
-  subscriptions_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
-    const auto button = view_ ? ButtonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
-    if (button && !root_.InputSystem->CheckEnabledUI(button.get())) pointToLesson();
-  }));
-  subscriptions_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
-  subscriptions_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
-    if (!cameraLock_) return;
-    dragToTile(tile);
-    ScrollAtEdge(root_, finger);
-  }));
-  subscriptions_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
-  subscriptions_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
-    ++strokeTiles_;
-    track("add");
-  }));
-  subscriptions_ += tool_.Refused.on(engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) {
-    if (refusal == BuildTool::Refusal::NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
-    if (refusal == BuildTool::Refusal::Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
-    if (refusal == BuildTool::Refusal::Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
-    if (refusal == BuildTool::Refusal::AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
-    if (refusal == BuildTool::Refusal::Lesson) pointToLesson(tile);
-  }));
+  BuildModeModel& plan = *root_.BuildModeModel;
   subscriptions_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
   }));
+  followTouches();
   plan.IsBuildPanel.SetValue(true);
   BringTownIntoView(root_);
-  const BuildModeType mode = plan.BuildMode.Value();
-  const auto requestedTool = plan.BuildModeTarget.Value();
-  selectTool(requestedTool                 ? requestedTool
-             : mode == BuildModeType::NONE ? std::nullopt
-                                           : std::optional(Target{mode, plan.BuildZone.Value()}));
+  std::optional<Target> tool = plan.BuildModeTarget.Value();
+  if (!tool && plan.BuildMode.Value() != BuildModeType::NONE)
+    tool = Target{plan.BuildMode.Value(), plan.BuildZone.Value()};
+  selectTool(tool);
   view_->Initialize(*this, *root_.City);
-  if (root_.ShownBoard) {
-    arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
-    arrows_->Hide();
-    GuitarPick& bubble = GuitarPick::Spawn("ZoningGuitarPick");
-    bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
-    bubble.SetLayer(*this);
-    // Demolitions alone don't need it, and without a plan it would hide land signs.
-    bubble.isVisible = [&plan] { return plan.AnyPlanning.Value() && plan.AnyPlanningChanges(); };
-    zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
-    if (zoningTool_) zoningTool_->Initialize(*root_.City);
-    costBubble_ = bubble.object().below<CakeToolViewModel>(engine::Search::All);
-    if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
-  }
+  if (root_.ShownBoard) makeCostBubble();
   track("view");
+}
+
+// The price of the plan follows the last touched tile, with arrows around it.
+void BuildAllController::makeCostBubble() {
+  arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
+  arrows_->Hide();
+  GuitarPick& bubble = GuitarPick::Spawn("ZoningGuitarPick");
+  bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
+  bubble.SetLayer(*this);
+  // Demolitions alone don't need it, and without a plan it would hide land signs.
+  bubble.isVisible = [&plan = *root_.BuildModeModel] { return plan.AnyPlanning.Value() && plan.AnyPlanningChanges(); };
+  zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
+  if (zoningTool_) zoningTool_->Initialize(*root_.City);
+  costBubble_ = bubble.object().below<CakeToolViewModel>(engine::Search::All);
+  if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
 }
 
 // ---- tools
@@ -144,11 +117,16 @@ void BuildAllController::hideArrows() {
 }
 
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
-  const auto switchTool = [this, target] {
-    target && target->mode == BuildModeType::STORAGE ? OpenStorage() : selectTool(target);
-  };
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // the old tool stays until the player confirms
-  root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(switchTool) : switchTool();
+  discardPlanAnd([this, target] {
+    if (target && target->mode == BuildModeType::STORAGE) return OpenStorage();
+    selectTool(target);
+  });
+}
+
+void BuildAllController::discardPlanAnd(const std::function<void()>& leave) {
+  if (root_.BuildModeModel->AnyPlanningChanges()) return askToDiscard(leave);
+  leave();
 }
 
 void BuildAllController::askToDiscard(std::function<void()> leave) {
@@ -176,6 +154,44 @@ void BuildAllController::askToDiscard(std::function<void()> leave) {
 void BuildAllController::Undo() { tool_.Undo(); }
 
 // ---- touches
+
+void BuildAllController::followTouches() {
+  GameboardInputSystem& input = *root_.GameboardInputSystem;
+  subscriptions_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { clickTile(tile); }));
+  subscriptions_ +=
+      input.ClickedOutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
+  subscriptions_ += input.ClickedOutsideCity.on(engine::safely([this](TileCoordinates tile) {
+    if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
+      ShowRefusal(root_.ShownBoard, tile, "OutsideCity");
+  }));
+  subscriptions_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
+    const auto button = view_ ? ButtonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
+    if (button && !root_.InputSystem->CheckEnabledUI(button.get())) pointToLesson();
+  }));
+  subscriptions_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
+  subscriptions_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
+    if (!cameraLock_) return;
+    dragToTile(tile);
+    ScrollAtEdge(root_, finger);
+  }));
+  subscriptions_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
+  subscriptions_ += root_.BuildModeModel->OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
+    ++strokeTiles_;
+    track("add");
+  }));
+  subscriptions_ += tool_.Refused.on(
+      engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) { explainRefusal(refusal, tile); }));
+}
+
+void BuildAllController::explainRefusal(BuildTool::Refusal refusal, TileCoordinates tile) {
+  using enum BuildTool::Refusal;
+  if (refusal == Lesson) return pointToLesson(tile);
+  constexpr std::pair<BuildTool::Refusal, const char*> kTextKeys[] = {
+      {NoRoad, "BuildZoneError"}, {Taken, "PlaceTaken"}, {Locked, "LandLocked"}, {AtZoneLimit, "AtZoneLimit"}};
+  for (const auto& [explained, textKey] : kTextKeys) {  // the sheet tells that coins are missing
+    if (explained == refusal) ShowRefusal(root_.ShownBoard, tile, textKey);
+  }
+}
 
 void BuildAllController::clickTile(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -285,13 +301,15 @@ void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
 
 void BuildAllController::TryClose() {
   const int32_t plannedCount = root_.BuildModeModel->GetPlanningCount();
-  const auto leave = [this, plannedCount] { Close([this, plannedCount] { track("close", "cancel", plannedCount); }); };
-  root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(leave) : leave();
+  discardPlanAnd([this, plannedCount] { Close([this, plannedCount] { track("close", "cancel", plannedCount); }); });
 }
 
 // During a tutorial the back key leaves the game instead.
 bool BuildAllController::OnBackButton() {
-  root_.InputSystem->Limits.HintObjects() ? ShowExitGame() : TryClose();
+  if (root_.InputSystem->Limits.HintObjects())
+    ShowExitGame();
+  else
+    TryClose();
   return true;
 }
 

@@ -30,9 +30,13 @@ class BuildAllController final : public PlanningController {
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogLeaves() override { hideArrows(); }
   void Leave() override;
+  void followTouches();
+  void makeCostBubble();
   void carryOutPlan(bool preserveConstructionTime);
   void selectTool(std::optional<Target> target);
+  void discardPlanAnd(const std::function<void()>& leave);  // asks first if something is planned
   void askToDiscard(std::function<void()> leave);
+  void explainRefusal(BuildTool::Refusal refusal, TileCoordinates tile);
   void clickTile(TileCoordinates tile);
   void pointToLesson(std::optional<TileCoordinates> touched = {});
   void beginDrag(TileCoordinates tile);
@@ -52,7 +56,7 @@ class BuildAllController final : public PlanningController {
   base::Hold cameraLock_;
   int32_t strokeTiles_ = 0;       // tiles laid by strokes
   bool hasAskedToClose_ = false;  // the player tried to close the window with a plan on the board
-  bool warnedOfGap_ = false;      // the plan has a street that nobody can reach
+  bool warnedOfGap_ = false;      // told about a street that nobody can reach; the next attempt builds it
   base::Subscriptions subscriptions_;
 };
 

@@ -127,7 +127,10 @@ std::string BuildModeViewModel::GetPlanned() const {
         BuildModeModel::AreTilesEqual(*tileData, city_->GameboardModel->Get(tileIndex).get()))
       continue;
     const ZoneType zone = tileData->ZoneType(city_->Session.ProtoDB);
-    zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
+    if (zone == ZoneType::EMPTY)
+      ++cleared;
+    else
+      ++counts[zone];
   }
   for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneTextName(base::nameOf(zone)));
   add(cleared, "Erase");

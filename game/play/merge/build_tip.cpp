@@ -231,40 +231,52 @@ static int32_t gainOfShops(const CitySystems& city) {
   return changes.empty() ? 0 : city.CitySimFast->Gain(changes);
 }
 
+static const char* mergeTipKey(const MergeOutlook& outlook) {
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (handle && handle->NeedsConfirmation()) return handle->IsCostly() ? "BuildModeTipCostly" : "BuildModeTipTick";
+  const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().UnaffordableMatches().empty();
+  if (leavesTwins) return "BuildModeTipTooDear";
+  return outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
+}
+
+static std::string textForZoneTool(const CitySystems& city) {
+  if (bothersHomes(city)) return T("Dialogs", "BuildModeTipSmoke");
+  if (const int32_t gain = gainOfShops(city)) {
+    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
+    const std::string promise =
+        T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
+    return isFull(city) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
+  }
+  if (isFull(city))  // otherwise, the same text as for a tap on the ground
+    return T("Dialogs", hasUsedLastPlace(city) ? "BuildModeTipPlaced" : "AtZoneLimit");
+  return T("Dialogs", ToolTextKey(*city.BuildModeModel, "BuildModeTip"));
+}
+
 std::string BuildTipViewModel::GetText() const {
   if (!city_) return " ";
   if (std::string text = textForReplaced(*city_); !text.empty()) return text;
   const BuildModeModel& plan = *city_->BuildModeModel;
-  std::string key = ToolTextKey(plan, "BuildModeTip");
-  if (plan.BuildMode.Value() == BuildModeType::MERGE) {
-    const MergeOutlook outlook(*city_);
-    if (std::string text = outlook.Text(); !text.empty()) return text;
-    const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-    const bool asksFirst = handle && handle->NeedsConfirmation();
-    const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().UnaffordableMatches().empty();
-    key = asksFirst && handle->IsCostly() ? "BuildModeTipCostly"
-          : asksFirst                     ? "BuildModeTipTick"
-          : leavesTwins                   ? "BuildModeTipTooDear"
-          : outlook.canMerge              ? "BuildModeTipMerge"
-                                          : "BuildModeTipMove";
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*city_)) {
-    key = "BuildModeTipSmoke";
-  } else if (const int32_t gain = plan.BuildMode.Value() == BuildModeType::ZONE ? gainOfShops(*city_) : 0) {
-    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
-    const std::string promise =
-        T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
-    return isFull(*city_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*city_)) {
-    key = hasUsedLastPlace(*city_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
-  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && FindSeparatePlannedRoad(*city_)) {
-    key = "BuildModeTipRoadApart";
-  } else if (plan.BuildMode.Value() == BuildModeType::ERASE &&
-             -plan.GetPlanningCost() > std::max(0, purseOf(*city_).RoomForGift())) {
-    key = "BuildModeTipPurseFull";  // the rest of what the panel promises would be lost
-  } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
-    key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet
+  switch (plan.BuildMode.Value()) {
+    case BuildModeType::MERGE: {
+      const MergeOutlook outlook(*city_);
+      const std::string whyHopeless = outlook.Text();
+      return whyHopeless.empty() ? T("Dialogs", mergeTipKey(outlook)) : whyHopeless;
+    }
+    case BuildModeType::ZONE:
+      return textForZoneTool(*city_);
+    case BuildModeType::ROAD:
+      if (FindSeparatePlannedRoad(*city_)) return T("Dialogs", "BuildModeTipRoadApart");
+      break;
+    case BuildModeType::ERASE:  // what does not fit into the purse would be lost, although the panel promises it
+      if (-plan.GetPlanningCost() > std::max(0, purseOf(*city_).RoomForGift()))
+        return T("Dialogs", "BuildModeTipPurseFull");
+      break;
+    case BuildModeType::NONE:  // a building is held, or no tool is selected yet
+      return T("Dialogs", MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone");
+    default:
+      break;
   }
-  return T("Dialogs", key);
+  return T("Dialogs", ToolTextKey(plan, "BuildModeTip"));
 }
 
 }  // namespace game

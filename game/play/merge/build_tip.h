@@ -49,13 +49,14 @@ class BuildTipViewModel final : public ViewModelBase {
   void onUpdate() override;
 
  private:
+  bool coversHeldBuilding() const;
+
   const CitySystems* city_ = nullptr;
   std::string shownText_, nextText_;
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it
   PlaceOverCity overCity_;
   bool isAppearing_ = true;  // from outside the screen, where nobody sees its text change
-  bool coversHeldBuilding() const;
   bool isHopeless_ = false;
 };
 

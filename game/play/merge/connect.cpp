@@ -5,6 +5,7 @@
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/tool_box.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hold_ring.h"
@@ -42,6 +43,11 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
     if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);
   }));
   root.ToolBox->HeldNewBuildingId = HeldNewBuildingId;
+  following += input.LandRequested.on(engine::safely([&root](TileCoordinates sign) {
+    const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(sign.index);
+    if (land && (land->LandType == SubdivisionType::Premium || !root.LandSubdivisionSystem->TryUnlockSubdivision(sign)))
+      ShowSubdivisionPurchase(*land);
+  }));
   following += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
   following += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
   following +=

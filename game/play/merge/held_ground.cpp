@@ -50,7 +50,7 @@ void HeldGround::Refresh() {
   if (!held_.IsNew()) showGroup();
 }
 
-void HeldGround::Place(glm::vec2 middle) {
+void HeldGround::SlideTo(glm::vec2 middle) {
   constexpr float kFollowRate = 25;  // share of the way to another tile, per second
   if (!footprint_) return;
   engine::Transform& footprintTransform = footprint_->transform();

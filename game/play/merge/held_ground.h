@@ -22,9 +22,9 @@ class HeldGround {
   ~HeldGround();
   HeldGround(const HeldGround&) = delete;
 
-  void Refresh();                // call when it is moved to another tile or rotated, or when the player's coins change
-  void Place(glm::vec2 middle);  // slides there
-  void Lean(float seconds);      // bends the matching buildings towards the place of the merge
+  void Refresh();  // call when it is moved to another tile or rotated, or when the player's coins change
+  void SlideTo(glm::vec2 middle);  // moves the footprint
+  void Lean(float seconds);        // bends the matching buildings towards the place of the merge
   void CancelSwapPreview();
   int32_t GroupSize() const { return static_cast<int32_t>(group_.size()); }
 

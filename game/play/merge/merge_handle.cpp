@@ -199,7 +199,10 @@ void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
 
 void MergeHandleViewModel::onUpdate() {
   if (!isInHand() || !held_) return;
-  if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles have changed
+  if (std::exchange(cityChanged_, false)) {  // once, however many tiles have changed
+    held_->Refresh();
+    refresh();
+  }
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   const glm::vec2 snapped = MiddleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
@@ -219,7 +222,7 @@ void MergeHandleViewModel::onUpdate() {
 
 void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
   if (foot_) foot_->transform().setLocalPosition({0, -transform().localPosition().y, 0});
-  heldGround_->Place(middle);
+  heldGround_->SlideTo(middle);
   const glm::vec2 offset = middle - model_->Place();
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
   const auto screen = screen_.lock();

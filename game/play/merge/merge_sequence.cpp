@@ -234,6 +234,22 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
   if (delay > 0) RaiseAudio("Move");  // so that the touch is heard at once
 }
 
+// The first result appears where the group has come together. The others leap from there to their places, the gifts
+// last.
+void scatterResults(const Merge& merge, const ProtoBuilding& building, const std::vector<int32_t>& group,
+                    const MergeYield& yield, const glm::vec3& middle) {
+  const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
+  const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
+  ShownBoard* board = merge.root->ShownBoard;
+  for (int32_t i = 1; i < yield.results; ++i)
+    AnimateNextBuilding(board, placeOf(i), {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
+  const int32_t gifts = yield.results - yield.plain;
+  if (gifts < 1) return;
+  const glm::vec3 overGift =
+      FootprintCentre(placeOf(yield.plain), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
+  board->root.start(greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
+}
+
 // How the buildings of the group come together where the first of them stands.
 class Gathering {
  public:
@@ -371,23 +387,14 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     gathering.undo();
     co_return;
   }
-  const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
-  for (int32_t i = 1; i < yield.results; ++i)
-    AnimateNextBuilding(root.ShownBoard, TileCoordinates(group[static_cast<size_t>(i)]),
-                        {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
+  scatterResults(*merge, building, group, yield, middle);
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
-  const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   const std::string discovered = isFirst && !upgrade->ConstructionData.Celebrate ? upgrade->id : "";
-  const int32_t gifts = yield.results - yield.plain;
-  const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? yield.plain : 0)]);
-  const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
-  if (gifts > 0)
-    board.root.start(greetGift(root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
   board.root.start(showResult(
       root, {.score = upgrade->CityScore * yield.results - building.CityScore * static_cast<int32_t>(group.size()),
              .perHour = perHour,
              .discovered = discovered,
-             .over = over}));
+             .over = middle + glm::vec3(0, 1, 0)}));
   const engine::Wait moment(
       [&touched, until = engine::frameTime().now + (yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
         return touched || engine::frameTime().now >= until;

@@ -38,7 +38,9 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   if (auto* hand = instance.below<QuestHint>(engine::Search::All)) {
     const auto handTo = [](TileCoordinates tile, float seconds) {
       QuestHintAction action;
-      action.X = tile.x, action.Z = tile.y, action.TweenSeconds = seconds;
+      action.X = tile.x;
+      action.Z = tile.y;
+      action.TweenSeconds = seconds;
       return action;
     };
     hand->Actions = {handTo(twins.first, 0.6f), handTo(twins.first, 0.6f), handTo(twins.second, 1.1f),

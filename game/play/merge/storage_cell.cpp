@@ -62,25 +62,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_ || !building) return;
   const glm::vec2 movement = event.position - event.pressPosition;
   const float up = DampedPull(movement.y, 4);
-  if (up > OnThisScreen(kLeavesPanelPixels)) {
-    dragging_ = false;
-    building->transform().setLocalPosition(*place_);
-    scroll(&engine::IDragStopHandler::OnDragStopped, event);
-    MergeController* mergeScreen = screen();
-    const ModelRoot& root = ModelRoot::Instance();
-    const auto& cityCamera = root.UIContext->CityCamera;
-    if (!mergeScreen || !cityCamera) return;
-    const engine::Ray ray = cityCamera->ray(event.position);
-    const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
-    float x = ground.x, z = ground.z;
-    root.GameboardModel->ConstrainTapCoord(x, z);
-    const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-    MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), tile, glm::vec2(x, z));
-    InputSystem& input = InputSystem::Instance();
-    input.ContinueDrag(engine::Ref<engine::SceneObject>(handle.object()));
-    input.CancelPotentialClicks();
-    return input.CancelInput();
-  }
+  if (up > OnThisScreen(kLeavesPanelPixels)) return takeOut(event);
   const bool sticks = up < OnThisScreen(kFreePullPixels);
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
@@ -88,6 +70,27 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     building->transform().setLocalPosition(*place_ + glm::vec3(glm::vec2(to - from), 0));
   }
   if (sticks) scroll(&engine::IDragMoveHandler::OnDragMoved, event);
+}
+
+// The same touch continues with the building over the board.
+void StorageCellViewModel::takeOut(engine::PointerEvent& event) {
+  dragging_ = false;
+  building->transform().setLocalPosition(*place_);
+  scroll(&engine::IDragStopHandler::OnDragStopped, event);
+  MergeController* mergeScreen = screen();
+  const ModelRoot& root = ModelRoot::Instance();
+  const auto& cityCamera = root.UIContext->CityCamera;
+  if (!mergeScreen || !cityCamera) return;
+  const engine::Ray ray = cityCamera->ray(event.position);
+  const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
+  float x = ground.x, z = ground.z;
+  root.GameboardModel->ConstrainTapCoord(x, z);
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
+  MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), tile, glm::vec2(x, z));
+  InputSystem& input = InputSystem::Instance();
+  input.ContinueDrag(engine::Ref<engine::SceneObject>(handle.object()));
+  input.CancelPotentialClicks();
+  input.CancelInput();
 }
 
 void StorageCellViewModel::OnDragStopped(engine::PointerEvent& event) {

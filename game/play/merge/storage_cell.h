@@ -34,6 +34,7 @@ class StorageCellViewModel final : public ViewModelBase,
 
  private:
   MergeController* screen() const;
+  void takeOut(engine::PointerEvent& event);
   template <class Role>
   void scroll(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event);
   StorageModel stored_;

@@ -187,6 +187,14 @@ std::string MergingToolViewModel::GetBetterPalette() const {
   return tileData ? tileData->PaletteId.value_or("") : "";
 }
 
+bool MergingToolViewModel::MakesMany() const { return MergeYield::Of(GetNumTargets()).results > 1; }
+
+std::string MergingToolViewModel::GetResult() const {
+  return "×" + std::to_string(MergeYield::Of(GetNumTargets()).results);
+}
+
+// ---- the building below
+
 void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile) {
   city_ = &city;
   mergeHandle_ = handle;
@@ -215,10 +223,6 @@ int32_t MergePanelViewModel::GetUpgradeCost() const {
   return building() ? building()->GetUpgradeCost(city_->Session.ProtoDB, *city_->GameboardModel->Blob()) : 0;
 }
 
-static MergeYield yieldOf(const engine::Ref<MergeHandleViewModel>& handle) {
-  return MergeYield::Of(handle ? handle->numMergeTargets.Value() : 0);
-}
-
 // A cheap merge only mentions a loss.
 std::string MergePanelViewModel::GetPromise() const {
   constexpr int32_t kHighCostCoins = 1000;
@@ -241,9 +245,5 @@ std::string MergePanelViewModel::GetPromise() const {
 void MergePanelViewModel::OnUpgradButtonPressed() {
   if (mergeHandle_) mergeHandle_->MergeButton();
 }
-
-bool MergingToolViewModel::MakesMany() const { return yieldOf(handle_).results > 1; }
-
-std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(yieldOf(handle_).results); }
 
 }  // namespace game

@@ -52,22 +52,32 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
   return CoinBumper;
 }
 
+// The points for the next page of each unfinished book, by currency.
+static base::OrderedMap<std::string, int32_t> wantedPoints(const CitySession& session) {
+  base::OrderedMap<std::string, int32_t> points;
+  const auto& progress = session.LocalBlob.ProjectScheduleProgress;
+  for (const ProtoProjectSchedule& schedule : session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+    const int32_t* finishedPages = progress.TryGetValue(schedule.id);
+    const auto next = static_cast<size_t>(finishedPages ? std::max(*finishedPages, 0) : 0);
+    if (next < schedule.ProjectChoices.size()) points.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
+  }
+  return points;
+}
+
+// What a hit pays in coins. During a visit the board shows the neighbour's income, so this asks the save.
+static int32_t coinsPerHit(const CitySession& session) {
+  const auto* home = session.LocalBlob.Cities.TryGetValue("0");
+  const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(kCoin, 0) : 0;
+  return static_cast<int32_t>(RoundNumber(perHour / (3600 / kSecondsOfEarningsPerHit)));
+}
+
 // A neighbour's board pays in the currencies of that day. A setting changes the value of points for books that are
 // already full.
 void MinigamePachinko::chooseBumpers() {
   prizeDay_ = Saved() ? GetSalt() : MinigameDay::Today();
   const auto currencies = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(prizeDay_, Host()));
-  base::OrderedMap<std::string, int32_t> wantedPoints;  // points for the next page of each unfinished book
-  const auto& progress = session_->LocalBlob.ProjectScheduleProgress;
-  for (const ProtoProjectSchedule& schedule : session_->ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
-    const int32_t* finishedPages = progress.TryGetValue(schedule.id);
-    const auto next = static_cast<size_t>(finishedPages ? std::max(*finishedPages, 0) : 0);
-    if (next < schedule.ProjectChoices.size()) wantedPoints.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
-  }
-  // During a visit the board shows the neighbour's income.
-  const auto* home = session_->LocalBlob.Cities.TryGetValue("0");
-  const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(kCoin, 0) : 0;
-  const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kSecondsOfEarningsPerHit)));
+  const base::OrderedMap<std::string, int32_t> pages = wantedPoints(*session_);
+  const int32_t coins = coinsPerHit(*session_);
   const int32_t ofOthers = session_->ProtoDB.SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* placeholder : object().all<MinigamePachinkoBumper>()) {
     const bool second = placeholder->type == MinigamePachinkoBumper::Type::B;
@@ -80,7 +90,7 @@ void MinigamePachinko::chooseBumpers() {
     instance.transform().setPosition(old.transform().position());
     if (auto* bumper = instance.get<MinigameCollisionSphere>()) {
       bumper->multiplier *= placeholder->Multiplier;
-      const int32_t* page = wantedPoints.find(bumper->id);
+      const int32_t* page = pages.find(bumper->id);
       if (!page) bumper->multiplier *= ofOthers;
       // A page takes all points, so a beginner's cheap pages would waste the usual amount; an expensive one needs more.
       if (page)

@@ -10,7 +10,7 @@ namespace game::MinigamePhysics {
 namespace {
 
 constexpr float kShortestStepSeconds = 0.00001f;
-constexpr float kBoardMargin = 20;  // units
+constexpr float kSearchMargin = 20;  // how far a ball may move before its surroundings are searched again
 
 glm::vec3 unitVector(const glm::vec3& a) {
   const float length = glm::length(a);
@@ -93,12 +93,12 @@ float Simulation::timeToContact(float remaining) {
 Simulation::NearbyShapes& Simulation::shapesNear(size_t body, const glm::vec3& position) {
   NearbyShapes& nearby = nearbyShapes_[body];
   const glm::vec3 offset = position - nearby.searchCentre;
-  if (nearby.isValid && glm::dot(offset, offset) < kBoardMargin * kBoardMargin) return nearby;
+  if (nearby.isValid && glm::dot(offset, offset) < kSearchMargin * kSearchMargin) return nearby;
   nearby.isValid = true;
   nearby.searchCentre = position;
   nearby.spheres.clear();
   nearby.rails.clear();
-  const float reach = points[body].radius + kBoardMargin * 1.01f;
+  const float reach = points[body].radius + kSearchMargin * 1.01f;
   const auto close = [&](const glm::vec3& to, float radius) {
     const glm::vec3 d = position - to;
     return glm::dot(d, d) <= (reach + radius) * (reach + radius);

@@ -25,7 +25,7 @@ class Simulation {
   void Update(float dt);  // call once per frame; a long frame is caught up in the following ones
 
  private:
-  // The shapes a ball can reach before it has moved `kMargin` from here; searched again after that.
+  // The shapes a ball can reach before it has moved `kSearchMargin` from here; searched again after that.
   struct NearbyShapes {
     glm::vec3 searchCentre{0};
     bool isValid = false;

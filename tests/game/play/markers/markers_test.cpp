@@ -79,7 +79,7 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   tapBubble("Complaint");  // it shows the reason
   const auto isOpen = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
-    return bubble->More->activeSelf();
+    return bubble->Details->activeSelf();
   };
   stage.frames(2);
   EXPECT_TRUE(isOpen());
