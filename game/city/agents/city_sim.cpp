@@ -170,7 +170,7 @@ void CitySim::buildPendingTrips() {
 void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
   const int32_t home = route.data.front().index;
   if (!Car::Make(*this, purpose, std::move(route), hurries)) {
-    if (purpose == Car::Purpose::TAXI) Taxis.GaveUp();
+    if (purpose == Car::Purpose::TAXI) Taxis.OnGaveUp();
     return;
   }
   Earnings.Grant({home}, "CarSent", 1);

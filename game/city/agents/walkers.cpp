@@ -57,7 +57,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   }
 }
 
-void Walkers::Return(TileCoordinates home, int32_t people) {
+void Walkers::OnArrived(TileCoordinates home, int32_t people) {
   const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (record && sim_.Board.GetDeliveryTargets(record->TargetTag).contains(home.index)) MovedIn.raise(home, people);
 }

@@ -237,10 +237,10 @@ bool removeFuture(ObservableDictionary<std::string, AppRatingData>& ratings, con
   }
   return hasChanged;
 }
-bool removeFuture(ObservableList<std::shared_ptr<CitizenActionData>>& tasks, const OffsetDate& latest) {
+bool removeFuture(ObservableList<std::shared_ptr<CitizenActionData>>& errands, const OffsetDate& latest) {
   bool hasChanged = false;
-  for (const auto& task : tasks)
-    hasChanged = (task && removeFuture(task->EndTime, latest.plus(kLongestWait))) || hasChanged;
+  for (const auto& errand : errands)
+    hasChanged = (errand && removeFuture(errand->EndTime, latest.plus(kLongestWait))) || hasChanged;
   return hasChanged;
 }
 bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities, const OffsetDate& latest) {

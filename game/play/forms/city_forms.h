@@ -163,7 +163,7 @@ class CitySim {
   }
   void SpawnPopulation(int32_t num, const glm::vec3& position) { sim_.Walkers.Spawn(num, position.x, position.z); }
   void ReturnPopulation(TileCoordinates coord, const CitizenData* citizen) {
-    if (citizen) sim_.Walkers.Return(coord, citizen->Level);
+    if (citizen) sim_.Walkers.OnArrived(coord, citizen->Level);
   }
 
  private:
