@@ -173,7 +173,7 @@ void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
     if (purpose == Car::Purpose::TAXI) Taxis.OnGaveUp();
     return;
   }
-  Earnings.Grant({home}, "CarSent", 1);
+  Earnings.Earn({home}, "CarSent", 1);
 }
 
 void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tileIndex)>& serves) {

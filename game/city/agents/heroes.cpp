@@ -67,7 +67,7 @@ void Heroes::spawn() {
     sim_.BuildTrip(
         {start, {target->coord}, RoutingType::ENTER, 0}, sim_.Life(),
         [this, hero](Route route) {
-          sim_.Earnings.Grant({route.data.front().index}, "CitizenSent", 1);
+          sim_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
           if (!Citizen::Make(sim_, hero.data, std::move(route), hero.index)) queued_.remove(hero.data->Number);
         },
         [this, number] { queued_.remove(number); });
