@@ -85,7 +85,8 @@ void Agent::schedule() {
   const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().throughSeconds
                                                           : trip().Seconds() - TrafficSettings::FadeSeconds();
   Timeline.Insert(end, "FadeTraffic", [this] { isOut_ = false; });
-  agentsHiddenFrom_.clear(), fadeTimes_.clear();
+  agentsHiddenFrom_.clear();
+  fadeTimes_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(pendingMeetings_, {})) meeting();
   scheduleEvents();

@@ -93,7 +93,9 @@ const ProtoProjectSchedule* ProjectMonitoringSystem::SuggestedSchedule() const {
     if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
     const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
     const double rank = HasNextProject(book) ? 2.0 + state->MinGoldRequirement : share;
-    if (rank > highestRank) best = &book, highestRank = rank;
+    if (rank <= highestRank) continue;
+    best = &book;
+    highestRank = rank;
   }
   return best;
 }
@@ -154,7 +156,9 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
                                    : HasNew(book)                   ? NEW
                                                                     : ACTIVE;
   if (now == before && (now == COMPLETE || (state.Max == required && state.Current == amount))) return false;
-  state.State = now, state.Max = required, state.Current = amount;
+  state.State = now;
+  state.Max = required;
+  state.Current = amount;
   if (now == NEW || now == COMPLETE) state.MeetsGoldRequirement = shownAmount(kCoin) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
@@ -239,7 +243,8 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
       if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
       const double left = delay - secondsSince(newSince);
       if (left >= least) continue;
-      next = id, least = left;
+      next = id;
+      least = left;
       if (left <= 0) break;
     }
     if (next.empty()) break;
