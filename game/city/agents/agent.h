@@ -87,6 +87,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void scheduleMeeting(float time, const Other& other, bool isColliding);
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
+  GatePassage passageBetween(float before, float after, bool enters) const;
   const std::vector<GatePassage>& gatePassages() const;
   float secondsToLeaveCrossing(float time) const;
 
