@@ -49,6 +49,7 @@ class CityEarnings {
   bool HasRoomFor(TileCoordinates tile) const;  // true if any of the waiting items fits
   void CheckAutoCollect();                      // runs regularly; call it when a new reward waits
   std::function<bool()> MayAutoCollect;         // false pauses automatic collection
+  // Banks all that the city and the player have earned since the last time, not only coins. Called every few seconds.
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
   void Reset();  // call for another city; drops what was not banked
