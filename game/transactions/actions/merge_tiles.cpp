@@ -25,8 +25,8 @@ int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blo
 }
 
 // The better buildings are on the first targets, and share the residents. The other targets become open land.
-static void merge(CityData& city, const std::vector<MergeTilesAction>& targets, const MergeYield& yield,
-                  const std::string& upgraded, const std::string& openLand) {
+static void mergeBuildings(CityData& city, const std::vector<MergeTilesAction>& targets, const MergeYield& yield,
+                           const std::string& upgraded, const std::string& openLand) {
   int32_t population = 0;  // without an odd last building, which keeps its own people
   for (int32_t i = 0; i < yield.merged; ++i) population += TileAt(city, targets[i].Coord().index)->Population;
   const int32_t share = population / yield.results;
@@ -73,7 +73,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   const std::string openLand = EmptyPlotIn(turn.ProtoDB).id;
   turn.Checkpoint();
 
-  merge(*city, Actions, yield, upgraded, openLand);
+  mergeBuildings(*city, Actions, yield, upgraded, openLand);
   RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
 
