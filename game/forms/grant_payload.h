@@ -36,7 +36,7 @@ class GrantPayload {
   void RobItems() { payload_ = {}; }
 
   void TimelineAction() {
-    for (const auto& [item, amount] : payload_) system_.Grant(earner_, item, static_cast<float>(amount));
+    for (const auto& [item, amount] : payload_) system_.Earn(earner_, item, static_cast<float>(amount));
     RobItems();
   }
   static std::string DebugString() { return "GrantPayload"; }

@@ -15,6 +15,7 @@ namespace game {
 
 namespace {
 constexpr float kJoinSeconds = 0.35f;  // as long as a jump
+constexpr float kRouteSampleSeconds = 0.05f;
 
 // How far an agent moves from the plot's edge until it is inside the building. It goes straight on, even if its route
 // turns back before the door.
@@ -85,53 +86,59 @@ void Agent::schedule() {
   const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().throughSeconds
                                                           : trip().Seconds() - TrafficSettings::FadeSeconds();
   Timeline.Insert(end, "FadeTraffic", [this] { isOut_ = false; });
-  agentsHiddenFrom_.clear(), fadeTimes_.clear();
+  agentsHiddenFrom_.clear();
+  fadeTimes_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(pendingMeetings_, {})) meeting();
   scheduleEvents();
 }
 
+// The agent crosses the plot's edge between these two moments.
+Agent::GatePassage Agent::passageBetween(float before, float after, bool enters) const {
+  constexpr float kShortestSeconds = 0.25f, kLongestSeconds = 0.9f, kOnLineTiles = 0.1f;
+  const Trip::Pose pose = trip().Sample(after);
+  const float onRoad = enters ? before : after, onPlot = enters ? after : before;
+  GatePassage gate{.time = onRoad, .heading = glm::normalize(pose.heading), .enters = enters};
+  // Through the middle of the building's side, which may be between two tiles, or across its corner.
+  const TileCoordinates road = TileUnder(trip().PlaceAt(onRoad)), plot = TileUnder(trip().PlaceAt(onPlot));
+  const auto isSame = [&](int32_t x, int32_t y) {
+    return sim_.OriginOf(TileCoordinates(x, y).index) == sim_.OriginOf(plot.index);
+  };
+  gate.inside = {plot.x - road.x, plot.y - road.y};
+  if (gate.inside.x != 0 && gate.inside.y != 0) {
+    if (isSame(road.x, plot.y))
+      gate.inside.x = 0;
+    else if (isSame(plot.x, road.y))
+      gate.inside.y = 0;
+  }
+  gate.inside = glm::normalize(gate.inside);
+  const glm::vec2 line = glm::round(pose.position);
+  for (int axis = 0; axis < 2; ++axis) {
+    const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLineTiles;
+    gate.edge[axis] = isOnLine ? line[axis] : std::floor(pose.position[axis]) + 0.5f;
+  }
+  gate.speed = glm::distance(trip().PlaceAt(after + kRouteSampleSeconds), trip().PlaceAt(after - kRouteSampleSeconds)) /
+               (2 * kRouteSampleSeconds);
+  gate.throughSeconds =
+      std::clamp(distanceThroughGate(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
+  return gate;
+}
+
 const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
   if (gatePassages_) return *gatePassages_;
   gatePassages_.emplace();
-  constexpr float kSampleSeconds = 0.05f, kShortestSeconds = 0.25f, kLongestSeconds = 0.9f;
-  constexpr float kOnLineTiles = 0.1f;
   constexpr int kHalvings = 8;
   const auto isRoad = [this](float time) { return sim_.Board.IsRoad(TileUnder(trip().PlaceAt(time))); };
   bool wasOnRoad = isRoad(0);
-  for (float time = kSampleSeconds; time < trip().Seconds(); time += kSampleSeconds) {
+  for (float time = kRouteSampleSeconds; time < trip().Seconds(); time += kRouteSampleSeconds) {
     const bool isOnRoad = isRoad(time);
     if (std::exchange(wasOnRoad, isOnRoad) == isOnRoad) continue;
-    float from = time - kSampleSeconds, to = time;
+    float from = time - kRouteSampleSeconds, to = time;
     for (int i = 0; i < kHalvings; ++i) {
       const float middle = (from + to) / 2;
       (isRoad(middle) == isOnRoad ? to : from) = middle;
     }
-    const Trip::Pose pose = trip().Sample(to);
-    GatePassage gate{.time = isOnRoad ? to : from, .heading = glm::normalize(pose.heading), .enters = !isOnRoad};
-    // Through the middle of the building's side, which may be between two tiles, or across its corner.
-    const TileCoordinates road = TileUnder(trip().PlaceAt(isOnRoad ? to : from)),
-                          plot = TileUnder(trip().PlaceAt(isOnRoad ? from : to));
-    const auto isSame = [&](int32_t x, int32_t y) {
-      return sim_.OriginOf(TileCoordinates(x, y).index) == sim_.OriginOf(plot.index);
-    };
-    gate.inside = {plot.x - road.x, plot.y - road.y};
-    if (gate.inside.x != 0 && gate.inside.y != 0) {
-      if (isSame(road.x, plot.y))
-        gate.inside.x = 0;
-      else if (isSame(plot.x, road.y))
-        gate.inside.y = 0;
-    }
-    gate.inside = glm::normalize(gate.inside);
-    const glm::vec2 line = glm::round(pose.position);
-    for (int axis = 0; axis < 2; ++axis) {
-      const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLineTiles;
-      gate.edge[axis] = isOnLine ? line[axis] : std::floor(pose.position[axis]) + 0.5f;
-    }
-    gate.speed =
-        glm::distance(trip().PlaceAt(to + kSampleSeconds), trip().PlaceAt(to - kSampleSeconds)) / (2 * kSampleSeconds);
-    gate.throughSeconds =
-        std::clamp(distanceThroughGate(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
+    GatePassage gate = passageBetween(from, to, !isOnRoad);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered
       const float previousTime = gatePassages_->empty() ? 0 : gatePassages_->back().time,
                   half = (gate.time - previousTime) / 2;

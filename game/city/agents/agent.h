@@ -38,8 +38,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
   float SecondsUnderWay() const { return time_; }
   Trip::Pose Sample() const;
-  RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
-  bool IsInside() const { return !isOut_ || isIndoors(time_); }  // a building; before and after its trip, too
+  RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }  // for external callers
+  bool IsInside() const { return !isOut_ || isIndoors(time_); }            // a building; before and after its trip, too
   // Also while it passes through another agent. Fading takes TrafficSettings::FadeSeconds().
   bool IsHidden() const { return IsInside() || !agentsHiddenFrom_.empty(); }
 
@@ -87,6 +87,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void scheduleMeeting(float time, const Other& other, bool isColliding);
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
+  GatePassage passageBetween(float before, float after, bool enters) const;
   const std::vector<GatePassage>& gatePassages() const;
   float secondsToLeaveCrossing(float time) const;
 

@@ -44,13 +44,13 @@ void BuildingAction::reportIsolated() {
   sim_.OnIsolated.raise(tile_);
 }
 
-const CitySimFast::JobData* BuildingAction::job() const {
-  const CitySimFast::JobData* job = sim_.Rates.GetJobData(tile_);
-  return job && job->rawCarsSent >= CitySimFast::kMinCarsPerHour ? job : nullptr;
+const CitySimFast::JobData* BuildingAction::findRates() const {
+  const CitySimFast::JobData* rates = sim_.Rates.GetJobData(tile_);
+  return rates && rates->rawCarsSent >= CitySimFast::kMinCarsPerHour ? rates : nullptr;
 }
 
 void BuildingAction::sleepUntilNextCar() {
-  const CitySimFast::JobData* rates = job();
+  const CitySimFast::JobData* rates = findRates();
   if (!rates) {
     const bool areRatesKnown = sim_.Rates.GetJobData(tile_) && sim_.Rates.Progress.Value() == 0;
     if (areRatesKnown && !building_.RoutingData) reportIsolated();
@@ -73,7 +73,7 @@ void BuildingAction::sleepUntilNextCar() {
 
 // If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.
 void BuildingAction::sendDueCar() {
-  if (const CitySimFast::JobData* rates = job(); rates && !needsRandomDelay_ && maySendCar()) {
+  if (const CitySimFast::JobData* rates = findRates(); rates && !needsRandomDelay_ && maySendCar()) {
     if (building_.RoutingData)
       goOnDelivery();
     else
@@ -86,10 +86,10 @@ void BuildingAction::sendDueCar() {
 bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(tile_) || !sim_.AnyWaiting(tile_); }
 
 // Draws a target, and another one if that is crowded: in a large city, checking all of them would take long.
-void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
+void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
   const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile_);
   if (!routes) return;  // the search is still running
-  std::vector<int32_t> weights = job.outingWeights;
+  std::vector<int32_t> weights = rates.outingWeights;
   int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
   bool anyReachable = false;
   const auto isOpen = [&](int32_t, int32_t target, const TileData& tileData) {
@@ -105,7 +105,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
     size_t pickedIndex = 0;
     while (left >= weights[pickedIndex]) left -= weights[pickedIndex++];
     total -= std::exchange(weights[pickedIndex], 0);
-    const RoutingCoord* candidate = routes->find(job.outingTargets[pickedIndex]);
+    const RoutingCoord* candidate = routes->find(rates.outingTargets[pickedIndex]);
     if (candidate && !sim_.Routing.FindValidTargets(tile_, {candidate->coord}, isOpen).empty()) target = candidate;
   }
   if (!target) return anyReachable ? sim_.OnCrowded.raise(tile_) : reportIsolated();

@@ -19,9 +19,9 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   void sleep(float seconds);
   void sleepUntilNextCar();
   void sendDueCar();
-  const CitySimFast::JobData* job() const;  // null until its rates are known
+  const CitySimFast::JobData* findRates() const;  // null until they are known, and if it sends no cars
   bool maySendCar() const;
-  void goOnOuting(const CitySimFast::JobData& job);
+  void goOnOuting(const CitySimFast::JobData& rates);
   void goOnDelivery();
   void reportIsolated();
 

@@ -143,7 +143,8 @@ std::vector<Trip::Passage> Car::passages() const {
 }
 
 void Car::scheduleEvents() {
-  interactions_.clear(), grants_.clear();
+  interactions_.clear();
+  earnings_.clear();
   Tour tour;
   tour.from = HomeCoord();
   const std::vector<Trip::Passage> passed = passages();
@@ -161,43 +162,43 @@ void Car::scheduleEvents() {
     setAt(0, {"MovingTruck_out", HomeCoord(), HomeCoord()});
   }
   const float end = isInvisible_ ? passed.back().time : PlannedTrip().Seconds();
-  grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.departLoot)});
-  grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.returnLoot)});
+  earnAt(0, {HomeCoord(), HomeCoord(), std::move(tour.departLoot)});
+  earnAt(end, {HomeCoord(), HomeCoord(), std::move(tour.returnLoot)});
   Timeline.Insert(end, [this] { countAsReturned(); });
 }
 
 void Car::arrive(Tour& tour, const Trip::Passage& passage) {
   tour.previous = std::exchange(tour.last, passage.time);
   const int32_t buildingIndex = Route().waypoints[static_cast<size_t>(passage.number)].buildingIndex;
-  Payload arrived, arrivedCar;
+  Payload atBuilding, overCar;  // where they are shown
   float time = passage.time;
   if (purpose_ == Purpose::SPECIAL_DELIVERY && building_ && building_->RoutingData) {
-    deliver(tour, time, buildingIndex, arrived, arrivedCar);
-    grantAt(time, {HomeCoord(), std::nullopt, std::move(arrivedCar)});
-    grantAt(time, {HomeCoord(), buildingIndex, std::move(arrived)});
+    deliver(tour, time, buildingIndex, atBuilding, overCar);
+    earnAt(time, {HomeCoord(), std::nullopt, std::move(overCar)});
+    earnAt(time, {HomeCoord(), buildingIndex, std::move(atBuilding)});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
     tour.last = time -= TrafficSettings::BlipLead();
-    visit(tour, time, buildingIndex, arrived);
-    grantAt(time, {buildingIndex, buildingIndex, std::move(arrived)});
+    visit(tour, time, buildingIndex, atBuilding);
+    earnAt(time, {buildingIndex, buildingIndex, std::move(atBuilding)});
   }
   tour.from = buildingIndex;
 }
 
-void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& arrived, Payload& arrivedCar) {
+void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding, Payload& overCar) {
   const ProtoBuildingRouting& routing = *building_->RoutingData;
   addLoot(tour.departLoot, routing.LootDepart);
-  addLoot(arrived, routing.LootArrive);
+  addLoot(atBuilding, routing.LootArrive);
   addLoot(tour.returnLoot, routing.LootReturn);
-  addLoot(arrivedCar, routing.LootArriveCar);
+  addLoot(overCar, routing.LootArriveCar);
   setAt(tour.previous, {routing.LocKeyOut, tour.from, buildingIndex});
   if (!routing.InteractionPrefab.empty())
     interactions_.push_back({routing.InteractionPrefab, TileCoordinates(buildingIndex), time});
 }
 
-void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& arrived) {
+void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding) {
   if (const TilePtr tileData = sim_.Board.Get(buildingIndex)) {
     const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tileData->Id.value_or("")).OutingData;
-    addLoot(arrived, outing.LootDrops);
+    addLoot(atBuilding, outing.LootDrops);
     setAt(tour.previous, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});
   }
@@ -219,15 +220,15 @@ void Car::addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops)
   }
 }
 
-void Car::grantAt(float time, Grant grant) {
-  if (grant.payload.empty()) return;
-  const auto pending = std::make_shared<Grant>(std::move(grant));
-  grants_.push_back(pending);
+void Car::earnAt(float time, Earning earning) {
+  if (earning.payload.empty()) return;
+  const auto pending = std::make_shared<Earning>(std::move(earning));
+  earnings_.push_back(pending);
   Timeline.Insert(time, "GrantPayload", [this, pending] {
-    std::erase(grants_, pending);
-    const Earner earner{pending->reference, isInvisible_ ? std::nullopt : pending->shownAt,
+    std::erase(earnings_, pending);
+    const Earner earner{pending->earner, isInvisible_ ? std::nullopt : pending->shownAt,
                         isInvisible_ || pending->shownAt ? nullptr : this};
-    for (const auto& [item, amount] : pending->payload) sim_.Earnings.Grant(earner, item, static_cast<float>(amount));
+    for (const auto& [item, amount] : pending->payload) sim_.Earnings.Earn(earner, item, static_cast<float>(amount));
   });
 }
 
@@ -269,11 +270,14 @@ int32_t Car::LetPeopleOut() {
 }
 
 int32_t Car::TakeCoins() {
-  const auto next = grants_.begin();
-  if (next == grants_.end()) return 0;
+  const auto next = earnings_.begin();
+  if (next == earnings_.end()) return 0;
   const int32_t coins = (*next)->payload.valueOr(kCoin, 0);
   (*next)->payload.remove(kCoin);
-  if (coins > 0) state_ = State::TAPPED, Changed.raise();
+  if (coins > 0) {
+    state_ = State::TAPPED;
+    Changed.raise();
+  }
   return coins;
 }
 

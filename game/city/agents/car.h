@@ -1,5 +1,5 @@
-// A car on an outing, on a tour of deliveries, or a truck that brings new people to the city. Its earnings are granted
-// while it drives, at fixed moments of the trip.
+// A car on an outing, on a tour of deliveries, or a truck that brings new people to the city. It earns while it
+// drives, at fixed moments of the trip.
 #pragma once
 
 #include "base/data/event.h"
@@ -56,8 +56,8 @@ class Car final : public Agent {
   void Abandon();
 
  private:
-  struct Grant {
-    int32_t reference = 0;  // tile of the building that gets the money
+  struct Earning {
+    int32_t earner = 0;  // tile of the building that gets the money
     std::optional<int32_t> shownAt;
     Payload payload;
   };
@@ -70,10 +70,10 @@ class Car final : public Agent {
   void scheduleEvents() override;
   std::vector<Trip::Passage> passages() const;
   void arrive(Tour& tour, const Trip::Passage& passage);
-  void deliver(Tour& tour, float time, int32_t buildingIndex, Payload& arrive, Payload& arriveCar);
-  void visit(Tour& tour, float time, int32_t buildingIndex, Payload& arrive);
+  void deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding, Payload& overCar);
+  void visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding);
   void addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops);
-  void grantAt(float time, Grant grant);
+  void earnAt(float time, Earning earning);
   void setAt(float time, State state);
   void setAt(float time, Job job);
 
@@ -84,10 +84,10 @@ class Car final : public Agent {
   State state_ = State::EMPTY_OUT;
   Job job_;
   std::vector<Interaction> interactions_;
-  std::vector<std::shared_ptr<Grant>> grants_;  // still to come, in order
-  std::vector<int32_t> reserved_;               // reserved places at buildings
-  bool isInvisible_ = false;                    // the earnings are not shown
-  bool emptied_ = false;                        // a truck whose people have left
+  std::vector<std::shared_ptr<Earning>> earnings_;  // still to come, in order
+  std::vector<int32_t> reserved_;                   // reserved places at buildings
+  bool isInvisible_ = false;                        // the earnings are not shown
+  bool emptied_ = false;                            // a truck whose people have left
 };
 
 }  // namespace game

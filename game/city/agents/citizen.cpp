@@ -36,9 +36,9 @@ void Citizen::planTrip() {
        {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunningFactor : 1), kPavementOffset, true});
 }
 
-void Citizen::SetActions(std::vector<std::string> actions) {
-  actions_ = std::move(actions);
-  ActionsChanged.raise();
+void Citizen::SetErrands(std::vector<std::string> errands) {
+  errands_ = std::move(errands);
+  ErrandsChanged.raise();
 }
 
 // The same hero may still be out on an earlier trip.
@@ -49,16 +49,16 @@ void Citizen::Spawn() {
   if (std::exchange(spawned_, true)) return;
   sim_.AddAgent(shared_from_this());
   if (!isHero()) return;
-  sim_.Heroes.Use(std::static_pointer_cast<Citizen>(shared_from_this()));
+  sim_.Heroes.OnSetOut(std::static_pointer_cast<Citizen>(shared_from_this()));
   sim_.Commit(std::make_shared<WanderCitizen>(Number(), indexHint_));
 }
 
 void Citizen::scheduleEvents() {
   Timeline.Insert(PlannedTrip().Seconds(), [this] {
     if (isHero())
-      sim_.Heroes.Return(Number());
+      sim_.Heroes.OnReturned(Number());
     else
-      sim_.Walkers.Return(Route().data.back(), Data().Level);
+      sim_.Walkers.OnArrived(Route().data.back(), Data().Level);
   });
 }
 

@@ -1,5 +1,5 @@
-// An agent on foot: one of the player's heroes, who wander and can be given something to do, or one of the people from
-// a moving truck, on the way to a new home.
+// An agent on foot: one of the player's heroes, who wander and can be sent on errands, or one of the people from a
+// moving truck, on the way to a new home.
 #pragma once
 
 #include "game/city/agents/agent.h"
@@ -21,11 +21,11 @@ class Citizen final : public Agent {
   const CitizenData& Data() const { return *data_; }
   const ProtoCitizen& Record() const { return record_; }
 
-  // Ids of the actions that the player can give this hero.
-  const std::vector<std::string>& Actions() const { return actions_; }
-  void SetActions(std::vector<std::string> actions);
-  bool IsPicked() const { return !actions_.empty(); }
-  base::Event<> ActionsChanged;
+  // Ids of the errands that this hero offers to run for the player.
+  const std::vector<std::string>& Errands() const { return errands_; }
+  void SetErrands(std::vector<std::string> errands);
+  bool OffersErrands() const { return !errands_.empty(); }
+  base::Event<> ErrandsChanged;
 
   void Reroute(game::Route route);  // makes the hero run
   bool IsRunning() const { return running_; }
@@ -45,7 +45,7 @@ class Citizen final : public Agent {
   const std::shared_ptr<const CitizenData> data_;
   const ProtoCitizen& record_;
   const int32_t indexHint_;
-  std::vector<std::string> actions_;
+  std::vector<std::string> errands_;
   bool running_ = false, spawned_ = false;
 };
 

@@ -43,7 +43,10 @@ void CitySim::Reset() {
   removedAgents_.insert(removedAgents_.end(), agents_.begin(), agents_.end());
   agents_.clear();
   Traffic.Reset();
-  actions_.clear(), guests_.clear(), activeCars_.clear(), pendingTrips_.clear();
+  actions_.clear();
+  guests_.clear();
+  activeCars_.clear();
+  pendingTrips_.clear();
   totalCars_ = 0;
   Timeline.Reset();
   Earnings.Reset();
@@ -170,10 +173,10 @@ void CitySim::buildPendingTrips() {
 void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
   const int32_t home = route.data.front().index;
   if (!Car::Make(*this, purpose, std::move(route), hurries)) {
-    if (purpose == Car::Purpose::TAXI) Taxis.GaveUp();
+    if (purpose == Car::Purpose::TAXI) Taxis.OnGaveUp();
     return;
   }
-  Earnings.Grant({home}, "CarSent", 1);
+  Earnings.Earn({home}, "CarSent", 1);
 }
 
 void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tileIndex)>& serves) {
@@ -209,8 +212,14 @@ bool CitySim::BuildingHasCar(int32_t building) const {
   return tileData && ActiveCars(origin) < ProtoBuilding::Find(DB(), tileData->Id.value_or("")).NumCars;
 }
 
-void CitySim::UseCar(int32_t building) { ++activeCars_[building], ++totalCars_; }
-void CitySim::ReturnCar(int32_t building) { decrement(activeCars_, building), --totalCars_; }
+void CitySim::UseCar(int32_t building) {
+  ++activeCars_[building];
+  ++totalCars_;
+}
+void CitySim::ReturnCar(int32_t building) {
+  decrement(activeCars_, building);
+  --totalCars_;
+}
 void CitySim::UseWaypoint(int32_t building) { ++guests_[building]; }
 void CitySim::ReturnWaypoint(int32_t building) { decrement(guests_, building); }
 

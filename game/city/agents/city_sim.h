@@ -64,9 +64,9 @@ class CitySim {
   int32_t Guests(int32_t building) const;  // on their way there, or inside
   void UseWaypoint(int32_t building);
   void ReturnWaypoint(int32_t building);
-  void UseTaxi() { Taxis.Use(); }
-  void ReturnTaxi() { Taxis.Return(); }
-  void TaxiGaveUp() { Taxis.GaveUp(); }
+  void UseTaxi() { Taxis.OnSetOut(); }
+  void ReturnTaxi() { Taxis.OnArrived(); }
+  void TaxiGaveUp() { Taxis.OnGaveUp(); }
 
   // ---- for agents and buildings ----
   // Plans a trip from a tile to some targets and back. Dropped if `owner` expires;

@@ -51,7 +51,7 @@ CityEarnings::Payload CityEarnings::drawLoot(const std::string& item, float amou
   return payload;
 }
 
-void CityEarnings::Grant(const Earner& earner, const std::string& item, float amount) {
+void CityEarnings::Earn(const Earner& earner, const std::string& item, float amount) {
   if (!board_.Blob()) return;
   for (const auto& [id, count] : drawLoot(item, amount)) {
     if (count == 0) continue;

@@ -32,9 +32,10 @@ class CityEarnings {
   CityEarnings(const CitySession& session, GameboardModel& board, Random random)
       : session_(session), board_(board), random_(std::move(random)) {}
 
-  // Resolves loot tables first.
-  void Grant(const Earner& earner, const std::string& item, float amount);
-  // For what the player's own action has earned.
+  // The running city earns this, after its loot tables are resolved. What is not collected automatically waits at the
+  // building.
+  void Earn(const Earner& earner, const std::string& item, float amount);
+  // The player gets this at once, for an action of their own, such as a tap on a car. Resolves loot tables, too.
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem = {});
   // Leaves it at the building until the player collects it.
   void LeaveAtBuilding(TileCoordinates building, const std::string& item, int32_t amount);
@@ -48,11 +49,13 @@ class CityEarnings {
   bool HasRoomFor(TileCoordinates tile) const;  // true if any of the waiting items fits
   void CheckAutoCollect();                      // runs regularly; call it when a new reward waits
   std::function<bool()> MayAutoCollect;         // false pauses automatic collection
+  // Banks all that the city and the player have earned since the last time, not only coins. Called every few seconds.
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
   void Reset();  // call for another city; drops what was not banked
 
-  // While a hold lives, nothing is banked, and new earnings are dropped: this time is paid for in another way.
+  // For external callers: while a hold lives, nothing is banked, and new earnings are dropped, as this time is paid for
+  // in another way.
   [[nodiscard]] base::Hold SuspendTransactions() { return suspended_.take(); }
 
   base::Event<const Earner&, const ProtoCityItem&, int32_t> Earned;  // for views

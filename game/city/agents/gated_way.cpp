@@ -41,7 +41,10 @@ void endAtGate(const BoardTiles& board, const HasGateAt& hasGate, Way& way, size
       if (std::ranges::find(seen, next) != seen.end() || !areJoined(board, road, direction)) continue;
       seen.push_back(next);
       const bool goesBack = candidate.size() > 1 && candidate[candidate.size() - 2] == next;
-      goesBack ? candidate.pop_back() : candidate.push_back(next);
+      if (goesBack)
+        candidate.pop_back();
+      else
+        candidate.push_back(next);
       if (candidate.size() > std::max<size_t>(kept, 1)) ways.push_back(std::move(candidate));
     }
   }

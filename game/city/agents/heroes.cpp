@@ -7,6 +7,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/setting.h"
 #include "game/data/save/player_blob.h"
+#include "game/transactions/actions/citizens.h"
 #include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/processor/detached.h"
@@ -14,9 +15,9 @@
 namespace game {
 
 namespace {
-constexpr int32_t kMaxActions = 2;
-constexpr float kFirstPickSeconds = 30;
-constexpr int32_t kUsualPickSeconds = 10;
+constexpr int32_t kMaxErrands = 2;  // in one offer
+constexpr float kFirstOfferSeconds = 30;
+constexpr int32_t kUsualOfferSeconds = 10;  // between two offers
 
 int32_t valueAt(const std::vector<int32_t>& table, int32_t index) {
   const auto slot = static_cast<size_t>(index);  // another player's save may hold any value
@@ -33,8 +34,8 @@ void Heroes::Reset() {
   wandering_.clear();
   pendingOffers_ = 0;
   checksSoon_ = false;
-  sim_.Timeline.Insert(kFirstPickSeconds, "CitizenPickAction",
-                       [this] { offerActions(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
+  sim_.Timeline.Insert(kFirstOfferSeconds, "CitizenPickAction",
+                       [this] { makeOffers(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
@@ -49,7 +50,7 @@ void Heroes::Update() {
 }
 
 void Heroes::spawn() {
-  const Choice hero = pickCitizen();
+  const Choice hero = chooseHero();
   if (!hero.data) return;
   const std::vector<int32_t> sources = sourceBuildings(*hero.record).items();
   if (sources.empty()) return;
@@ -66,7 +67,7 @@ void Heroes::spawn() {
     sim_.BuildTrip(
         {start, {target->coord}, RoutingType::ENTER, 0}, sim_.Life(),
         [this, hero](Route route) {
-          sim_.Earnings.Grant({route.data.front().index}, "CitizenSent", 1);
+          sim_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
           if (!Citizen::Make(sim_, hero.data, std::move(route), hero.index)) queued_.remove(hero.data->Number);
         },
         [this, number] { queued_.remove(number); });
@@ -75,12 +76,12 @@ void Heroes::spawn() {
 }
 
 // Weighted by level and rarity. Heroes at the end of the list have been out more recently.
-Heroes::Choice Heroes::pickCitizen() const {
+Heroes::Choice Heroes::chooseHero() const {
   const IProtoDatabase& db = sim_.DB();
   const std::vector<int32_t> levels = numbersInSetting(db, "heroCitizenWanderWeightsLevel"),
                              rarities = numbersInSetting(db, "heroCitizenWanderWeightsRarity");
   TileSet busy;
-  for (const auto& action : sim_.Session.LocalBlob.CitizenActions) busy.add(action->Number);
+  for (const auto& errand : sim_.Session.LocalBlob.CitizenActions) busy.add(errand->Number);
   std::vector<std::pair<Choice, int32_t>> eligible;
   int32_t total = 0, index = -1;
   for (const auto& citizen : sim_.Board.Citizens) {
@@ -111,60 +112,57 @@ TileSet Heroes::sourceBuildings(const ProtoCitizen& record) const {
   return sim_.Board.GetTilesByType(ZoneType::HOME);
 }
 
-void Heroes::Use(std::shared_ptr<Citizen> hero) {
+void Heroes::OnSetOut(std::shared_ptr<Citizen> hero) {
   const int32_t number = hero->Number();
   queued_.remove(number);
   wandering_.set(number, std::move(hero));
   if (pendingOffers_ <= 0 && !PickAllCitizens) return;
   pendingOffers_ = std::max(0, pendingOffers_ - 1);
-  pickCitizenActions();
+  makeOffer();
 }
 
-void Heroes::Return(int32_t number) {
+void Heroes::OnReturned(int32_t number) {
   const auto* found = wandering_.find(number);
   const std::shared_ptr<Citizen> hero = found ? *found : nullptr;
   wandering_.remove(number);
   CheckSoon();
-  if (!hero || !hero->IsPicked()) return;
-  hero->SetActions({});
-  pickCitizenActions();  // offers actions at another hero instead
+  if (!hero || !hero->OffersErrands()) return;
+  hero->SetErrands({});
+  makeOffer();  // by another hero instead
 }
 
-// Offers actions at a wandering hero without any, or else at the next one to set out.
-void Heroes::pickCitizenActions() {
+// Lets a wandering hero offer errands, or else the next one to set out.
+void Heroes::makeOffer() {
   const std::vector<int32_t> numbers = wandering_.keys();
   const auto count = static_cast<int32_t>(numbers.size()), start = sim_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
     Citizen& hero = *wandering_.at(numbers[static_cast<size_t>((start + i) % count)]);
-    if (hero.IsPicked()) continue;
-    std::vector<std::string> chosen = pickRandomActions(hero);
-    if (!chosen.empty()) return hero.SetActions(std::move(chosen));
+    if (hero.OffersErrands()) continue;
+    std::vector<std::string> errands = drawErrands(hero);
+    if (!errands.empty()) return hero.SetErrands(std::move(errands));
     break;
   }
   ++pendingOffers_;
 }
 
-std::vector<std::string> Heroes::pickRandomActions(const Citizen& hero) const {
+std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
   std::vector<std::pair<std::string, int32_t>> fitting;
   int32_t total = 0;
-  for (const ProtoCitizenAction& action : sim_.DB().GetDataByType<ProtoCitizenAction>()) {
-    if (action.CitizenId != hero.Data().Id) continue;
-    const std::vector<int32_t> levels = ProtoSetting::ParseStringToIntArray(action.Levels, action.id + ".Levels");
-    if (std::ranges::find(levels, hero.Data().Level + 1) == levels.end()) continue;
-    fitting.emplace_back(action.id, EquallyWeightCitizenActions ? 1 : action.Weight);
+  for (const ProtoCitizenAction& errand : sim_.DB().GetDataByType<ProtoCitizenAction>()) {
+    if (errand.CitizenId != hero.Data().Id || LevelPosition(errand, hero.Data().Level) < 0) continue;
+    fitting.emplace_back(errand.id, EquallyWeightCitizenActions ? 1 : errand.Weight);
     total += fitting.back().second;
   }
-  std::vector<std::string> chosen;
-  for (int32_t i = 0; i < kMaxActions && total > 0; ++i) {
+  std::vector<std::string> drawn;
+  for (int32_t i = 0; i < kMaxErrands && total > 0; ++i) {
     int32_t left = sim_.Random(total);
-    const auto randomAction =
-        std::ranges::find_if(fitting, [&](const auto& action) { return (left -= action.second) < 0; });
-    if (randomAction == fitting.end()) break;
-    chosen.push_back(randomAction->first);
-    total -= randomAction->second;
-    fitting.erase(randomAction);
+    const auto next = std::ranges::find_if(fitting, [&](const auto& errand) { return (left -= errand.second) < 0; });
+    if (next == fitting.end()) break;
+    drawn.push_back(next->first);
+    total -= next->second;
+    fitting.erase(next);
   }
-  return chosen;
+  return drawn;
 }
 
 // A single number from the setting, or a random one between two.
@@ -174,30 +172,30 @@ int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t ot
   return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
-void Heroes::offerActions(int32_t count) {
+void Heroes::makeOffers(int32_t count) {
   CheckSoon();  // heroes may have found no route before
   const int32_t maxOffers = sim_.DB().SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
-    int32_t picked = pendingOffers_;
-    for (const auto& [number, hero] : wandering_) picked += hero->IsPicked();
-    if (picked < maxOffers && picked < static_cast<int32_t>(wandering_.size())) pickCitizenActions();
+    int32_t offers = pendingOffers_;
+    for (const auto& [number, hero] : wandering_) offers += hero->OffersErrands();
+    if (offers < maxOffers && offers < static_cast<int32_t>(wandering_.size())) makeOffer();
   }
-  const auto seconds = static_cast<float>(randomFromSetting("heroCitizenPickDuration", 100, kUsualPickSeconds)) / 100;
-  sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { offerActions(1); });
+  const auto seconds = static_cast<float>(randomFromSetting("heroCitizenPickDuration", 100, kUsualOfferSeconds)) / 100;
+  sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { makeOffers(1); });
 }
 
-std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action) {
+std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& errand) {
   const int32_t tileIndex = sim_.TileUnder(hero).index;
-  if (action.Type == CitizenActionType::SELF) return tileIndex;
+  if (errand.Type == CitizenActionType::SELF) return tileIndex;
   const RouteMapPtr routes = sim_.Routing.Route(tileIndex);
-  if (action.Type == CitizenActionType::RANDOM_BUILDING) {
-    const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(action.TargetTag).items();
+  if (errand.Type == CitizenActionType::RANDOM_BUILDING) {
+    const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(errand.TargetTag).items();
     const RoutingCoord* target =
         RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kRandomRange));
     return target ? std::optional(target->coord) : std::nullopt;
   }
   const TileSet* buildings =
-      action.Type == CitizenActionType::SPECIFIC_BUILDING ? sim_.Board.GetTilesById(action.TargetBuilding) : nullptr;
+      errand.Type == CitizenActionType::SPECIFIC_BUILDING ? sim_.Board.GetTilesById(errand.TargetBuilding) : nullptr;
   if (!buildings) return std::nullopt;
   const std::vector<int32_t> tiles = buildings->items();
   const auto count = static_cast<int32_t>(tiles.size()), start = sim_.Random(count);
@@ -209,19 +207,19 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
 }
 
 // The hero leaves the current trip and runs to the target.
-bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action) {
-  const std::optional<int32_t> target = GetCitizenActionTarget(hero, action);
+bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& errand) {
+  const std::optional<int32_t> target = GetCitizenActionTarget(hero, errand);
   if (!target) return false;
-  sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(action.id, hero.Number(), *target, base::offsetNow()));
-  hero.SetActions({});
+  sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(errand.id, hero.Number(), *target, base::offsetNow()));
+  hero.SetErrands({});
   const RoutingCoord* route = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
   if (route) hero.Reroute({route->Walk(), {}, {}});
   return true;
 }
 
 // Also works during a visit, as the hero belongs to the player.
-void Heroes::Collect(int32_t errand, std::function<void()> onEnd) {
-  CommitDetached(sim_.Session.Processor, std::make_shared<CollectCitizenAction>(errand, base::offsetNow()),
+void Heroes::Collect(int32_t errandNumber, std::function<void()> onEnd) {
+  CommitDetached(sim_.Session.Processor, std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow()),
                  std::move(onEnd));
 }
 

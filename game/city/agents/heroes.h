@@ -1,5 +1,5 @@
-// The player's heroes on the streets: which of them go out, and what the player can ask them to do there. Those who
-// have been at home longest go first.
+// The player's heroes on the streets: which of them go out, and which errands they offer to run for the player. Those
+// who have been at home longest go first. Names that others know call an errand a `CitizenAction`.
 #pragma once
 
 #include <functional>
@@ -26,20 +26,21 @@ class Heroes {
   void Update();
   void Reset();
 
-  void Use(std::shared_ptr<Citizen> hero);  // call when the hero has set out
-  void Return(int32_t number);              // call when the hero is home again
+  void OnSetOut(std::shared_ptr<Citizen> hero);
+  void OnReturned(int32_t number);
   bool IsWandering(int32_t number) const { return wandering_.contains(number); }
   const base::OrderedMap<int32_t, std::shared_ptr<Citizen>>& Wandering() const { return wandering_; }
 
-  // The action's target tile for this hero, or null if there is none now.
-  std::optional<int32_t> GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action);
-  bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action);
+  // The errand's target tile for this hero, or null if there is none now.
+  std::optional<int32_t> GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& errand);
+  // Sends the hero on the errand. False if it has no target now.
+  bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& errand);
 
   // Gives the player what a hero has brought back from an errand (`LootAmount`). Show it arriving before this call.
   // `onEnd` is called even if the action is refused.
-  void Collect(int32_t errand, std::function<void()> onEnd);
+  void Collect(int32_t errandNumber, std::function<void()> onEnd);
 
-  // Developer settings.
+  // Developer settings: heroes offer all their errands equally often; every hero offers some.
   bool EquallyWeightCitizenActions = false, PickAllCitizens = false;
 
  private:
@@ -49,11 +50,11 @@ class Heroes {
     int32_t index = 0;
   };
   void spawn();
-  Choice pickCitizen() const;
+  Choice chooseHero() const;
   TileSet sourceBuildings(const ProtoCitizen& record) const;
-  void pickCitizenActions();
-  std::vector<std::string> pickRandomActions(const Citizen& hero) const;
-  void offerActions(int32_t count);  // repeats after a while
+  void makeOffer();
+  void makeOffers(int32_t count);  // now, and one more after each pause
+  std::vector<std::string> drawErrands(const Citizen& hero) const;
   int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 
   CitySim& sim_;

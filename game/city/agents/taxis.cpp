@@ -10,7 +10,10 @@ constexpr int32_t kAllTargetTags = (1 << 24) - 1, kTaxiStops = 6;
 constexpr float kTaxiPauseSeconds = 1;
 }  // namespace
 
-void Taxis::Reset() { drivingCount_ = queuedCount_ = 0, checksSoon_ = false; }
+void Taxis::Reset() {
+  drivingCount_ = queuedCount_ = 0;
+  checksSoon_ = false;
+}
 
 void Taxis::Update() {
   if (!std::exchange(checksSoon_, false) || !sim_.Board.AreCarTaxisEnabled()) return;
@@ -40,7 +43,7 @@ void Taxis::spawn() {
     ++queuedCount_;
     sim_.BuildTrip(
         {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.Life(),
-        [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::TAXI, std::move(route)); }, [this] { GaveUp(); });
+        [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
     return true;
   });
 }

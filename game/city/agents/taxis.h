@@ -14,10 +14,15 @@ class Taxis {
   void CheckSoon() { checksSoon_ = true; }  // call when more trucks may be needed
   void Update();
   void Reset();
-  // Call when a truck has set out, has arrived, or cannot start.
-  void Use() { ++drivingCount_, --queuedCount_; }
-  void Return() { --drivingCount_, CheckSoon(); }
-  void GaveUp() { --queuedCount_; }
+  void OnSetOut() {
+    ++drivingCount_;
+    --queuedCount_;
+  }
+  void OnArrived() {
+    --drivingCount_;
+    CheckSoon();
+  }
+  void OnGaveUp() { --queuedCount_; }  // call when a truck cannot start
 
   int32_t Count() const { return drivingCount_ + queuedCount_; }
   static constexpr int32_t WantedFor(int32_t cars) { return (2 * cars + 9) / 18; }

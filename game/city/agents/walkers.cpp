@@ -49,7 +49,9 @@ void Walkers::Spawn(int32_t people, float x, float z) {
     const Route route{routes->find(home)->Walk(), {}, {}};
     for (size_t i = 0; i < families.size(); ++i) {
       const auto family = std::make_shared<CitizenData>();
-      family->Number = -1, family->Id = record->id, family->Name = "Population";
+      family->Number = -1;
+      family->Id = record->id;
+      family->Name = "Population";
       family->Level = moveIn->People(families[i]);
       sim_.Timeline.Insert(kBetweenWalkersSeconds * static_cast<float>(i),
                            [this, family, route] { Citizen::Make(sim_, family, route, 0); });
@@ -57,7 +59,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   }
 }
 
-void Walkers::Return(TileCoordinates home, int32_t people) {
+void Walkers::OnArrived(TileCoordinates home, int32_t people) {
   const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (record && sim_.Board.GetDeliveryTargets(record->TargetTag).contains(home.index)) MovedIn.raise(home, people);
 }

@@ -13,8 +13,8 @@ class Walkers {
  public:
   explicit Walkers(CitySim& sim) : sim_(sim) {}
 
-  void Spawn(int32_t people, float x, float z);       // at a position on the board
-  void Return(TileCoordinates home, int32_t people);  // call when walkers have arrived
+  void Spawn(int32_t people, float x, float z);  // at a position on the board
+  void OnArrived(TileCoordinates home, int32_t people);
 
   base::Event<float, float> Burst;                // position where they leave the truck
   base::Event<TileCoordinates, int32_t> MovedIn;  // a walker has arrived: home, people

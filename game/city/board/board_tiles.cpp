@@ -8,7 +8,12 @@ namespace game {
 namespace {
 constexpr int kRandomNumbers = 65536;
 
-void addOrRemove(TileSet& set, int32_t tileIndex, bool in) { in ? set.add(tileIndex) : set.remove(tileIndex); }
+void addOrRemove(TileSet& set, int32_t tileIndex, bool belongs) {
+  if (belongs)
+    set.add(tileIndex);
+  else
+    set.remove(tileIndex);
+}
 
 // Building ids by zone, collected once for the content.
 struct ZoneBuildings {
@@ -150,9 +155,11 @@ void BoardTiles::follow() {
   buildingCount_ = 0;
   tilesById_.clear();
   countedIds_.clear();
-  outingTargetsList_.reset(), outingSourcesList_.reset();
+  outingTargetsList_.reset();
+  outingSourcesList_.reset();
   // Clear the values of tiles that this city does not have.
-  scoreByTile_.clear(), peopleByTile_.clear();
+  scoreByTile_.clear();
+  peopleByTile_.clear();
   scoreTotal_ = people_ = 0;
 
   SubtractiveRandom random = current_.City()->GetRNG();
@@ -267,14 +274,14 @@ void BoardTiles::countPeople(int32_t index, const TileData* tileData) {
 }
 
 void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {
-  const auto list = [&](TileSet& set, std::optional<std::vector<int32_t>>& copy, bool in) {
-    if (set.contains(index) == in) return;
-    addOrRemove(set, index, in);
-    copy.reset();
+  const auto update = [&](TileSet& set, std::optional<std::vector<int32_t>>& sortedList, bool belongs) {
+    if (set.contains(index) == belongs) return;
+    addOrRemove(set, index, belongs);
+    sortedList.reset();
   };
   const TilePtr origin = building.OutingData.OutingTarget ? GetWithOffsets(TileCoordinates(index)) : nullptr;
-  list(outingTargets, outingTargetsList_, origin && IsBuilt(*origin));
-  list(outingSources, outingSourcesList_, building.NumCars > 0 && !building.RoutingData);
+  update(outingTargets, outingTargetsList_, origin && IsBuilt(*origin));
+  update(outingSources, outingSourcesList_, building.NumCars > 0 && !building.RoutingData);
   for (const base::EnumName& tag : base::EnumTable(base::Names<RoutingTag>::list)) {
     addOrRemove(routingTargets_[static_cast<RoutingTag>(tag.value)], index, (building.MyTags & tag.value) != 0);
   }

@@ -15,7 +15,7 @@ void ModelRootInventoryHelper::Follow(const std::shared_ptr<const PlayerBlob>& b
 }
 
 int32_t ModelRootInventoryHelper::GetCount(const std::string& item) const {
-  const int32_t* temporary = heldAmounts_.find(item);
+  const int32_t* temporary = temporaryCounts_.find(item);
   return temporary ? *temporary : stored(item);
 }
 
@@ -30,28 +30,28 @@ void ModelRootInventoryHelper::raiseModified(const std::string& item, int32_t be
 void ModelRootInventoryHelper::StartTemporaryInventory(const std::string& item, int32_t delta) {
   if (IsHeld(item)) return;
   const int32_t before = stored(item);
-  heldAmounts_.set(item, before + delta);
+  temporaryCounts_.set(item, before + delta);
   if (delta != 0) raiseModified(item, before, before + delta);
 }
 
 void ModelRootInventoryHelper::EndTemporaryInventory(const std::string& item) {
-  const int32_t* temporary = heldAmounts_.find(item);
+  const int32_t* temporary = temporaryCounts_.find(item);
   if (!temporary) return;
   const int32_t before = *temporary, now = stored(item);
-  heldAmounts_.remove(item);
+  temporaryCounts_.remove(item);
   if (now != before) raiseModified(item, before, now);
 }
 
 void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
-  const int32_t* temporary = heldAmounts_.find(item);
+  const int32_t* temporary = temporaryCounts_.find(item);
   if (!temporary || amount == 0) return;
   const int32_t before = *temporary;
   int64_t now = int64_t{before} + amount;
   const auto* record = db_.GetDataByTypeAndId<ProtoInventoryItem>(item);
   if (record && record->MaxInventoryCount > 0 && now > record->MaxInventoryCount)
     now = std::max(before, record->MaxInventoryCount);
-  heldAmounts_.set(item, static_cast<int32_t>(std::clamp<int64_t>(now, INT32_MIN, INT32_MAX)));
-  raiseModified(item, before, *heldAmounts_.find(item));
+  temporaryCounts_.set(item, static_cast<int32_t>(std::clamp<int64_t>(now, INT32_MIN, INT32_MAX)));
+  raiseModified(item, before, *temporaryCounts_.find(item));
 }
 
 void ModelRootInventoryHelper::StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool alreadyGranted) {

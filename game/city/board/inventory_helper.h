@@ -29,7 +29,7 @@ class ModelRootInventoryHelper {
   void Follow(const std::shared_ptr<const PlayerBlob>& blob);  // switches to a save; temporary counts stay
 
   int32_t GetCount(const std::string& item) const;
-  bool IsHeld(const std::string& item) const { return heldAmounts_.contains(item); }
+  bool IsHeld(const std::string& item) const { return temporaryCounts_.contains(item); }  // has a temporary count
   void StartTemporaryInventory(const std::string& item, int32_t delta = 0);  // does nothing if one has started already
   void EndTemporaryInventory(const std::string& item);
   void Add(const std::string& item, int32_t amount);  // to the temporary count, up to the player's limit
@@ -48,7 +48,7 @@ class ModelRootInventoryHelper {
 
   const IProtoDatabase& db_;
   std::shared_ptr<const PlayerBlob> blob_;
-  base::OrderedMap<std::string, int32_t> heldAmounts_;
+  base::OrderedMap<std::string, int32_t> temporaryCounts_;
   base::Subscription inventorySubscription_;
 };
 

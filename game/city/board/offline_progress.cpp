@@ -22,12 +22,12 @@ void OfflineProgress::BankGoldOffline() {
 }
 
 base::Task<> OfflineProgress::bankAndSettle(std::string cityId) {
-  const auto banking = bankGoldOffline(std::move(cityId));
+  const auto banking = bankOrAsk(std::move(cityId));
   co_await base::within(life_, banking);
   OfflineEarningsSettled.raise();
 }
 
-base::Task<> OfflineProgress::bankGoldOffline(std::string cityId) {
+base::Task<> OfflineProgress::bankOrAsk(std::string cityId) {
   const PlayerBlob& save = *current_.Blob();
   const CityData& city = *current_.City();
   const base::OffsetDate last = city.LastBankTime.Value(), timestamp = base::offsetNow();

@@ -32,7 +32,7 @@ class OfflineProgress {
 
  private:
   base::Task<> bankAndSettle(std::string cityId);
-  base::Task<> bankGoldOffline(std::string cityId);
+  base::Task<> bankOrAsk(std::string cityId);
   base::Task<> consumeVisitActions(std::string cityId);
 
   const CitySession& session_;

@@ -47,7 +47,8 @@ class ComplaintSystemHappiness final : public ComplaintSystem {
   const HappinessSystem& happiness_;
 };
 
-// Complaints of buildings that send cars: all targets full, or none reachable. They end when fewer cars are sent.
+// Complaints of buildings that send cars: all targets full, or none reachable. They end once the building sends fewer
+// cars than at that time, as these may find a place. If they don't, the next car complains again.
 class ComplaintSystemCars final : public ComplaintSystem {
  public:
   ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates, base::Event<int32_t>& trouble);

@@ -32,9 +32,9 @@ void CritterSystem::spawnReturning() {
   for (int32_t left = std::exchange(returningCount_, 0); left > 0; --left) TrySpawnWildernessCritter();
 }
 
-const ProtoCritter* CritterSystem::pickRandomCritter(int32_t type) const {
+const ProtoCritter* CritterSystem::pickRandomCritter(CritterType type) const {
   const auto critters = db_.GetDataByType<ProtoCritter>();
-  const auto fits = [&](const ProtoCritter& critter) { return static_cast<int32_t>(critter.CritterType) == type; };
+  const auto fits = [&](const ProtoCritter& critter) { return critter.CritterType == type; };
   float total = 0;
   for (const ProtoCritter& critter : critters) total += fits(critter) ? critter.SpawnWeight : 0;
   const float draw = base::random().between(0.0f, total);
@@ -47,7 +47,7 @@ const ProtoCritter* CritterSystem::pickRandomCritter(int32_t type) const {
 
 void CritterSystem::TrySpawnWildernessCritter() {
   if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWilderness()) return;
-  const ProtoCritter* critter = pickRandomCritter(static_cast<int32_t>(CritterType::Animal));
+  const ProtoCritter* critter = pickRandomCritter(CritterType::Animal);
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
   const int32_t index = base::random().between(0, static_cast<int32_t>(tiles.size()));
@@ -61,7 +61,7 @@ void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinat
 
 // The first balloon comes from the west, where a new player is looking; later ones from any side.
 void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
-  const ProtoCritter* balloon = view_ ? pickRandomCritter(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
+  const ProtoCritter* balloon = view_ ? pickRandomCritter(CritterType::Balloon) : nullptr;
   if (!balloon) return;
   const CityDimensions& city = board_.CityDimensions;
   const auto randomBetween = [](int32_t from, int32_t to) {
@@ -100,7 +100,8 @@ std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool ski
     const std::tuple rank{skipFullyUpgraded && !canGrow(park), !emptyParks_.contains(park),
                           (TileCoordinates(park) - fromTile).sqrMagnitude()};
     if (best && rank >= least) continue;
-    best = park, least = rank;
+    best = park;
+    least = rank;
   }
   if (!best) return std::nullopt;
   const TileCoordinates tile(*best);
@@ -108,7 +109,10 @@ std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool ski
 }
 
 void CritterSystem::UpdateFilledParks(TileCoordinates tile, bool isPark, bool isFilled) {
-  isPark && !isFilled ? emptyParks_.add(tile.index) : emptyParks_.remove(tile.index);
+  if (isPark && !isFilled)
+    emptyParks_.add(tile.index);
+  else
+    emptyParks_.remove(tile.index);
   if (isPark) {
     parks_.add(tile.index);
   } else {

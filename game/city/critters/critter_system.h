@@ -9,6 +9,7 @@
 namespace game {
 
 class Critter;
+enum class CritterType : int32_t;
 struct ProtoCritter;
 
 class ICritterView {
@@ -62,7 +63,7 @@ class CritterSystem {
   void Clear();  // also removes the critters
 
  private:
-  const ProtoCritter* pickRandomCritter(int32_t type) const;  // random, by weight
+  const ProtoCritter* pickRandomCritter(CritterType type) const;  // random, by weight
   void spawnReturning();
 
   const IProtoDatabase& db_;

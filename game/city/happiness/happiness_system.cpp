@@ -12,9 +12,13 @@ HappinessSystem::HappinessSystem(const CitySession& session, GameboardModel& boa
 HappinessSystem::~HappinessSystem() { floodRoutine_.stop(); }
 
 void HappinessSystem::Reset() {
-  parksByTile_.clear(), factoriesByTile_.clear(), reportedHappiness_.clear();
-  influences_.clear(), spreadingSources_.clear();
-  countedHappiness_.clear(), total_ = 0;
+  parksByTile_.clear();
+  factoriesByTile_.clear();
+  reportedHappiness_.clear();
+  influences_.clear();
+  spreadingSources_.clear();
+  countedHappiness_.clear();
+  total_ = 0;
   board_.HappinessTotal.SetValue(0);
 }
 

@@ -30,12 +30,14 @@ class HappinessSystem {
 
   int32_t GetHappiness(int32_t tileIndex) const;
   int32_t GetHappinessWithout(const TileSet& buildings, int32_t tileIndex) const;  // as if these were demolished
-  int32_t GetParkEffectiveness(TileCoordinates park) const;
   bool IsBlighted(int32_t tileIndex) const { return factoriesByTile_.contains(tileIndex); }
-  const TileSet* GetHappinessSet(int32_t tileIndex) const;  // park tiles that reach it; null if there are none
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
   base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // highest strength of any park by tile
-  // For external callers: shows the sum over these homes as the city's happiness.
+
+  // ---- for external callers ----
+  int32_t GetParkEffectiveness(TileCoordinates park) const;  // how many homes it reaches
+  const TileSet* GetHappinessSet(int32_t tileIndex) const;   // park tiles that reach it; null if there are none
+  // Shows the sum over these homes as the city's happiness.
   void RecalculateTotalHappiness(const TileSet& homes) const;
 
   // Only for buildings affected by happiness. OnHappinessChanged: tile, new happiness. HeartBlip: tile, true for an

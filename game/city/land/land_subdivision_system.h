@@ -1,4 +1,5 @@
-// Land that is locked until the city has grown. Signs stand on the areas that may be unlocked next.
+// Land that is locked until the city has grown, area by area. Signs stand on the areas that may be unlocked next. Names
+// that others know call an area a `Subdivision`.
 #pragma once
 
 #include "game/city/board/gameboard_model.h"
@@ -36,8 +37,8 @@ class LandSubdivisionSystem {
   bool IsClosestUnlock(int32_t tileIndex) const { return tileIndex == nextUnlockSign_; }
 
   base::Event<const std::string&> SubdivisionUnlock;
-  base::Event<const std::vector<ProtoTileCoordinate>&, bool>
-      OnSubdivisionInspect;                               // land of the inspected area; false when it ends
+  // The land of the inspected area; false when the inspection ends.
+  base::Event<const std::vector<ProtoTileCoordinate>&, bool> OnSubdivisionInspect;
   base::Event<TileCoordinates> SubdivisionVisualRefresh;  // a sign has appeared here
   base::Event<const std::vector<ProtoTileCoordinate>&, SubdivisionVisualUpdate> SubdivisionVisualChange;
 

@@ -19,13 +19,16 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   TilePtr Get(int32_t index) const override;  // first tile of the building that covers this one
   bool AnyChanges(TileCoordinates tile) const { return changes_.contains(tile.index); }
   bool AnyPlanningChanges() const;  // true if the plan differs from the board
+  // The same for subscribers, except that `Erase` and `Revert` do not update it. If these count, too, ask
+  // `AnyPlanningChanges` at `TilesChanged`.
+  Observable<bool> AnyPlanning;
   static bool AreTilesEqual(const TileData& planned, const TileData* onBoard);
 
   int32_t GetPlanningCost() const;  // in coins; negative if the player gets money back
   int32_t GetPlanningCount(const base::OptText& id = {}) const;
   int32_t GetExactZoneCount(std::string_view id) const;
   int32_t GetZoneCount(ZoneType type) const;
-  bool WouldStompTiles() const;
+  bool WouldStompTiles() const;  // true if it would replace something; for external callers
 
   // ---- planning ----
   // `tile` becomes the building's first tile. A negative rotation turns it towards a road.
@@ -53,8 +56,6 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   void ApplyPlanning(Done callback) { ApplyPlanning(std::move(callback), HowToApply()); }
   std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for new buildings
 
-  // Follows what is planned, not what is erased or taken back: for that, ask `AnyPlanningChanges` at `TilesChanged`.
-  Observable<bool> AnyPlanning;
   std::optional<TileSet> EnabledTiles;  // limits the player to these tiles, for tutorials
 
   base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and its distance

@@ -15,7 +15,7 @@ class BuildingChanges {
   using Done = std::function<void()>;
   void Merge(std::vector<int32_t> mergeTargets, Done callback);
   void ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId);
-  void ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId);
+  void ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId);  // for external callers
   void AddCritterXP(TileCoordinates tile, const std::string& critterId, bool updateCritterVisual);
   void UpgradeBuildingLevel(TileCoordinates tile);
 

@@ -39,6 +39,7 @@ class ToolSelection {
          EmptyPlot = false;
   };
   const SnapRules& DragSnappingRules() const { return snapRules_; }
+  // For external callers, as is its event: the game keeps the rules above.
   void SetDragSnappingRules(const SnapRules& rules) {
     snapRules_ = rules;
     OnSnapRulesChanged.raise();

@@ -13,7 +13,7 @@ Twins closestPair(const std::vector<TileCoordinates>& built, int32_t price) {
   for (size_t i = 0; i < built.size(); ++i) {
     for (size_t j = i + 1; j < built.size(); ++j) {
       const int32_t distance = std::abs(built[i].x - built[j].x) + std::abs(built[i].y - built[j].y);
-      if (distance < best.distance) best.first = built[i], best.second = built[j], best.distance = distance;
+      if (distance < best.distance) best = {built[i], built[j], price, distance};
     }
   }
   return best;

@@ -23,7 +23,7 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
   for (const ProtoProjectSchedule& book : session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
     ProjectState state;
     state.ItemId = book.ItemId;
-    projects_.set(book.id, std::move(state));
+    states_.set(book.id, std::move(state));
     boardSubscriptions_ +=
         board.GetInventoryObservable(book.ItemId).ChangedValue.on([this, id = book.id](const auto& change) {
           onItemChanged(id, change.NewValue);
@@ -35,14 +35,14 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
 
 // ---- reading the save ----
 
-const ProtoProjectSchedule* ProjectMonitoringSystem::findSchedule(std::string_view id) const {
+const ProtoProjectSchedule* ProjectMonitoringSystem::findBook(std::string_view id) const {
   return session_.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(id);
 }
-int32_t ProjectMonitoringSystem::progress(const std::string& scheduleId) const {
-  return std::max(0, session_.LocalBlob.ProjectScheduleProgress.Items().valueOr(scheduleId, 0));
+int32_t ProjectMonitoringSystem::progress(const std::string& bookId) const {
+  return std::max(0, session_.LocalBlob.ProjectScheduleProgress.Items().valueOr(bookId, 0));
 }
-const std::string* ProjectMonitoringSystem::recordedNext(const std::string& scheduleId) const {
-  const base::OptText* id = session_.LocalBlob.ProjectChoiceNext.TryGetValue(scheduleId);
+const std::string* ProjectMonitoringSystem::recordedNext(const std::string& bookId) const {
+  const base::OptText* id = session_.LocalBlob.ProjectChoiceNext.TryGetValue(bookId);
   return id && *id ? &**id : nullptr;
 }
 int32_t ProjectMonitoringSystem::shownAmount(const std::string& item) const {
@@ -64,9 +64,9 @@ int32_t ProjectMonitoringSystem::GetMinimumCoinReqForProjectChoice(const ProtoPr
   };
   const std::string* recorded = recordedNext(book.id);
   if (recorded && price(*recorded) != kNoPrice) return price(*recorded);
-  const auto step = static_cast<size_t>(progress(book.id));
-  if (step >= book.ProjectChoices.size()) return kNoPrice;
-  return std::min(price(book.ProjectChoices[step].Project1), price(book.ProjectChoices[step].Project2));
+  const auto page = static_cast<size_t>(progress(book.id));
+  if (page >= book.ProjectChoices.size()) return kNoPrice;
+  return std::min(price(book.ProjectChoices[page].Project1), price(book.ProjectChoices[page].Project2));
 }
 
 bool ProjectMonitoringSystem::IsUnlocked(const ProtoProjectSchedule& book) const {
@@ -93,28 +93,30 @@ const ProtoProjectSchedule* ProjectMonitoringSystem::SuggestedSchedule() const {
     if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
     const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
     const double rank = HasNextProject(book) ? 2.0 + state->MinGoldRequirement : share;
-    if (rank > highestRank) best = &book, highestRank = rank;
+    if (rank <= highestRank) continue;
+    best = &book;
+    highestRank = rank;
   }
   return best;
 }
 
 bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
-  const int32_t* currentStep = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
-  if (!currentStep || project.ProjectScheduleId.empty() || project.ProjectIndex >= *currentStep) return false;
+  const int32_t* currentPage = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
+  if (!currentPage || project.ProjectScheduleId.empty() || project.ProjectIndex >= *currentPage) return false;
   const std::string* recorded = recordedNext(project.ProjectScheduleId);
-  return project.ProjectIndex < *currentStep - 1 || !recorded || *recorded != project.id;
+  return project.ProjectIndex < *currentPage - 1 || !recorded || *recorded != project.id;
 }
 bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) const {
   return shownAmount(kCoin) >= project.GoldCost;
 }
 bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
-  const ProtoProjectSchedule* book = findSchedule(project.ProjectScheduleId);
+  const ProtoProjectSchedule* book = findBook(project.ProjectScheduleId);
   if (!book || static_cast<size_t>(project.ProjectIndex) >= book->ProjectChoices.size()) return false;
-  // A recorded project may be the other half of a choice; its requirement is that of the player's current step.
+  // A recorded project may be the other half of a choice; its requirement is that of the player's current page.
   const std::string* recorded = recordedNext(book->id);
-  const auto step =
+  const auto page =
       static_cast<size_t>(recorded && *recorded == project.id ? progress(book->id) : project.ProjectIndex);
-  return step < book->ProjectChoices.size() && shownAmount(book->ItemId) >= book->ProjectChoices[step].Points;
+  return page < book->ProjectChoices.size() && shownAmount(book->ItemId) >= book->ProjectChoices[page].Points;
 }
 
 // ---- events ----
@@ -126,9 +128,9 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
       blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
   playerSubscriptions_ +=
       blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
-  for (const std::string& id : projects_.keys()) {
-    if (const ProtoProjectSchedule* book = findSchedule(id))
-      projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
+  for (const std::string& id : states_.keys()) {
+    if (const ProtoProjectSchedule* book = findBook(id))
+      states_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, true);
   }
   for (const auto& [id, newSince] : blob.NewProjects) {
@@ -136,10 +138,10 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
   }
 }
 
-void ProjectMonitoringSystem::UpdateProjectState(const std::string& scheduleId, bool initialLoad) {
-  const ProtoProjectSchedule* book = findSchedule(scheduleId);
-  ProjectState* state = projects_.find(scheduleId);
-  if (book && state && updateState(*state, *book, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
+void ProjectMonitoringSystem::UpdateProjectState(const std::string& bookId, bool initialLoad) {
+  const ProtoProjectSchedule* book = findBook(bookId);
+  ProjectState* state = states_.find(bookId);
+  if (book && state && updateState(*state, *book, initialLoad)) OnProjectStatusChanged.raise(bookId);
 }
 
 // False if nothing visible has changed.
@@ -147,20 +149,22 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
   const ProjectScheduleState before = state.State;
   if (!IsUnlocked(book)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(book)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
-  const int32_t step = progress(book.id);
-  const int32_t required = book.ProjectChoices[static_cast<size_t>(step)].Points, amount = shownAmount(book.ItemId);
+  const int32_t page = progress(book.id);
+  const int32_t required = book.ProjectChoices[static_cast<size_t>(page)].Points, amount = shownAmount(book.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
                                    : amount >= required             ? COMPLETE
                                    : HasNew(book)                   ? NEW
                                                                     : ACTIVE;
   if (now == before && (now == COMPLETE || (state.Max == required && state.Current == amount))) return false;
-  state.State = now, state.Max = required, state.Current = amount;
+  state.State = now;
+  state.Max = required;
+  state.Current = amount;
   if (now == NEW || now == COMPLETE) state.MeetsGoldRequirement = shownAmount(kCoin) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
   const int32_t reported =
-      std::exchange(state.ReportedReadyStep, std::max(state.ReportedReadyStep, now == COMPLETE ? step : step - 1));
-  if (now == COMPLETE && step > reported && !initialLoad) trackReady(book);
+      std::exchange(state.ReportedReadyPage, std::max(state.ReportedReadyPage, now == COMPLETE ? page : page - 1));
+  if (now == COMPLETE && page > reported && !initialLoad) trackReady(book);
   return true;
 }
 
@@ -177,19 +181,19 @@ void ProjectMonitoringSystem::trackReady(const ProtoProjectSchedule& book) const
               .genus = std::to_string(score)});
 }
 
-void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32_t now) {
-  ProjectState& state = projects_.at(scheduleId);
+void ProjectMonitoringSystem::onItemChanged(const std::string& bookId, int32_t now) {
+  ProjectState& state = states_.at(bookId);
   if (state.State == LOCKED || state.State == ALL_COMPLETE) return;
   const bool wasComplete = state.State == COMPLETE;
-  if (wasComplete != (now >= state.Max)) return UpdateProjectState(scheduleId, false);
+  if (wasComplete != (now >= state.Max)) return UpdateProjectState(bookId, false);
   state.Current = now;
-  if (!wasComplete) OnProjectStatusChanged.raise(scheduleId);
+  if (!wasComplete) OnProjectStatusChanged.raise(bookId);
 }
 
 void ProjectMonitoringSystem::onGoldChanged() {
   const int32_t coins = shownAmount(kCoin);
-  for (const std::string& id : projects_.keys()) {
-    ProjectState& state = projects_.at(id);
+  for (const std::string& id : states_.keys()) {
+    ProjectState& state = states_.at(id);
     const bool canPay = coins >= state.MinGoldRequirement;
     if (state.State != COMPLETE || canPay == state.MeetsGoldRequirement) continue;
     state.MeetsGoldRequirement = canPay;
@@ -200,18 +204,18 @@ void ProjectMonitoringSystem::onGoldChanged() {
 void ProjectMonitoringSystem::onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change) {
   const bool isSingleChange =
       change.Modification == HashSetModification::Add || change.Modification == HashSetModification::Remove;
-  for (const std::string& id : projects_.keys()) {
-    if (!isSingleChange || projects_.at(id).ItemId == change.SingleItem) UpdateProjectState(id, false);
+  for (const std::string& id : states_.keys()) {
+    if (!isSingleChange || states_.at(id).ItemId == change.SingleItem) UpdateProjectState(id, false);
   }
 }
 
 void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change) {
   using enum DictionaryModification;
   const bool isSingleChange = change.Modification == Set || change.Modification == Add || change.Modification == Remove;
-  for (const std::string& id : projects_.keys()) {
-    const ProtoProjectSchedule* book = findSchedule(id);
+  for (const std::string& id : states_.keys()) {
+    const ProtoProjectSchedule* book = findBook(id);
     if (!book || (isSingleChange && id != change.Key)) continue;
-    projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
+    states_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, false);
   }
   onGoldChanged();  // the next page may cost more, also if its points are there already
@@ -230,16 +234,17 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
   const auto& waiting = session_.LocalBlob.NewProjects;
   while (true) {
     size_t reported = 0;
-    for (const auto& [id, state] : projects_) reported += state.State == NEW;
+    for (const auto& [id, state] : states_) reported += state.State == NEW;
     if (reported >= waiting.size()) break;
     std::string next;
     double least = std::numeric_limits<double>::max();
     for (const auto& [id, newSince] : waiting) {
-      const ProjectState* state = projects_.find(id);
+      const ProjectState* state = states_.find(id);
       if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
       const double left = delay - secondsSince(newSince);
       if (left >= least) continue;
-      next = id, least = left;
+      next = id;
+      least = left;
       if (left <= 0) break;
     }
     if (next.empty()) break;
@@ -250,14 +255,13 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
   reminding_ = false;
 }
 
-base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string scheduleId) {
-  if (scheduleId.empty() || !session_.Processor) co_return;
-  const auto committing = session_.Processor->CommitAsync(std::make_shared<ViewProject>(scheduleId));
+base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string bookId) {
+  if (bookId.empty() || !session_.Processor) co_return;
+  const auto committing = session_.Processor->CommitAsync(std::make_shared<ViewProject>(bookId));
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  if (!result->IsSuccess())
-    Log::Warn("The project {0} could not be marked as seen: {1}", scheduleId, result->ToString());
-  const ProjectState* state = projects_.find(scheduleId);
-  if (result->IsSuccess() || (state && state->State == JUST_UNLOCKED)) UpdateProjectState(scheduleId, false);
+  if (!result->IsSuccess()) Log::Warn("The project {0} could not be marked as seen: {1}", bookId, result->ToString());
+  const ProjectState* state = states_.find(bookId);
+  if (result->IsSuccess() || (state && state->State == JUST_UNLOCKED)) UpdateProjectState(bookId, false);
 }
 
 }  // namespace game

@@ -1,5 +1,6 @@
-// The player's progress in each series of projects: points collected for the next project, whether they can pay for it,
-// and whether there is something new that they have not looked at.
+// The player's progress in each book of projects: points collected for the next project, whether they can pay for it,
+// and whether there is something new that they have not looked at. Names that others know call a book a
+// `ProjectSchedule`.
 #pragma once
 
 #include "game/city/board/gameboard_model.h"
@@ -17,22 +18,22 @@ class ProjectMonitoringSystem {
     std::string ItemId;
     int32_t MinGoldRequirement = 0;  // price of the cheapest project on offer
     bool MeetsGoldRequirement = false;
-    int32_t ReportedReadyStep = -1;  // last step whose completed points were reported
+    int32_t ReportedReadyPage = -1;  // the last page whose completed points were reported
   };
 
   ProjectMonitoringSystem(const CitySession& session, GameboardModel& board);
   ~ProjectMonitoringSystem() { reminderRoutine_.stop(); }
 
   void OnGameboardInitialized();
-  const ProjectState* GetProgress(std::string_view scheduleId) const { return projects_.find(scheduleId); }
-  // The schedule to suggest to the player: the most expensive project that they can have now, or else the one closest
-  // to completion.
+  const ProjectState* GetProgress(std::string_view bookId) const { return states_.find(bookId); }
+  // The book to suggest to the player: the one with the most expensive project that they can have now, or else the one
+  // closest to completion.
   const ProtoProjectSchedule* SuggestedSchedule() const;
   bool HasNextProject(const ProtoProjectSchedule& book) const;  // true if its next project is available now
-  // Updates the state of a schedule. `initialLoad`: announce nothing.
-  void UpdateProjectState(const std::string& scheduleId, bool initialLoad);
-  base::Task<> MarkProjectAsViewed(std::string scheduleId);
-  base::Event<const std::string&> OnProjectStatusChanged;  // id of the schedule
+  // Updates the state of a book. `initialLoad`: announce nothing.
+  void UpdateProjectState(const std::string& bookId, bool initialLoad);
+  base::Task<> MarkProjectAsViewed(std::string bookId);
+  base::Event<const std::string&> OnProjectStatusChanged;  // id of the book
 
   // ---- rules that screens share ----
   int32_t GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& book) const;
@@ -47,16 +48,16 @@ class ProjectMonitoringSystem {
   }
 
  private:
-  const ProtoProjectSchedule* findSchedule(std::string_view id) const;
-  int32_t progress(const std::string& scheduleId) const;
-  const std::string* recordedNext(const std::string& scheduleId) const;  // project id; null if the save names none
+  const ProtoProjectSchedule* findBook(std::string_view id) const;
+  int32_t progress(const std::string& bookId) const;
+  const std::string* recordedNext(const std::string& bookId) const;  // project id; null if the save names none
   int32_t shownAmount(const std::string& item) const;
   double secondsSince(const base::OffsetDate& start) const;
   float reminderDelaySeconds() const;
 
   bool updateState(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad);
   void trackReady(const ProtoProjectSchedule& book) const;
-  void onItemChanged(const std::string& scheduleId, int32_t now);
+  void onItemChanged(const std::string& bookId, int32_t now);
   void onGoldChanged();
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);
   void onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change);
@@ -65,7 +66,7 @@ class ProjectMonitoringSystem {
 
   const CitySession& session_;
   GameboardModel& board_;
-  base::OrderedMap<std::string, ProjectState> projects_;
+  base::OrderedMap<std::string, ProjectState> states_;  // by book
   base::Subscriptions boardSubscriptions_, playerSubscriptions_;
   bool reminding_ = false;
   engine::RoutineRef reminderRoutine_;

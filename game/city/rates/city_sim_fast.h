@@ -4,7 +4,7 @@
 // A run takes some seconds and many frames. Every change of the city starts a new one; until it ends, the data for
 // buildings and tiles is empty or partial.
 //
-// trips.cpp has the five stages of a run.
+// trips.cpp has the stages of a run.
 #pragma once
 
 #include "game/city/happiness/happiness_system.h"
@@ -58,9 +58,12 @@ class CitySimFast {
   struct Run;
   engine::Routine computeRates();
   RouteMapPtr routesFrom(int32_t source);
-  engine::Routine computeOutings(int32_t source);
-  engine::Routine computeDeliveries(int32_t source);
+  engine::Routine computeOutingJob(int32_t source);
+  engine::Routine computeDeliveryJob(int32_t source);
   engine::Routine simulate(Run* run);
+  engine::Routine addOutings(Run* run);
+  engine::Routine addDeliveries(Run* run);
+  void countStep(Run& run);
   void collectSources(Run& run) const;
   float coinsWith(const GameboardModelWrapper::Changes& changes) const;
   void showProgress(const Run& run);

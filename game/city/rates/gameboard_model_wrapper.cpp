@@ -4,24 +4,24 @@ namespace game {
 
 const GameboardModelWrapper::BoardSnapshot& GameboardModelWrapper::readBoard() const {
   if (snapshot_) return *snapshot_;
-  BoardSnapshot reading;
-  if (board_.GhostTileList) reading.offered = board_.GhostTileList();
-  for (const auto& [tileIndex, id] : assumed_) reading.offered.set(tileIndex, id);
-  reading.outingTargets = withOffered(board_.OutingTargets(), reading,
-                                      [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
-  reading.outingSources = withOffered(board_.OutingSources(), reading, [](const ProtoBuilding& building) {
+  BoardSnapshot snapshot;
+  if (board_.GhostTileList) snapshot.offered = board_.GhostTileList();
+  for (const auto& [tileIndex, id] : assumed_) snapshot.offered.set(tileIndex, id);
+  snapshot.outingTargets = withOffered(board_.OutingTargets(), snapshot,
+                                       [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
+  snapshot.outingSources = withOffered(board_.OutingSources(), snapshot, [](const ProtoBuilding& building) {
     return building.NumCars > 0 && !building.RoutingData;
   });
-  return snapshot_.emplace(std::move(reading));
+  return snapshot_.emplace(std::move(snapshot));
 }
 
 std::vector<int32_t> GameboardModelWrapper::withOffered(
-    const std::vector<int32_t>& builtTiles, const BoardSnapshot& reading,
+    const std::vector<int32_t>& builtTiles, const BoardSnapshot& snapshot,
     const std::function<bool(const ProtoBuilding&)>& belongs) const {
   std::vector<int32_t> tiles = builtTiles;
-  if (reading.offered.empty()) return tiles;
-  std::erase_if(tiles, [&](int32_t tileIndex) { return reading.offered.contains(tileIndex); });
-  for (const auto& [tileIndex, id] : reading.offered) {
+  if (snapshot.offered.empty()) return tiles;
+  std::erase_if(tiles, [&](int32_t tileIndex) { return snapshot.offered.contains(tileIndex); });
+  for (const auto& [tileIndex, id] : snapshot.offered) {
     if (belongs(ProtoBuilding::Find(db_, id))) tiles.push_back(tileIndex);
   }
   std::ranges::sort(tiles);

@@ -12,7 +12,10 @@ class GameboardModelWrapper {
   GameboardModelWrapper(const IProtoDatabase& db, const GameboardModel& board) : db_(db), board_(board) {}
 
   using Changes = base::OrderedMap<int32_t, std::string>;  // building id by tile; empty: the building there is gone
-  void Assume(const Changes& changes) { assumed_ = changes, Clear(); }
+  void Assume(const Changes& changes) {
+    assumed_ = changes;
+    Clear();
+  }
   const Changes& Assumed() const { return assumed_; }
 
   struct Place {
@@ -31,7 +34,7 @@ class GameboardModelWrapper {
     std::vector<int32_t> outingTargets, outingSources;
   };
   const BoardSnapshot& readBoard() const;
-  std::vector<int32_t> withOffered(const std::vector<int32_t>& builtTiles, const BoardSnapshot& reading,
+  std::vector<int32_t> withOffered(const std::vector<int32_t>& builtTiles, const BoardSnapshot& snapshot,
                                    const std::function<bool(const ProtoBuilding&)>& belongs) const;
 
   const IProtoDatabase& db_;

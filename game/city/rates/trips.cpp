@@ -41,7 +41,7 @@ float CitySimFast::commuteSecondsFor(const ProtoBuilding& building, float distan
   return CalculateCommuteSeconds(car->Acceleration, car->MaxSpeed, distance);
 }
 
-engine::Routine CitySimFast::computeOutings(int32_t source) {
+engine::Routine CitySimFast::computeOutingJob(int32_t source) {
   if (jobs_.contains(source)) co_return;
   const auto [building, ground] = city_.Get(source);
   JobData job;
@@ -77,7 +77,7 @@ engine::Routine CitySimFast::computeOutings(int32_t source) {
   jobs_.set(source, std::move(job));
 }
 
-engine::Routine CitySimFast::computeDeliveries(int32_t source) {
+engine::Routine CitySimFast::computeDeliveryJob(int32_t source) {
   if (jobs_.contains(source)) co_return;
   const auto [building, ground] = city_.Get(source);
   JobData job;
@@ -127,23 +127,28 @@ void CitySimFast::addCarsSent(int32_t source, const JobData& job) {
 }
 
 engine::Routine CitySimFast::simulate(Run* run) {
-  const auto countStep = [this, run] {
-    showProgress(*run);
-    ++run->steps;
-  };
-  RouteMapPtr routes;
+  co_yield addOutings(run);
+  co_yield addDeliveries(run);
+}
 
+void CitySimFast::countStep(Run& run) {
+  showProgress(run);
+  ++run.steps;
+}
+
+engine::Routine CitySimFast::addOutings(Run* run) {
+  RouteMapPtr routes;
   // The number of cars at each place...
   for (const int32_t source : run->outingSources) {
-    co_yield computeOutings(source);
-    countStep();
+    co_yield computeOutingJob(source);
+    countStep(*run);
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     const JobData& job = *jobs_.find(source);
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tileIndex, const RoutingCoord&, float share) {
       run->tripSeconds[tileIndex] += job.carsSent * share * job.averageCommuteSeconds;
     });
-    countStep();
+    countStep(*run);
     co_yield engine::NextFrame{};
   }
   // ...reduces how many others come.
@@ -154,7 +159,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
         maxGuests > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tileIndex] / 3600 / maxGuests) : 0;
   }
   for (const int32_t source : run->outingSources) {
-    countStep();
+    countStep(*run);
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     JobData& job = *jobs_.find(source);
@@ -169,7 +174,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
       run->arrivingCars[tileIndex] += job.carsSent * share;
     });
     addCarsSent(source, job);
-    countStep();
+    countStep(*run);
     co_yield engine::NextFrame{};
   }
   for (const int32_t tileIndex : city_.OutingTargets()) {
@@ -180,10 +185,13 @@ engine::Routine CitySimFast::simulate(Run* run) {
     }
     if (building) addLoot(tileIndex, "PerCar", building->OutingData.LootDrops, 1, CountFor::CityAndTile);
   }
+}
 
+engine::Routine CitySimFast::addDeliveries(Run* run) {
+  RouteMapPtr routes;
   for (const int32_t source : run->deliverySources) {
-    co_yield computeDeliveries(source);
-    countStep();
+    co_yield computeDeliveryJob(source);
+    countStep(*run);
     co_yield engine::NextFrame{};
     const JobData job = *jobs_.find(source);
     addCarsSent(source, job);
@@ -192,7 +200,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
     const ProtoBuildingRouting& routing = *building->RoutingData;
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       const int32_t start = tileOfPart(source, job, number);
-      countStep();
+      countStep(*run);
       co_yield engine::NextFrame{};
       while (!(routes = routesFrom(start))) co_yield engine::NextFrame{};
       const std::vector<int32_t> targets =
@@ -205,7 +213,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
       for (const auto* drops : {&routing.LootDepart, &routing.LootArrive, &routing.LootReturn, &routing.LootArriveCar})
         addLoot(source, "", *drops, stops, CountFor::CityAndTile);
     }
-    countStep();
+    countStep(*run);
     co_yield engine::NextFrame{};
   }
 }

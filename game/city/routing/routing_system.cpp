@@ -27,7 +27,8 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
   constexpr size_t kDiagonalCost = 3, kPavementCost = 7;
   if (!board_.Has(source)) return std::make_shared<RouteMap>();
   reachedNumbers_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
-  steps_.clear(), reached_.clear();
+  steps_.clear();
+  reached_.clear();
   const auto reach = [&](size_t cost, const Step& step) {
     if (reachedNumbers_[static_cast<size_t>(step.coord)]) return;  // a shorter path exists
     if (stepsByCost_.size() <= cost) stepsByCost_.resize(cost + 1);
@@ -75,10 +76,13 @@ RouteMapPtr RoutingSystem::makeRouteMap() {
   TileCoordinates lowest(steps_.front().coord), highest = lowest;
   for (const int32_t stepIndex : reached_) {
     const TileCoordinates tile(steps_[static_cast<size_t>(stepIndex)].coord);
-    lowest = TileCoordinates::Min(lowest, tile), highest = TileCoordinates::Max(highest, tile);
+    lowest = TileCoordinates::Min(lowest, tile);
+    highest = TileCoordinates::Max(highest, tile);
   }
-  map->minX_ = lowest.x, map->minY_ = lowest.y;
-  map->sizeX_ = highest.x - lowest.x + 1, map->sizeY_ = highest.y - lowest.y + 1;
+  map->minX_ = lowest.x;
+  map->minY_ = lowest.y;
+  map->sizeX_ = highest.x - lowest.x + 1;
+  map->sizeY_ = highest.y - lowest.y + 1;
   map->stepNumbers_.resize(static_cast<size_t>(map->sizeX_) * static_cast<size_t>(map->sizeY_));
   map->steps_.resize(reached_.size());
   for (size_t i = 0; i < reached_.size(); ++i) {
@@ -179,8 +183,10 @@ void eachWeighted(const RouteMap& routes, const std::vector<int32_t>& targets, c
 int32_t RoutingSystem::GetTotalWeight(const RouteMap& routes, const std::vector<int32_t>& targets,
                                       const ScaledDistances* scaled) {
   int32_t total = 0;
-  eachWeighted(routes, targets, scaled,
-               [&](int32_t, const RoutingCoord&, int32_t weight) { return total += weight, true; });
+  eachWeighted(routes, targets, scaled, [&](int32_t, const RoutingCoord&, int32_t weight) {
+    total += weight;
+    return true;
+  });
   return total;
 }
 
@@ -202,7 +208,8 @@ void RoutingSystem::ForEachTarget(const RouteMap& routes, const std::vector<int3
   const int32_t total = GetTotalWeight(routes, targets, scaled);
   if (total < 1 || !callback) return;
   eachWeighted(routes, targets, scaled, [&](int32_t tileIndex, const RoutingCoord& route, int32_t weight) {
-    return callback(tileIndex, route, static_cast<float>(weight) / static_cast<float>(total)), true;
+    callback(tileIndex, route, static_cast<float>(weight) / static_cast<float>(total));
+    return true;
   });
 }
 

@@ -91,12 +91,12 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& shownTile) {
 }
 
 void BuildTool::tapZone(TileCoordinates tile, const TileData& shownTile) {
-  const ZoneType found = shownTile.ZoneType(db_);
-  if (found != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return Refused.raise(Refusal::Taken, tile);
-  if (found != ZoneType::ROAD && found != ZoneType::FROSTING) {
+  const ZoneType shownZone = shownTile.ZoneType(db_);
+  if (shownZone != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return Refused.raise(Refusal::Taken, tile);
+  if (shownZone != ZoneType::ROAD && shownZone != ZoneType::FROSTING) {
     if (!HasRequiredNeighbour(plan_, db_, tile, AdjacencyRule::ROAD)) return Refused.raise(Refusal::NoRoad, tile);
     const TilePtr onBoard = board_.Get(tile);
-    if (found != zone() && onBoard && onBoard->ZoneType(db_) == ZoneType::EMPTY) {
+    if (shownZone != zone() && onBoard && onBoard->ZoneType(db_) == ZoneType::EMPTY) {
       const ProtoBuilding* kind = building();
       if (!kind) return;
       if (!mayPlace()) return Refused.raise(Refusal::AtZoneLimit, tile);
@@ -105,7 +105,7 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& shownTile) {
       return RaiseAudio("PlanZone");
     }
   }
-  if (found == zone() && plan_.AnyChanges(tile)) {
+  if (shownZone == zone() && plan_.AnyChanges(tile)) {
     plan_.Erase(tile, true);
     RaiseAudio("PlanErase");
   }
@@ -113,9 +113,9 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& shownTile) {
 
 bool BuildTool::BeginStroke(TileCoordinates tile) {
   const TilePtr shownTile = plan_.Get(tile);
-  const ZoneType found = shownTile ? shownTile->ZoneType(db_) : ZoneType::EMPTY;
-  const bool matches = (mode() == BuildModeType::ROAD && found == ZoneType::ROAD) ||
-                       (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
+  const ZoneType shownZone = shownTile ? shownTile->ZoneType(db_) : ZoneType::EMPTY;
+  const bool matches = (mode() == BuildModeType::ROAD && shownZone == ZoneType::ROAD) ||
+                       (mode() == BuildModeType::ZONE && shownZone == zone() && shownZone != ZoneType::EMPTY);
   lastStrokeTile_ = matches ? std::optional(tile) : std::nullopt;
   beforeStroke_ = plan_.Planned();
   reported_.clear();

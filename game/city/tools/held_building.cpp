@@ -150,7 +150,8 @@ HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
 // How many buildings the player can pay to merge. Also notes at which purse that changes.
 int32_t HeldBuilding::affordableCount() {
   int32_t count = 0;
-  coinsLowerLimit_ = std::numeric_limits<int32_t>::min(), coinsUpperLimit_ = std::numeric_limits<int32_t>::max();
+  coinsLowerLimit_ = std::numeric_limits<int32_t>::min();
+  coinsUpperLimit_ = std::numeric_limits<int32_t>::max();
   if (mergeCost(2) <= 0) return board_.MergeCap();
   for (int32_t groupSize = 2; groupSize <= board_.MergeCap(); ++groupSize) {
     if (MergeYield::Of(groupSize).merged != groupSize) continue;
@@ -159,7 +160,8 @@ int32_t HeldBuilding::affordableCount() {
       coinsUpperLimit_ = cost;
       break;
     }
-    count = groupSize, coinsLowerLimit_ = cost;
+    count = groupSize;
+    coinsLowerLimit_ = cost;
   }
   return count;
 }

@@ -38,10 +38,9 @@ class CurveSegment {
   bool safelyCrossTraffic_ = false;
   Shape shape_ = Shape::Straight;
   glm::vec2 startPos_{0}, startHeading_{0}, stopPos_{0}, stopHeading_{0};
-  float bendStart_ = 0, bendEnd_ = 0,
-        length_ = 0;                        // distances at which the bend begins, the bend ends, and the path ends
-  glm::vec2 centre_{0}, centreToStart_{0};  // the bend's centre, and the vector from there to its start
-  float angle_ = 0;                         // radians; positive from +z towards +x
+  float bendStart_ = 0, bendEnd_ = 0, length_ = 0;  // distances from the start of the path
+  glm::vec2 centre_{0}, centreToStart_{0};          // the bend's centre, and the vector from there to its start
+  float angle_ = 0;                                 // radians; positive from +z towards +x
   const UTurn* uTurn_ = nullptr;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <utility>
 
 namespace game {
 
@@ -14,7 +15,9 @@ constexpr int kPassesPerUpdate = 3;  // any time left after that is lost
 RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route,
                                const Motion& motion)
     : route_(route), motion_(motion), curve_(board, shapes, kMinCurveRadius) {
-  current_ = route.data[0], next_ = route.data[1], previous_ = current_ + current_ - next_;
+  current_ = route.data[0];
+  next_ = route.data[1];
+  previous_ = current_ + current_ - next_;
   curve_.Setup(previous_, current_, next_, motion.offset, motion.safelyCrossTraffic);
   curvePos_ = curve_.Length() * 0.5f;
   position = curve_.Sample(curvePos_);
@@ -32,7 +35,8 @@ void RouteEvaluator::lookAhead() {
   CurveSegment nextCurve = curve_;
   nextCurve.Update(current_, next_, afterNext < route_.data.size() ? route_.data[afterNext] : next_ + next_ - current_,
                    motion_.offset);
-  topSpeedHere_ = speedThrough(curve_), topSpeedAhead_ = speedThrough(nextCurve);
+  topSpeedHere_ = speedThrough(curve_);
+  topSpeedAhead_ = speedThrough(nextCurve);
 }
 
 // Brake before a bend, so that the agent is slow enough when it gets there.
@@ -51,7 +55,8 @@ void RouteEvaluator::Update(float seconds, const Passed& waypointAction, const P
   for (int pass = 0; pass < kPassesPerUpdate && seconds > 0 && !Done(); ++pass) {
     if (pause_ > 0) {
       const float waited = std::min(pause_, seconds);
-      pause_ -= waited, seconds -= waited;
+      pause_ -= waited;
+      seconds -= waited;
     } else if (index_ == nextStop()) {
       if (brake(seconds)) ++index_;
       break;
@@ -93,7 +98,7 @@ void RouteEvaluator::drive(float& seconds, const Passed& waypointAction, const P
   if (curvePos_ + seconds * speed_ >= length) {
     seconds -= (length - curvePos_) / speed_;
     curvePos_ = 0;
-    previous_ = current_, current_ = next_;
+    previous_ = std::exchange(current_, next_);
     ++index_;
     next_ = index_ < last ? route_.data[static_cast<size_t>(index_) + 1] : current_ + current_ - previous_;
     curve_.Update(previous_, current_, next_, motion_.offset);

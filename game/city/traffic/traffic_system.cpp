@@ -96,6 +96,47 @@ bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleC
   }
   return false;
 }
+
+// The agents near a trip that has not started yet, to find out whether its agent would touch one of them.
+class Surroundings {
+ public:
+  Surroundings(const TrafficCapsuleChain& trip, const std::vector<TrafficCapsuleChain::Ptr>& agents, double now)
+      : trip_(trip) {
+    for (const auto& agent : agents) others_.push_back({agent.get(), static_cast<float>(now - agent->started)});
+  }
+
+  // At this sample of the trip, if the agent comes there so many samples late. While it waits, it stays there.
+  bool touch(size_t sample, size_t delaySamples, bool isWaiting) {
+    if (isWaiting && sample == 0) return false;  // it has not set out yet
+    const int ownSample = static_cast<int>(sample), samplesFromNow = static_cast<int>(sample + delaySamples);
+    const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::kSampleSeconds;
+    return std::ranges::any_of(others_, [&](Other& other) {
+      if (std::abs(ownSample - other.ownSample) <= other.samplesApart &&
+          std::abs(samplesFromNow - other.samplesFromNow) <= other.samplesApart)
+        return false;
+      const float otherAge = other.age + static_cast<float>(samplesFromNow) * TrafficCapsuleChain::kSampleSeconds;
+      const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::kSampleSeconds);
+      if (otherSample >= other.chain->data.size()) return false;
+      const TrafficCapsule &here = trip_.data[sample], &there = other.chain->data[otherSample];
+      const float reach = reachOf(here, trip_.length, there, other.chain->length) + kMaxMovedTiles,
+                  away = glm::distance(here.center, there.center);
+      other.ownSample = ownSample;
+      other.samplesFromNow = samplesFromNow;
+      other.samplesApart = away > reach ? samplesApart(away - reach, trip_, *other.chain) : -1;
+      return away <= reach && touchSoon(trip_, age, *other.chain, otherAge, isWaiting);
+    });
+  }
+
+ private:
+  // Once compared, two agents are known to stay apart for some samples before and after.
+  struct Other {
+    const TrafficCapsuleChain* chain;
+    float age;
+    int ownSample = 0, samplesFromNow = 0, samplesApart = -1;
+  };
+  const TrafficCapsuleChain& trip_;
+  std::vector<Other> others_;
+};
 }  // namespace
 
 TrafficCapsule::TrafficCapsule(const Trip::Pose& pose, float length, float radius)
@@ -134,7 +175,8 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
     }
     // Advance the sample that is earlier in time, or both to where the agents may be near each other.
     if (const int samples = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, *a, *b); samples > 0) {
-      i += static_cast<size_t>(samples), j += static_cast<size_t>(samples);
+      i += static_cast<size_t>(samples);
+      j += static_cast<size_t>(samples);
       continue;
     }
     ++(isNextA ? i : j);
@@ -185,8 +227,10 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
 
 void TrafficSystem::Reset() {
   queue_.clear();
-  for (const auto& [entity, spawned] : startedAgents_)
-    spawned.chain->dead = true, spawned.chain->collisionHandler = nullptr;
+  for (const auto& [entity, spawned] : startedAgents_) {
+    spawned.chain->dead = true;
+    spawned.chain->collisionHandler = nullptr;
+  }
   startedAgents_.clear();
   for (auto& trips : agentsByTile_) trips.clear();
 }
@@ -225,7 +269,8 @@ void TrafficSystem::gatherNear(const QueuedAgent& item) {
 void TrafficSystem::Update(float stepSeconds) {
   now_ += stepSeconds;
   if (queue_.empty()) return;
-  reservedInUpdate_.resize(kBoardTiles), agentsByTile_.resize(kBoardTiles);
+  reservedInUpdate_.resize(kBoardTiles);
+  agentsByTile_.resize(kBoardTiles);
   ++updateNumber_;
   for (size_t i = 0; i < queue_.size();) {
     QueuedAgent& item = queue_[i];
@@ -258,36 +303,9 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   constexpr uint32_t kTouchCost = 1000, kLateStartCost = 20, kWaitCost = 2, kIndoorWaitCost = 1;  // of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
-  // Once compared, two agents are known to stay apart for some samples before and after.
-  struct Other {
-    const TrafficCapsuleChain* chain;
-    float age;
-    int ownSample = 0, samplesFromNow = 0, samplesApart = -1;
-  };
-  std::vector<Other> others;
-  for (const auto& other : nearbyAgents_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
-  const auto touches = [&](size_t sample, size_t delaySamples, bool isWaiting) {
-    if (isWaiting && sample == 0) return false;  // it has not set out yet
-    const int ownSample = static_cast<int>(sample), samplesFromNow = static_cast<int>(sample + delaySamples);
-    const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::kSampleSeconds;
-    return std::ranges::any_of(others, [&](Other& other) {
-      if (std::abs(ownSample - other.ownSample) <= other.samplesApart &&
-          std::abs(samplesFromNow - other.samplesFromNow) <= other.samplesApart)
-        return false;
-      const float otherAge = other.age + static_cast<float>(samplesFromNow) * TrafficCapsuleChain::kSampleSeconds;
-      const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::kSampleSeconds);
-      if (otherSample >= other.chain->data.size()) return false;
-      const TrafficCapsule &here = chain.data[sample], &there = other.chain->data[otherSample];
-      const float reach = reachOf(here, chain.length, there, other.chain->length) + kMaxMovedTiles,
-                  away = glm::distance(here.center, there.center);
-      other.ownSample = ownSample, other.samplesFromNow = samplesFromNow;
-      other.samplesApart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
-      return away <= reach && touchSoon(chain, age, *other.chain, otherAge, isWaiting);
-    });
-  };
-  const auto isClear = [&](size_t sample) { return !touches(sample, 0, false); };
+  Surroundings surroundings(chain, nearbyAgents_, now_);
   size_t clear = 0;
-  while (clear + 1 < length && isClear(clear)) ++clear;
+  while (clear + 1 < length && !surroundings.touch(clear, 0, false)) ++clear;
   if (clear + 1 == length) {
     checksThisFrame_ += static_cast<int>(length);
     return {std::vector<size_t>(length), true};
@@ -318,7 +336,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
     uint8_t& state = reached[sample * (kLongestDelaySamples + 1) + step.delaySamples];
     if (state != kNotYet) continue;
     if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
-        touches(step.waited ? sample : sample - 1, step.delaySamples - step.waited, step.waited)) {
+        surroundings.touch(step.waited ? sample : sample - 1, step.delaySamples - step.waited, step.waited)) {
       step.cost += kTouchCost;
       openSteps.push(step);
       continue;
@@ -340,9 +358,14 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
                       .waited = true});
   }
   std::vector<size_t> waits(length);
-  for (auto [sample, delaySamples] = farthest; sample > 0 || delaySamples > 0;)
-    reached[sample * (kLongestDelaySamples + 1) + delaySamples] == kWaited ? (++waits[sample], --delaySamples)
-                                                                           : --sample;
+  for (auto [sample, delaySamples] = farthest; sample > 0 || delaySamples > 0;) {
+    if (reached[sample * (kLongestDelaySamples + 1) + delaySamples] == kWaited) {
+      ++waits[sample];
+      --delaySamples;
+    } else {
+      --sample;
+    }
+  }
   return {std::move(waits), isFree};
 }
 
@@ -392,7 +415,10 @@ void TrafficSystem::reportMeetings(const QueuedAgent& item) {
 // True if it can start now. If not, it reserves its tiles against later ones, unless it has waited too long: then it
 // must not hold up any others.
 bool TrafficSystem::trySpawn(QueuedAgent& item) {
-  if (overlapsReserved(item)) return reserveTiles(item), false;
+  if (overlapsReserved(item)) {
+    reserveTiles(item);
+    return false;
+  }
   if (item.entity->ShouldDelaySpawn()) return false;
   const bool isOverdue = item.age > item.maxWaitSeconds;
   if (item.age < item.blockedUntil) {
@@ -414,7 +440,8 @@ bool TrafficSystem::trySpawn(QueuedAgent& item) {
     gatherNear(item);
   } else if (isBlocked()) {
     item.blockedUntil = std::min(item.age + kBlockedRetrySeconds, item.maxWaitSeconds);
-    return reserveTiles(item), false;
+    reserveTiles(item);
+    return false;
   }
   const size_t before = item.chain->data.size();
   if (!giveWay(item)) return false;

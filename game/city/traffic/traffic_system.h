@@ -130,7 +130,7 @@ class TrafficSystem final : public ITrafficSystem {
     float radius;
   };
   std::unordered_map<const ITrafficEntity*, StartedAgent> startedAgents_;
-  // By tile: the trips that cross it, and the last pass in which an agent waited for it.
+  // By tile: the trips that cross it, and the last update in which an agent waited for it.
   std::vector<std::vector<TrafficCapsuleChain::Ptr>> agentsByTile_;
   std::vector<uint32_t> reservedInUpdate_;
   uint32_t updateNumber_ = 0;

@@ -20,6 +20,7 @@ ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   ExperimentVariant parsed;
   const auto malformed = [&](std::string_view fault) {
     OverridesLog::Error(std::string(fault) + ". Malformed serialized experiment data: " + std::string(data));
+    return parsed;
   };
   if (!data.starts_with('{')) {
     parsed.variant = std::string(data);
@@ -29,19 +30,18 @@ ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   try {
     object = sdk::Json::Deserialize(data);
   } catch (const base::Error& error) {
-    malformed(error.message());
     parsed.variant = std::string(data);
-    return parsed;
+    return malformed(error.message());
   }
-  if (!object.isMap()) return malformed("No JSON object"), parsed;
+  if (!object.isMap()) return malformed("No JSON object");
   const Value& name = object["variant"];
-  if (!name.isNull() && !name.isText()) return malformed("\"variant\" is not a text"), parsed;
+  if (!name.isNull() && !name.isText()) return malformed("\"variant\" is not a text");
   if (name.isText()) parsed.variant = std::string(name.asText());
   const Value& variables = object["vars"];
   if (variables.isNull()) return parsed;
-  if (!variables.isMap()) return malformed("\"vars\" is not an object"), parsed;
+  if (!variables.isMap()) return malformed("\"vars\" is not an object");
   for (const auto& [key, value] : variables.asMap()) {
-    if (value.isMap() || value.isList()) return malformed("Could not convert " + key.str() + " to a text"), parsed;
+    if (value.isMap() || value.isList()) return malformed("Could not convert " + key.str() + " to a text");
     parsed.variables.set(key.str(), value.isNull() ? base::OptText() : sdk::PrintUtil::ConvertToString(value));
   }
   return parsed;
@@ -93,15 +93,15 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverr
       if (protoOverride.variableName.empty()) invalid.insert(protoOverride.experimentName);
     }
   }
-  std::erase_if(found, [&](const Choice& choice) { return invalid.count(choice.over->experimentName) > 0; });
+  std::erase_if(found, [&](const Choice& choice) { return invalid.count(choice.dataOverride->experimentName) > 0; });
   return found;
 }
 
 // Text first, then bytes: if both exist, the bytes win.
 template <class Write>
 void ExperimentOverrides::eachValue(const Choice& choice, Write write) {
-  if (const base::OptText text = choice.variant->GetValue(*choice.over)) write(base::Any(*text));
-  if (const auto* bytes = choice.variant->GetBinary(*choice.over)) write(base::Any(*bytes));
+  if (const base::OptText text = choice.variant->GetValue(*choice.dataOverride)) write(base::Any(*text));
+  if (const auto* bytes = choice.variant->GetBinary(*choice.dataOverride)) write(base::Any(*bytes));
 }
 
 bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& protoOverride, const base::Any& value,
@@ -132,7 +132,7 @@ base::OrderedMap<std::string, ProtoData*> ExperimentOverrides::Apply(const Value
   RestoreOriginalValues();
   base::OrderedMap<std::string, ProtoData*> changed;
   for (const Choice& choice : choices(variants)) {
-    const ProtoDataOverride& protoOverride = *choice.over;
+    const ProtoDataOverride& protoOverride = *choice.dataOverride;
     eachValue(choice, [&](const base::Any& value) {
       ProtoData* target = find(protoOverride.protoObjectId);
       if (OverrideValue(protoOverride, value, target, true)) changed.set(protoOverride.protoObjectId, target);
@@ -154,7 +154,7 @@ base::OrderedSet<std::string> ExperimentOverrides::GetOverriddenKeys(const Value
   cachedChoices_ = choices(variants);
   base::OrderedSet<std::string> keys;
   for (const Choice& choice : *cachedChoices_)
-    eachValue(choice, [&](const base::Any&) { keys.add(choice.over->protoObjectId); });
+    eachValue(choice, [&](const base::Any&) { keys.add(choice.dataOverride->protoObjectId); });
   return keys;
 }
 
@@ -163,8 +163,8 @@ std::unique_ptr<ProtoData> ExperimentOverrides::ApplyTo(const ProtoData& objectT
   if (!cachedChoices_) GetOverriddenKeys(variants);
   std::unique_ptr<ProtoData> copy = GeneratedSerializerOverrides::GeneratedClone(objectToCloneAndModify);
   for (const Choice& choice : *cachedChoices_) {
-    if (!copy || choice.over->protoObjectId != copy->id) continue;
-    eachValue(choice, [&](const base::Any& value) { OverrideValue(*choice.over, value, copy.get(), false); });
+    if (!copy || choice.dataOverride->protoObjectId != copy->id) continue;
+    eachValue(choice, [&](const base::Any& value) { OverrideValue(*choice.dataOverride, value, copy.get(), false); });
   }
   return copy;
 }

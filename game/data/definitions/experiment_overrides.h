@@ -59,7 +59,7 @@ class ExperimentOverrides {
 
   // ---- the steps of Apply ----
   struct Choice {
-    const ProtoDataOverride* over;
+    const ProtoDataOverride* dataOverride;
     std::shared_ptr<const ExperimentVariant> variant;
   };
   // The overrides that apply to these variants, in order.

@@ -71,7 +71,10 @@ bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
     restore();
     throw;
   }
-  filled ? isLoaded_.SetValue(true) : restore();
+  if (filled)
+    isLoaded_.SetValue(true);
+  else
+    restore();
   return filled;
 }
 

@@ -27,6 +27,7 @@ struct BuffHelper {
   static int32_t Apply(const IProtoDatabase& db, const PlayerBlob& blob, BuffType type, int32_t amount,
                        Zone tileType = {});
 
+  // The limit of coins, not of the gold that is sold for money.
   static constexpr int32_t kMaxGold = 2500;  // before buffs
   static int32_t GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob);
 };

@@ -55,12 +55,13 @@ struct ProtoCitizenRarity : ProtoData {
   std::vector<int32_t> CityScore = std::vector<int32_t>(7);  // by the citizen's level
 };
 
+// An errand on which the player can send a citizen.
 struct ProtoCitizenAction : ProtoData {
-  std::string CitizenId;  // id of the ProtoCitizen that performs the action
-  std::string Levels;     // integer list in the text form of settings: the citizen levels at which the action occurs
+  std::string CitizenId;  // id of the ProtoCitizen that offers it
+  std::string Levels;     // integer list in the text form of settings: the levels at which the citizen offers it
   CitizenActionRarity Rarity = CitizenActionRarity::COMMON;
-  int32_t Weight = 0;                                // weight of the action when one is picked
-  CitizenActionType Type = CitizenActionType::SELF;  // where the action leads
+  int32_t Weight = 0;                                // how often it is offered, compared with the others
+  CitizenActionType Type = CitizenActionType::SELF;  // where it leads
   std::string TargetBuilding;                        // id of the target building for SPECIFIC_BUILDING
   int32_t TargetTag = 0;                             // RoutingTag bits of the targets for RANDOM_BUILDING
   float Duration = 0;

@@ -24,11 +24,11 @@ struct ProtoSetting : ProtoData {
   static std::vector<int32_t> ParseStringToIntArray(std::string_view csv, std::string_view id);
 };
 
-bool AsBool(const ProtoSetting* d);  // "true", "False", "1", "0"
-int32_t AsInt32(const ProtoSetting* d);
-int64_t AsInt64(const ProtoSetting* d);
-float AsFloat(const ProtoSetting* d);
-base::OptText AsText(const ProtoSetting* d);  // null if it is missing, which is logged
+bool AsBool(const ProtoSetting* setting);  // "true", "False", "1", "0"
+int32_t AsInt32(const ProtoSetting* setting);
+int64_t AsInt64(const ProtoSetting* setting);
+float AsFloat(const ProtoSetting* setting);
+base::OptText AsText(const ProtoSetting* setting);  // null if it is missing, which is logged
 
 }  // namespace game
 

@@ -20,27 +20,29 @@ static T convert(const ProtoSetting* setting, Read read) {
   return value;
 }
 
-bool AsBool(const ProtoSetting* d) {
-  return convert<bool>(d, [](const std::string& text, bool& value) {
+bool AsBool(const ProtoSetting* setting) {
+  return convert<bool>(setting, [](const std::string& text, bool& value) {
     if (base::parse(text, value) == Parse::Ok) return true;
     value = text == "1";
     return value || text == "0";
   });
 }
-int32_t AsInt32(const ProtoSetting* d) {
-  return convert<int32_t>(d, [](const std::string& text, int32_t& v) { return base::parse(text, v) == Parse::Ok; });
+int32_t AsInt32(const ProtoSetting* setting) {
+  return convert<int32_t>(setting,
+                          [](const std::string& text, int32_t& v) { return base::parse(text, v) == Parse::Ok; });
 }
-int64_t AsInt64(const ProtoSetting* d) {
-  return convert<int64_t>(d, [](const std::string& text, int64_t& v) { return base::parse(text, v) == Parse::Ok; });
+int64_t AsInt64(const ProtoSetting* setting) {
+  return convert<int64_t>(setting,
+                          [](const std::string& text, int64_t& v) { return base::parse(text, v) == Parse::Ok; });
 }
-float AsFloat(const ProtoSetting* d) {
+float AsFloat(const ProtoSetting* setting) {
   return convert<float>(
-      d, [](const std::string& text, float& v) { return base::parse(text, v, base::kAny) == Parse::Ok; });
+      setting, [](const std::string& text, float& v) { return base::parse(text, v, base::kAny) == Parse::Ok; });
 }
 
-base::OptText AsText(const ProtoSetting* d) {
-  if (d && !d->stringValue.empty()) return d->stringValue;
-  Log::Error("No value for setting " + (d ? d->id : "") + " !");
+base::OptText AsText(const ProtoSetting* setting) {
+  if (setting && !setting->stringValue.empty()) return setting->stringValue;
+  Log::Error("No value for setting " + (setting ? setting->id : "") + " !");
   return {};
 }
 

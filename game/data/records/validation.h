@@ -39,7 +39,10 @@ struct DataValidatorTestResult {
 
   void TrackAssert(bool assertion, std::string messageIfFalse) {
     ++NumAsserts;
-    assertion ? void(++NumSuccess) : Failures.push_back(std::move(messageIfFalse));
+    if (assertion)
+      ++NumSuccess;
+    else
+      Failures.push_back(std::move(messageIfFalse));
   }
   void TrackError(std::string message) { Errors.push_back(std::move(message)); }  // the check itself could not be made
 

@@ -237,10 +237,10 @@ bool removeFuture(ObservableDictionary<std::string, AppRatingData>& ratings, con
   }
   return hasChanged;
 }
-bool removeFuture(ObservableList<std::shared_ptr<CitizenActionData>>& tasks, const OffsetDate& latest) {
+bool removeFuture(ObservableList<std::shared_ptr<CitizenActionData>>& errands, const OffsetDate& latest) {
   bool hasChanged = false;
-  for (const auto& task : tasks)
-    hasChanged = (task && removeFuture(task->EndTime, latest.plus(kLongestWait))) || hasChanged;
+  for (const auto& errand : errands)
+    hasChanged = (errand && removeFuture(errand->EndTime, latest.plus(kLongestWait))) || hasChanged;
   return hasChanged;
 }
 bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities, const OffsetDate& latest) {
@@ -287,9 +287,16 @@ constexpr BlobField field(const char* key, const char* name) {
   row.removeFuture = [](PlayerBlob& blob, const OffsetDate& latest) { return removeFuture(blob.*member, latest); };
   return row;
 }
-constexpr BlobField alsoInSummary(BlobField row) { return row.inSummary = true, row; }
+constexpr BlobField alsoInSummary(BlobField row) {
+  row.inSummary = true;
+  return row;
+}
 // An old name for a field that has another row: still written and read.
-constexpr BlobField underOldName(BlobField row) { return row.copy = nullptr, row.sum = nullptr, row; }
+constexpr BlobField underOldName(BlobField row) {
+  row.copy = nullptr;
+  row.sum = nullptr;
+  return row;
+}
 
 using B = PlayerBlob;
 constexpr Nulls kZero = Nulls::Zero;

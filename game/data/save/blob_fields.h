@@ -19,7 +19,7 @@ struct BlobField {
   bool inSummary = false;                                                       // also in the summary for other players
 };
 
-// The longest duration of building sites, citizens' tasks and the day of the daily tasks.
+// The longest duration of building sites, citizens' errands and the day of the daily tasks.
 inline constexpr base::TimeSpan kLongestWait{base::TimeSpan::kDay};
 
 // In the order of the stored text.

@@ -24,7 +24,7 @@ struct CitizenData {
   void Serialize(sdk::JsonObject& out) const;
 };
 
-// An action that keeps a citizen busy until `EndTime`.
+// An errand, which keeps a citizen busy until `EndTime`.
 struct CitizenActionData {
   int32_t ActionNumber = 0, Number = 0, Level = 0;
   base::OptText Id;

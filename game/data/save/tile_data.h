@@ -29,7 +29,10 @@ struct Cached : std::optional<T> {
   using std::optional<T>::operator=;
   Cached() = default;
   Cached(const Cached&) : std::optional<T>() {}
-  Cached& operator=(const Cached&) { return this->reset(), *this; }
+  Cached& operator=(const Cached&) {
+    this->reset();
+    return *this;
+  }
 };
 
 class TileData {

@@ -55,7 +55,7 @@ class ProtoWriter {
  private:
   void writeVarint(uint64_t value) {
     char* at = reserveBytes(10);
-    while (value >= 0x80) *at++ = static_cast<char>(value | 0x80), value >>= 7;
+    for (; value >= 0x80; value >>= 7) *at++ = static_cast<char>(value | 0x80);
     *at++ = static_cast<char>(value);
     position_ = at;
   }

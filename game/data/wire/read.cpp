@@ -29,12 +29,14 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::CollisionGu
   bool hasKey = false;
   const auto token = in.StartSubItem();
   while (const int32_t number = in.ReadFieldHeader()) {
-    if (number == 1)
-      in.ReadString(key), hasKey = true;
-    else if (number == 2)
+    if (number == 1) {
+      in.ReadString(key);
+      hasKey = true;
+    } else if (number == 2) {
       readValue(*codec.element, value.data(), Target::Used, in);
-    else
+    } else {
       in.SkipField();
+    }
   }
   in.EndSubItem(token);
   if (!hasKey) throw base::BadFormat("An entry has no key.");

@@ -11,6 +11,17 @@ namespace game::wire {
 
 namespace {
 
+void writeUnlessZero(ProtoWriter& out, int32_t field, int32_t value) {
+  if (value == 0) return;
+  out.WriteFieldHeader(field, WireType::Variant);
+  out.WriteInt32(value);
+}
+void writeUnlessZero(ProtoWriter& out, int32_t field, int64_t value) {
+  if (value == 0) return;
+  out.WriteFieldHeader(field, WireType::Variant);
+  out.WriteInt64(value);
+}
+
 void readDate(void* value, ProtoReader& in) {
   int64_t ticks = 0;
   int16_t offset = 0;
@@ -26,8 +37,8 @@ void readDate(void* value, ProtoReader& in) {
 }
 void writeDate(const void* value, ProtoWriter& out) {
   const auto& date = *static_cast<const base::OffsetDate*>(value);
-  if (date.ticks) out.WriteFieldHeader(1, WireType::Variant), out.WriteInt64(date.ticks);
-  if (date.offset) out.WriteFieldHeader(2, WireType::Variant), out.WriteInt32(date.offset);
+  writeUnlessZero(out, 1, date.ticks);
+  writeUnlessZero(out, 2, int32_t{date.offset});
 }
 
 void readSpan(void* value, ProtoReader& in) {
@@ -41,8 +52,7 @@ void readSpan(void* value, ProtoReader& in) {
   static_cast<base::TimeSpan*>(value)->ticks = ticks;
 }
 void writeSpan(const void* value, ProtoWriter& out) {
-  const int64_t ticks = static_cast<const base::TimeSpan*>(value)->ticks;
-  if (ticks) out.WriteFieldHeader(1, WireType::Variant), out.WriteInt64(ticks);
+  writeUnlessZero(out, 1, static_cast<const base::TimeSpan*>(value)->ticks);
 }
 
 void readGuid(void* value, ProtoReader& in) {
@@ -81,12 +91,16 @@ void readToken(void* value, ProtoReader& in) {
 }
 void writeToken(const void* value, ProtoWriter& out) {
   const Variant& token = *static_cast<const Variant*>(value);
-  if (token.Type != VariantType::String) {
-    out.WriteFieldHeader(1, WireType::Variant), out.WriteInt32(static_cast<int32_t>(token.Type));
+  writeUnlessZero(out, 1, static_cast<int32_t>(token.Type));
+  if (token.StringValue) {
+    out.WriteFieldHeader(2, WireType::String);
+    out.WriteString(token.StringValue->view());
   }
-  if (token.StringValue) out.WriteFieldHeader(2, WireType::String), out.WriteString(token.StringValue->view());
-  if (token.LongValue) out.WriteFieldHeader(3, WireType::Variant), out.WriteInt64(token.LongValue);
-  if (token.DoubleValue != 0) out.WriteFieldHeader(4, WireType::Fixed64), out.WriteDouble(token.DoubleValue);
+  writeUnlessZero(out, 3, token.LongValue);
+  if (token.DoubleValue != 0) {
+    out.WriteFieldHeader(4, WireType::Fixed64);
+    out.WriteDouble(token.DoubleValue);
+  }
 }
 
 void readExpression(void* value, ProtoReader& in) {

@@ -136,8 +136,8 @@ void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& vi
   constexpr float kHeightOverHead = 0.25f;
   const auto* citizen =
       agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
-  if (!citizen || citizen->IsPicked() == markedHeroes_.contains(&*agent)) return;
-  if (!citizen->IsPicked()) {
+  if (!citizen || citizen->OffersErrands() == markedHeroes_.contains(&*agent)) return;
+  if (!citizen->OffersErrands()) {
     markedHeroes_.erase(&*agent);
     if (auto* mover = view.get<Mover>()) mover->Touch(agent->TapSound());  // leaves
     return GuitarPick::Kill(view);
@@ -278,7 +278,7 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
   }
   agent.OnTap();
   if (const auto* hero = agent.Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&agent) : nullptr) {
-    if (hero->IsPicked()) root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
+    if (hero->OffersErrands()) root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
     return;  // a hero without an offer just reacts and continues
   }
   auto* car = dynamic_cast<Car*>(&agent);

@@ -143,9 +143,9 @@ struct CitizenViewModel {
   std::string GetName() const { return Model->Data().Name.value_or(""); }
   std::string GetNameKey() const { return GetId() + "_name"; }
   int32_t GetLevel() const { return Model->Data().Level; }
-  const std::vector<std::string>& GetActions() const { return Model->Actions(); }
-  bool IsPicked() const { return Model->IsPicked(); }
-  void SetActions(std::vector<std::string> actions) const { Model->SetActions(std::move(actions)); }
+  const std::vector<std::string>& GetActions() const { return Model->Errands(); }
+  bool IsPicked() const { return Model->OffersErrands(); }
+  void SetActions(std::vector<std::string> actions) const { Model->SetErrands(std::move(actions)); }
 };
 
 // ---- timeline actions ----

@@ -105,7 +105,7 @@ void RouteBuilder::FinalizeCitizen(std::shared_ptr<const CitizenData> citizen, R
                                    int32_t indexHint) {
   sim_->BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
                   [&sim = *sim_, citizen = std::move(citizen), indexHint](Route route) {
-                    sim.Earnings.Grant({route.data.front().index}, "CitizenSent", 1);
+                    sim.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
                     Citizen::Make(sim, citizen, std::move(route), indexHint);
                   });
 }

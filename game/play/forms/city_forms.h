@@ -159,11 +159,11 @@ class CitySim {
   void ResumeTransactions() { suspended_.end(); }
 
   void GrantCurrency(int32_t index, const std::string& currencyId, int32_t delta) {
-    sim_.Earnings.Grant({index}, currencyId, static_cast<float>(delta));
+    sim_.Earnings.Earn({index}, currencyId, static_cast<float>(delta));
   }
   void SpawnPopulation(int32_t num, const glm::vec3& position) { sim_.Walkers.Spawn(num, position.x, position.z); }
   void ReturnPopulation(TileCoordinates coord, const CitizenData* citizen) {
-    if (citizen) sim_.Walkers.Return(coord, citizen->Level);
+    if (citizen) sim_.Walkers.OnArrived(coord, citizen->Level);
   }
 
  private:

@@ -15,7 +15,7 @@ void InspectCitizenViewModel::Initialize(InspectScreen& screen, Heroes& heroes, 
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
   heroes_ = &heroes;
   hero_ = std::move(hero);
-  listen(hero_->ActionsChanged, [this] { NotifyAllPropertiesChanged(); });
+  listen(hero_->ErrandsChanged, [this] { NotifyAllPropertiesChanged(); });
   Initialize();
   NotifyAllPropertiesChanged();
 }

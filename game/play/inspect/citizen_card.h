@@ -14,13 +14,13 @@ class InspectCitizenViewModel final : public ViewModelBase {
   using ViewModelBase::Initialize;
   void Initialize(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero);
 
-  bool HasActions() const { return hero_ && hero_->IsPicked(); }
+  bool HasActions() const { return hero_ && hero_->OffersErrands(); }
   std::string GetName() const;
   std::string GetTypeName() const;
   std::string GetModel() const { return hero_ ? hero_->TemplatePath() : ""; }
   int32_t GetNumber() const { return hero_ ? hero_->Number() : 0; }
   int32_t GetLevel() const { return hero_ ? hero_->Data().Level + 1 : 1; }
-  std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
+  std::vector<std::string> GetActions() const { return hero_ ? hero_->Errands() : std::vector<std::string>(); }
   float GetHeight() const {  // of the card
     constexpr float kHeightWithoutRows = 160, kRowHeight = 106;
     return kHeightWithoutRows + kRowHeight * static_cast<float>(std::max<size_t>(GetActions().size(), 1));

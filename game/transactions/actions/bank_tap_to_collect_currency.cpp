@@ -27,8 +27,8 @@ int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>
   if (!turn.RecordOrCheckLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok)
     return 0;
   int32_t bankedCoins = 0;  // may be less: some earlier surplus was never left at a building
-  for (const ModifyTapToCollectBankAction& action : payloads) {
-    for (const CurrencyPair& pair : action.Payload)
+  for (const ModifyTapToCollectBankAction& earnings : payloads) {
+    for (const CurrencyPair& pair : earnings.Payload)
       bankedCoins = base::saturatingAdd(bankedCoins, pair.Id == kCoin ? pair.Amount : 0);
   }
   return std::max(std::min(surplusThen, bankedCoins) - surplus, 0);
@@ -51,12 +51,12 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.Checkpoint();
   if (IsReward) RewardSurplus::Forget(turn.Blob);
-  for (const ModifyTapToCollectBankAction& action : Payloads) {
-    const int32_t index = action.Coord().index;
+  for (const ModifyTapToCollectBankAction& earnings : Payloads) {
+    const int32_t index = earnings.Coord().index;
     auto& waiting = city->TapToCollect;
     if (!waiting.contains(index)) waiting.set(index, std::make_shared<TapToCollectData>());
     const auto tap = waiting.at(index);
-    for (const CurrencyPair& pair : action.Payload) {
+    for (const CurrencyPair& pair : earnings.Payload) {
       const std::string id = pair.Id.value_or("");
       if (paid && EarnsWhileAway(*city, id)) continue;
       const int32_t less = id == kCoin ? std::min(settled, std::max(pair.Amount, 0)) : 0;
@@ -65,7 +65,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     }
 
     if (canHoldCurrency(turn.ProtoDB, TileAt(*city, index).get())) {
-      for (const CurrencyPair& pair : action.Payload) {
+      for (const CurrencyPair& pair : earnings.Payload) {
         const std::string id = pair.Id.value_or("");
         city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
                                          tap->Payload.valueOr(id, 0));

@@ -17,7 +17,7 @@ struct CheatAddCitizen final : Cheat<Loss::Major> {
   Outcome Process(Turn& turn) override;
 };
 
-// Raises every citizen by one level and cancels their actions.
+// Raises every citizen by one level and cancels their errands.
 struct CheatLevelUpCitizens final : Cheat<Loss::Major> {
   std::string ToString() const override { return "CheatLevelUpCitizens"; }
 

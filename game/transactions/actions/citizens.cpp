@@ -7,16 +7,16 @@
 
 namespace game {
 
-int32_t LevelPosition(const ProtoCitizenAction& action, int32_t level) {
-  const std::vector<int32_t> levels = ProtoSetting::ParseStringToIntArray(action.Levels, action.id + ".Levels");
+int32_t LevelPosition(const ProtoCitizenAction& errand, int32_t level) {
+  const std::vector<int32_t> levels = ProtoSetting::ParseStringToIntArray(errand.Levels, errand.id + ".Levels");
   const auto found = std::find(levels.begin(), levels.end(), level + 1);
   return found == levels.end() ? -1 : static_cast<int32_t>(found - levels.begin());
 }
 
-std::optional<int32_t> LootAmount(const ProtoCitizenAction& action, int32_t level) {
-  const int32_t position = LevelPosition(action, level);
+std::optional<int32_t> LootAmount(const ProtoCitizenAction& errand, int32_t level) {
+  const int32_t position = LevelPosition(errand, level);
   const std::vector<int32_t> amounts =
-      ProtoSetting::ParseStringToIntArray(action.LootAmounts, action.id + ".LootAmount");
+      ProtoSetting::ParseStringToIntArray(errand.LootAmounts, errand.id + ".LootAmount");
   if (position < 0 || position >= static_cast<int32_t>(amounts.size())) return std::nullopt;
   return amounts[position];
 }

@@ -1,4 +1,4 @@
-// Helpers shared by the actions of citizens.
+// Shared by the actions that concern citizens and their errands.
 #pragma once
 
 #include <cstdint>
@@ -25,10 +25,10 @@ void RemoveAllMatching(List& list, Test test) {
   }
 }
 
-// The index of a citizen's level in the action's list, in which levels count from 1; -1 if it is not listed.
-int32_t LevelPosition(const ProtoCitizenAction& action, int32_t level);
+// The index of a citizen's level in the errand's list, in which levels count from 1; -1 if it is not listed.
+int32_t LevelPosition(const ProtoCitizenAction& errand, int32_t level);
 
-// The amount of `LootItem` that the action brings at this level; empty if the record has none.
-std::optional<int32_t> LootAmount(const ProtoCitizenAction& action, int32_t level);
+// The amount of `LootItem` that the errand brings at this level; empty if the record has none.
+std::optional<int32_t> LootAmount(const ProtoCitizenAction& errand, int32_t level);
 
 }  // namespace game

@@ -19,7 +19,7 @@ struct CollectBank final : TimedAction<Loss::Major> {
   CollectBank(std::string cityId, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), CityId(Required(std::move(cityId), "City Id is invalid!")) {}
 
-  static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;
+  static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;  // of coins
 
   // All currencies earned until `now`, ignoring the limit on coins.
   static base::OrderedMap<std::string, int32_t> GetEarned(const PlayerBlob& blob, const CityData& city,

@@ -7,34 +7,34 @@
 
 namespace game {
 
-static std::string errandOf(const CitizenActionData& action) {
-  return std::to_string(action.Number) + " " + base::toText(action.EndTime, "o");
+// Tells errands apart even if two devices have given them the same number.
+static std::string identityOf(const CitizenActionData& errand) {
+  return std::to_string(errand.Number) + " " + base::toText(errand.EndTime, "o");
 }
 
 Outcome CollectCitizenAction::Process(Turn& turn) {
   auto& errands = turn.Blob.CitizenActions;
-  auto action =
+  auto errand =
       FindLast(errands, [&](const CitizenActionData& candidate) { return candidate.ActionNumber == ActionNumber; });
-  // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
-  // been corrected since.
-  if (turn.RecordOrCheckLate(action ? errandOf(*action) : "")) {
+  // If no errand is the one that the device found, its time has been corrected since.
+  if (turn.RecordOrCheckLate(errand ? identityOf(*errand) : "")) {
     const auto sameErrand =
-        FindLast(errands, [&](const CitizenActionData& candidate) { return errandOf(candidate) == turn.Found(); });
-    if (sameErrand) action = sameErrand;
+        FindLast(errands, [&](const CitizenActionData& candidate) { return identityOf(candidate) == turn.Found(); });
+    if (sameErrand) errand = sameErrand;
   }
-  if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
-  if (!action) return TransactionResultType::MissingCitizenAction;
-  if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;
-  const auto* errand = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));
-  if (!errand) return TransactionResultType::UnknownProtoDataID;
-  if (LevelPosition(*errand, action->Level) < 0) return TransactionResultType::InvalidCitizen;
-  const std::optional<int32_t> amount = LootAmount(*errand, action->Level);
+  if (!errand && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
+  if (!errand) return TransactionResultType::MissingCitizenAction;
+  if (errand->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;
+  const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(errand->Id.value_or(""));
+  if (!record) return TransactionResultType::UnknownProtoDataID;
+  if (LevelPosition(*record, errand->Level) < 0) return TransactionResultType::InvalidCitizen;
+  const std::optional<int32_t> amount = LootAmount(*record, errand->Level);
   if (!amount) return TransactionResultType::InvalidCitizenAction;
   turn.Checkpoint();
 
-  errands.Remove(action);
-  const Credit loot = CreditItem(turn, errand->LootItem, *amount, kCreditBanked);
-  if (loot.counted > 0) QuestHelper::Collect(turn.Blob, turn.ProtoDB, errand->LootItem, *amount, turn.Quest);
+  errands.Remove(errand);
+  const Credit loot = CreditItem(turn, record->LootItem, *amount, kCreditBanked);
+  if (loot.counted > 0) QuestHelper::Collect(turn.Blob, turn.ProtoDB, record->LootItem, *amount, turn.Quest);
   return turn.Done();
 }
 

@@ -1,4 +1,4 @@
-// Collects the reward of a citizen's finished action.
+// Collects what a citizen has brought back from an errand.
 #pragma once
 
 #include "game/transactions/actions/action.h"

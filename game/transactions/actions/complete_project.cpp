@@ -8,6 +8,16 @@
 
 namespace game {
 
+static void grantRewards(Turn& turn, const ProtoProject& project) {
+  if (const auto& building = project.BuildingReward; building && !building->BuildingId.empty()) {
+    auto& storage = turn.Blob.Storage;
+    if (BelongsInStorage(turn.ProtoDB, building->BuildingId))
+      storage.Set(building->BuildingId, storage.Items().valueOr(building->BuildingId, 0) + building->Amount);
+  }
+  if (const auto& currency = project.CurrencyReward; currency && !currency->ItemId.empty())
+    CreditItem(turn, currency->ItemId, currency->Amount, kCreditProject);
+}
+
 Outcome CompleteProject::Process(Turn& turn) {
   PlayerBlob& blob = turn.Blob;
   const auto* schedule = turn.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
@@ -39,14 +49,7 @@ Outcome CompleteProject::Process(Turn& turn) {
 
   blob.Inventory.Set(kCoin, std::max(coins.before - project->GoldCost, 0));
   blob.Inventory.Set(schedule->ItemId, 0);
-  if (const auto& building = project->BuildingReward; building && !building->BuildingId.empty()) {
-    if (BelongsInStorage(turn.ProtoDB, building->BuildingId)) {
-      blob.Storage.Set(building->BuildingId, blob.Storage.Items().valueOr(building->BuildingId, 0) + building->Amount);
-    }
-  }
-  if (const auto& currency = project->CurrencyReward; currency && !currency->ItemId.empty()) {
-    CreditItem(turn, currency->ItemId, currency->Amount, kCreditProject);
-  }
+  grantRewards(turn, *project);
   blob.ProjectChoiceNext.Remove(ProjectScheduleId);
   if (!choice.Project1.empty() && !choice.Project2.empty()) {
     blob.ProjectChoiceNext.Set(ProjectScheduleId, choice.Project1 != ProjectId ? choice.Project1 : choice.Project2);

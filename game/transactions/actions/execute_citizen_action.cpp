@@ -14,21 +14,21 @@ Outcome ExecuteCitizenAction::Process(Turn& turn) {
   const bool busy = FindLast(blob.CitizenActions,
                              [&](const CitizenActionData& candidate) { return candidate.Number == Number; }) != nullptr;
   if (busy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
-  const auto* errand = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
-  if (!errand) return TransactionResultType::UnknownProtoDataID;
-  if (citizen->Id.value_or("") != errand->CitizenId || LevelPosition(*errand, citizen->Level) < 0) {
+  const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
+  if (!record) return TransactionResultType::UnknownProtoDataID;
+  if (citizen->Id.value_or("") != record->CitizenId || LevelPosition(*record, citizen->Level) < 0) {
     return TransactionResultType::InvalidCitizen;
   }
   turn.Checkpoint();
 
-  const auto action = std::make_shared<CitizenActionData>();
-  action->ActionNumber = blob.CitizenActionNumber++;
-  action->Id = ActionId;
-  action->Number = Number;
-  action->Level = citizen->Level;
-  action->Tile = Tile;
-  action->EndTime = Timestamp.plusSeconds(errand->Duration);
-  blob.CitizenActions.Add(action);
+  const auto errand = std::make_shared<CitizenActionData>();
+  errand->ActionNumber = blob.CitizenActionNumber++;
+  errand->Id = ActionId;
+  errand->Number = Number;
+  errand->Level = citizen->Level;
+  errand->Tile = Tile;
+  errand->EndTime = Timestamp.plusSeconds(record->Duration);
+  blob.CitizenActions.Add(errand);
   return turn.Done();
 }
 

@@ -1,4 +1,4 @@
-// Starts a citizen's action, which takes some time.
+// Sends a citizen on an errand, which takes some time.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -6,7 +6,7 @@
 namespace game {
 
 struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
-  std::string ActionId;  // of the definition
+  std::string ActionId;  // of the errand's record
   int32_t Number = 0;    // of the citizen
   int32_t Tile = 0;      // packed index of the target
 

@@ -161,7 +161,7 @@ class Plan {
   std::vector<std::optional<size_t>> sources_;  // where the building stood before
   std::vector<bool> isMoved_;                   // what stood here is still in the plan
   mutable std::vector<size_t> groups_;          // leads to the change that stands for the group
-  std::vector<bool> droppedGroups_;             // groups
+  std::vector<bool> droppedGroups_;             // by the change that stands for the group
 };
 
 }  // namespace

@@ -24,67 +24,73 @@ int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blo
   return static_cast<int32_t>(std::min<int64_t>(cost, std::numeric_limits<int32_t>::max()));
 }
 
+// The better buildings are on the first targets, and share the residents. The other targets become open land.
+static void mergeBuildings(CityData& city, const std::vector<MergeTilesAction>& targets, const MergeYield& yield,
+                           const std::string& upgraded, const std::string& openLand) {
+  int32_t population = 0;  // without an odd last building, which keeps its own people
+  for (int32_t i = 0; i < yield.merged; ++i) population += TileAt(city, targets[i].Coord().index)->Population;
+  const int32_t share = population / yield.results;
+  for (int32_t i = yield.merged - 1; i >= 0; --i) {
+    const int32_t index = targets[i].Coord().index;
+    if (i >= yield.results) {
+      city.TileDict.Set(index, std::make_shared<TileData>(openLand, index));
+      continue;
+    }
+    const auto tileData = std::make_shared<TileData>(*TileAt(city, index));
+    tileData->Id = upgraded;
+    tileData->Population = i == yield.results - 1 ? population - share * (yield.results - 1) : share;
+    tileData->Bonus = i == yield.plain;  // only the first bonus building shines
+    city.TileDict.Set(index, tileData);
+  }
+}
+
 Outcome MergeTiles::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
 
   // Another device may have merged them, or put other houses there, which must not be merged in their place.
   uint32_t seedsHash = 0;
-  for (const MergeTilesAction& action : Actions) {
-    const auto tileData = TileAt(*city, action.Coord().index);
+  for (const MergeTilesAction& target : Actions) {
+    const auto tileData = TileAt(*city, target.Coord().index);
     seedsHash =
         seedsHash * 1000003 + (tileData && tileData->Id == TileId ? static_cast<uint32_t>(tileData->Seed) + 1 : 0);
   }
   if (turn.RecordOrCheckLate(std::to_string(seedsHash))) return TransactionResultType::Success;
 
   std::set<int32_t> targets;
-  for (const MergeTilesAction& action : Actions) {
-    const auto tileData = TileAt(*city, action.Coord().index);
+  for (const MergeTilesAction& target : Actions) {
+    const auto tileData = TileAt(*city, target.Coord().index);
     if (!tileData || tileData->Id != TileId) return TransactionResultType::InvalidCityModification;
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
-    if (!targets.insert(action.Coord().index).second) return TransactionResultType::InvalidCityModification;
+    if (!targets.insert(target.Coord().index).second) return TransactionResultType::InvalidCityModification;
   }
-  const auto [merged, results, plain] = MergeYield::Of(static_cast<int32_t>(Actions.size()));
+  const MergeYield yield = MergeYield::Of(static_cast<int32_t>(Actions.size()));
   // Look up everything that could fail before changing anything.
   const auto* building = turn.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(TileId);
   if (!building) throw base::NotFound("There is no building \"" + TileId + "\" to merge.");
   const std::string upgraded = building->ConstructionData.UpgradeTo;
-  if (results == 0 || upgraded.empty()) return TransactionResultType::InvalidCityModification;
-  const std::string empty = EmptyPlotIn(turn.ProtoDB).id;
+  if (yield.results == 0 || upgraded.empty()) return TransactionResultType::InvalidCityModification;
+  const std::string openLand = EmptyPlotIn(turn.ProtoDB).id;
   turn.Checkpoint();
 
-  int32_t population = 0;  // without an odd last building, which keeps its own people
-  for (int32_t i = 0; i < merged; ++i) population += TileAt(*city, Actions[i].Coord().index)->Population;
-  const int32_t share = population / results;
-  for (int32_t i = merged - 1; i >= 0; --i) {
-    const int32_t index = Actions[i].Coord().index;
-    if (i >= results) {
-      city->TileDict.Set(index, std::make_shared<TileData>(empty, index));
-      continue;
-    }
-    const auto tileData = std::make_shared<TileData>(*TileAt(*city, index));
-    tileData->Id = upgraded;
-    tileData->Population = i == results - 1 ? population - share * (results - 1) : share;
-    tileData->Bonus = i == plain;  // only the first bonus building shines
-    city->TileDict.Set(index, tileData);
-  }
+  mergeBuildings(*city, Actions, yield, upgraded, openLand);
   RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
 
-  const int32_t cost = GetMergeCost(turn.ProtoDB, turn.Blob, TileId, merged);
+  const int32_t cost = GetMergeCost(turn.ProtoDB, turn.Blob, TileId, yield.merged);
   const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
-  for (const MergeTilesAction& action : Actions) {
-    const auto tileData = TileAt(*city, action.Coord().index);
+  for (const MergeTilesAction& target : Actions) {
+    const auto tileData = TileAt(*city, target.Coord().index);
     QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
     QuestHelper::Build(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
   }
-  QuestHelper::MergeZone(turn.Blob, turn.ProtoDB, results, upgraded, turn.Quest);
-  DailyTaskHelper::Merge(turn.ProtoDB, turn.Blob, merged, TileId);
+  QuestHelper::MergeZone(turn.Blob, turn.ProtoDB, yield.results, upgraded, turn.Quest);
+  DailyTaskHelper::Merge(turn.ProtoDB, turn.Blob, yield.merged, TileId);
   DailyTaskHelper::GainCityScore(turn.ProtoDB, turn.Blob);
 
   auto result = std::make_shared<MergeTilesResult>();
-  result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(merged));
+  result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(yield.merged));
   return turn.Done(std::move(result));
 }
 

@@ -27,8 +27,8 @@ int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, co
 }
 
 // True for sites with a finish time far in the future, from a wrong clock; they would never be finished.
-static bool isNeverReady(const ModifyCityAction& action) {
-  return action.Data && action.Data->ConstructionTime > LatestPossible().plus(kLongestWait);
+static bool isNeverReady(const ModifyCityAction& change) {
+  return change.Data && change.Data->ConstructionTime > LatestPossible().plus(kLongestWait);
 }
 
 Pushability ModifyCity::GetPushability(const OperationContext&) const {
@@ -36,20 +36,20 @@ Pushability ModifyCity::GetPushability(const OperationContext&) const {
 }
 
 void ModifyCity::CorrectFutureTime() {
-  for (ModifyCityAction& action : Actions) {
-    if (!isNeverReady(action)) continue;
-    action.Data = action.Data->Clone();
-    action.Data->ConstructionTime = TileData::kReadyToUnwrap;
+  for (ModifyCityAction& change : Actions) {
+    if (!isNeverReady(change)) continue;
+    change.Data = change.Data->Clone();
+    change.Data->ConstructionTime = TileData::kReadyToUnwrap;
   }
 }
 
 Outcome ModifyCity::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  for (const ModifyCityAction& action : Actions) {
-    if (!action.Data) return TransactionResultType::InvalidCityModification;
-    const auto before = turn.WasAccepted() ? nullptr : TileAt(*city, action.Coord().index);
-    const bool isUnchanged = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
+  for (const ModifyCityAction& change : Actions) {
+    if (!change.Data) return TransactionResultType::InvalidCityModification;
+    const auto before = turn.WasAccepted() ? nullptr : TileAt(*city, change.Coord().index);
+    const bool isUnchanged = !before || (before->Id == change.Data->Id && before->Seed == change.Data->Seed);
     if (!isUnchanged && IsUnknown(turn.ProtoDB, *before)) return TransactionResultType::InvalidCityModification;
   }
   const std::vector<ModifyCityAction> changes = FindPossibleChanges(turn, *city, Actions);
@@ -58,20 +58,20 @@ Outcome ModifyCity::Process(Turn& turn) {
   auto& errands = turn.Blob.CitizenActions;
   int32_t cost = 0;
   std::map<std::string, int32_t> newlyBuilt;  // new finished buildings by id, each counted at its first tile
-  for (const ModifyCityAction& action : changes) {
-    const int32_t index = action.Coord().index;
+  for (const ModifyCityAction& change : changes) {
+    const int32_t index = change.Coord().index;
     const auto before = TileAt(*city, index);
-    const std::string id = action.Data->Id.value_or("");
+    const std::string id = change.Data->Id.value_or("");
     const bool wasBuilt = before && before->ConstructionTime.isNone(),
-               willBeBuilt = action.Data->ConstructionTime.isNone();
+               willBeBuilt = change.Data->ConstructionTime.isNone();
     const bool isSameBuilding = wasBuilt && willBeBuilt && before->Id.value_or("") == id;
     if (wasBuilt && before->Offset == TileReference::O) --newlyBuilt[before->Id.value_or("")];
-    if (willBeBuilt && action.Data->Offset == TileReference::O) ++newlyBuilt[id];
-    cost = base::saturatingAdd(cost, GetCost(turn.ProtoDB, turn.Blob, before.get(), action.Data.get()));
-    if (action.Data->Population == 0) {
-      action.Data->Population = StartingPopulation(turn.ProtoDB, action.Data->Id.value_or(""));
+    if (willBeBuilt && change.Data->Offset == TileReference::O) ++newlyBuilt[id];
+    cost = base::saturatingAdd(cost, GetCost(turn.ProtoDB, turn.Blob, before.get(), change.Data.get()));
+    if (change.Data->Population == 0) {
+      change.Data->Population = StartingPopulation(turn.ProtoDB, change.Data->Id.value_or(""));
     }
-    city->TileDict.Set(index, action.Data);
+    city->TileDict.Set(index, change.Data);
     for (int32_t i = errands.Count(); !isSameBuilding && i-- > 0;) {
       if (errands[i]->Tile == index) errands.RemoveAt(i);
     }
@@ -81,11 +81,11 @@ Outcome ModifyCity::Process(Turn& turn) {
   CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   // Buildings that were only moved, rotated or painted do not count as built.
-  for (const ModifyCityAction& action : changes) {
-    const bool built = action.Data->ConstructionTime.isNone() && action.Data->Offset == TileReference::O;
-    if (!built || newlyBuilt[action.Data->Id.value_or("")]-- <= 0) continue;
-    QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *action.Data, turn.Quest);
-    QuestHelper::Build(turn.Blob, turn.ProtoDB, *action.Data, turn.Quest);
+  for (const ModifyCityAction& change : changes) {
+    const bool built = change.Data->ConstructionTime.isNone() && change.Data->Offset == TileReference::O;
+    if (!built || newlyBuilt[change.Data->Id.value_or("")]-- <= 0) continue;
+    QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *change.Data, turn.Quest);
+    QuestHelper::Build(turn.Blob, turn.ProtoDB, *change.Data, turn.Quest);
   }
   DailyTaskHelper::GainCityScore(turn.ProtoDB, turn.Blob);
   DailyTaskHelper::GainPopulation(turn.ProtoDB, turn.Blob);

@@ -1,6 +1,5 @@
-// Replaces tiles of a city and charges or refunds the difference in value. All changes of tiles except merges use this:
-// building, moving, erasing, the end of a construction, a citizen's return. late_building.h explains what happens if
-// another device has built meanwhile.
+// Replaces tiles of a city and charges or refunds the difference in value: for building, moving, turning and erasing,
+// and for the end of a construction. late_building.h explains what happens if another device has built meanwhile.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"

@@ -13,6 +13,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto tileData = TileAt(*city, index);
+  // Outside of the city: the caller's fault, so the result is `Exception`, not a refusal.
   if (!tileData) throw base::NoObject("There is no tile to upgrade.");
   if (!tileData->Id) return TransactionResultType::UnknownTileId;
 

@@ -80,7 +80,8 @@ void VisitText::Limit(VisitMarks& marks) {
   std::map<int64_t, size_t> marksByVisitor;
   size_t total = 0;
   for (const auto& [tileIndex, visits] : marks) {
-    for (const TileVisit& visit : visits) ++marksByVisitor[visit.Visitor], ++total;
+    for (const TileVisit& visit : visits) ++marksByVisitor[visit.Visitor];
+    total += visits.size();
   }
   if (total <= kMaxMarks) return;
   size_t limitPerVisitor = kMaxMarks;

@@ -44,9 +44,10 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
     const auto processing = transaction->ProcessAsync(operation);
     result = co_await base::within(ownerLife_, processing);
   } catch (const TransactionResultException& error) {
-    result = std::make_shared<TransactionResult>(error.ResultType, error.Message), hasThrown = true;
+    result = std::make_shared<TransactionResult>(error.ResultType, error.Message);
+    hasThrown = true;
   } catch (...) {
-    result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())),
+    result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception()));
     hasThrown = true;
   }
   transaction->ClientProcessLog = log.TextSince(firstLine);

@@ -105,7 +105,10 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
     log.AppendLine(Info, "Starting a new batch");
     if (LogBlobContents) log.AppendLineFormat(Info, "BatchStartBlob = {0}", PrimaryPlayerBlob.Serialize());
   }
-  if (transaction) transaction->Found.reset(), transaction->ChecksumAtEnd = 0;  // it may have been refused before
+  if (transaction) {  // it may have been refused before
+    transaction->Found.reset();
+    transaction->ChecksumAtEnd = 0;
+  }
   const auto running = runner_.Run(operation, {transaction});
   const std::vector<TransactionResultPtr> results = co_await running;
   if (results.front()->IsSuccess()) {

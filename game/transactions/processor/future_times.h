@@ -1,3 +1,4 @@
+// Which times an action or a save can have, and how those are mended that a wrong clock has written.
 #pragma once
 
 #include "base/text/date.h"

@@ -24,7 +24,9 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const std::string& folder, std::shared_
                          : nullptr;
           },
           flushed) {
-  folder_ = folder, files_ = std::move(files), flushed_ = std::move(flushed);
+  folder_ = folder;
+  files_ = std::move(files);
+  flushed_ = std::move(flushed);
   Read();
 }
 

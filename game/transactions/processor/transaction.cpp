@@ -2,16 +2,13 @@
 
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
-#include "game/data/save/blob_fields.h"
+#include "game/data/save/player_blob.h"
 #include "game/transactions/processor/future_times.h"
 #include "game/transactions/processor/operation_context.h"
 
 namespace game {
 
 using enum TransactionResultType;
-
-base::OffsetDate EarliestPossible() { return base::OffsetDate::utc(base::Date::of(2018, 6, 1)); }
-base::OffsetDate LatestPossible() { return base::offsetNow().plus({2 * base::TimeSpan::kHour}); }
 
 ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
                                    std::optional<base::OffsetDate> end)
@@ -127,18 +124,6 @@ Pushability TimeBasedTransaction::GetPushability(const OperationContext& operati
   if (DeviceId != 0 && DeviceId == device)
     return Timestamp > LatestPossible() ? Pushability::WantsRebase : Pushability::Ready;
   return device != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
-}
-
-bool RemoveFutureTimes(PlayerBlob& blob) {
-  const base::OffsetDate latest = LatestPossible();
-  bool hasChanged = false;
-  for (const BlobField& field : BlobFields()) hasChanged = field.removeFuture(blob, latest) || hasChanged;
-  return hasChanged;
-}
-
-void KeepTimesInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device) {
-  const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(device);
-  if (last && action.Timestamp < *last) action.Timestamp = last->withOffset(action.Timestamp.offset);
 }
 
 void TimeBasedTransaction::CorrectFutureTime() {

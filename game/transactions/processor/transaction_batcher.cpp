@@ -45,11 +45,11 @@ void TransactionBatcher::Load() {
   if (!BatchList.Batches.empty()) CurrentBatch = BatchList.Batches.back();
 }
 
-void TransactionBatcher::Save(size_t first) {
-  isStored_ = first >= BatchList.Batches.size();
+void TransactionBatcher::Save(size_t count) {
+  isStored_ = count >= BatchList.Batches.size();
   if (isStored_) return storage_.TakeSnapshot(BatchList);
   const auto begin = BatchList.Batches.begin();
-  storage_.TakeSnapshot(TransactionBatchList{{begin, begin + static_cast<std::ptrdiff_t>(first)}});
+  storage_.TakeSnapshot(TransactionBatchList{{begin, begin + static_cast<std::ptrdiff_t>(count)}});
 }
 
 void TransactionBatcher::Split(const TransactionBatchPtr& batch) {

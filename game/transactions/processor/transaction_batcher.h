@@ -18,7 +18,7 @@ class TransactionBatcher {
 
   // Loads the stored list. Throws if it cannot be read; the list is empty then.
   void Load();
-  void Save(size_t first = SIZE_MAX);  // only the first batches
+  void Save(size_t count = SIZE_MAX);  // only this many batches, from the first
 
   bool WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const;
   void AddTransaction(TransactionPtr transaction, const base::OptText& variantHash, const base::OptText& serverLabel,

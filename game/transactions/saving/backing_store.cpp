@@ -101,7 +101,8 @@ void StageAndCommitGroup::AddValidBackingStores(std::initializer_list<Storage*> 
 }
 
 bool StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string folder) {
-  files_ = std::move(files), folder_ = std::move(folder);
+  files_ = std::move(files);
+  folder_ = std::move(folder);
   isRead_ = true;
   const auto guarded = [this](const auto& read) {
     try {

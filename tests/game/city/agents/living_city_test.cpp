@@ -54,7 +54,7 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
       ++(agent->IsHidden() ? hidden : seen);
       EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
     }
-    for (const auto& [number, hero] : town.sim.Heroes.Wandering()) offers += hero->IsPicked();
+    for (const auto& [number, hero] : town.sim.Heroes.Wandering()) offers += hero->OffersErrands();
     mostAgents = std::max(mostAgents, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }

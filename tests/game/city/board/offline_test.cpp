@@ -24,7 +24,7 @@ struct CityAfterAbsence : District {
   }
   int32_t cones() { return device.blob().GetInventoryAmount("Cone"); }
   void earnCones(int32_t amount) {
-    sim.Earnings.Grant({at(2, 0)}, "Cone", static_cast<float>(amount));
+    sim.Earnings.Earn({at(2, 0)}, "Cone", static_cast<float>(amount));
     sim.Earnings.CollectAccumulatedGold();
   }
 };
@@ -48,7 +48,7 @@ TEST(Offline, PaysForTheSleepOfALaptop) {
   CityAfterAbsence city(base::TimeSpan::exactSeconds(0), false);
   city.reloadBoard();
   city.city.Update(0.1f);
-  city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
+  city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 5);
   city.stage.clock->advance(7200);
   city.city.OnPaused();
   city.city.OnResumed();
@@ -107,7 +107,7 @@ TEST(Offline, PaysForTheTimeOfAVisit) {
   const auto theirs = std::make_shared<CityData>();
   theirs->TileDict.Set(District::at(2, 0), std::make_shared<TileData>("BuildingShop", 1));
   city.board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", theirs);
-  city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
+  city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 5);
   CityData& mine = *city.device.blob().Cities["0"];
   mine.LastBankTime.SetValue(base::offsetNow().plusSeconds(-7200));
   kit::acceptSave(city.device.processor());

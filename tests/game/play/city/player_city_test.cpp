@@ -316,8 +316,8 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     ASSERT_TRUE(isOut());
     std::string changes;
     for (bool isShown = false; isOut(); stage.frame(0.05)) {
-      if (!hero->IsPicked() && hero->SecondsUnderWay() > hero->PlannedTrip().Seconds() - test.offered)
-        hero->SetActions({"GardenerWaters"});
+      if (!hero->OffersErrands() && hero->SecondsUnderWay() > hero->PlannedTrip().Seconds() - test.offered)
+        hero->SetErrands({"GardenerWaters"});
       const engine::SceneObject* view = stage.app->world().first<CityLife>()->ViewOf(*hero);
       const bool isNow = view && std::ranges::any_of(GuitarPick::OwnedBy(*view), &GuitarPick::IsWanted);
       if (std::exchange(isShown, isNow) != isNow) changes += isNow ? '+' : '-';
@@ -328,9 +328,9 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   const auto hero = Citizen::Make(sim, data, {walk(home, shop), {}, {}}, 0);
   ASSERT_TRUE(start.until([&] { return sim.Heroes.IsWandering(data->Number); }));
   const auto& life = *stage.app->world().first<CityLife>();
-  hero->SetActions({"GardenerWaters"});
+  hero->SetErrands({"GardenerWaters"});
   stage.frames(2);
-  hero->SetActions({});
+  hero->SetErrands({});
   stage.frames(2);
   EXPECT_TRUE(GuitarPick::OwnedBy(*life.ViewOf(*hero)).empty());
   EXPECT_TRUE(start.until([&] {

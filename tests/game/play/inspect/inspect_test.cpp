@@ -622,7 +622,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   heroes.PickAllCitizens = true;
   const auto out = [&]() -> std::shared_ptr<Citizen> {
     for (const auto& [number, hero] : heroes.Wandering()) {
-      if (hero->IsPicked() && !hero->IsHidden() && !ToDoList::Busy()) return hero;
+      if (hero->OffersErrands() && !hero->IsHidden() && !ToDoList::Busy()) return hero;
     }
     return nullptr;
   };
@@ -660,13 +660,13 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_NE(hero->Sample().position, position);
 
-  hero->SetActions({"PainterSketches"});  // needs no building
+  hero->SetErrands({"PainterSketches"});  // needs no building
   root.GameboardInputSystem->InspectCitizen(hero);
   stage.frames(70);
   wishOnCard()->OnButtonPressed();
   stage.frames(60);
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting()) << "the hero has gone to work";
-  EXPECT_FALSE(hero->IsPicked());
+  EXPECT_FALSE(hero->OffersErrands());
 }
 
 }  // namespace
