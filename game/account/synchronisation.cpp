@@ -237,8 +237,8 @@ void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
       const std::string synced = save_.LastSyncedBlob.CurrentSnapshot().Bytes.value_or(""),
                         head = processor_.PrimaryPlayerBlob.Serialize();
       if (!synced.empty()) return SyncLog::Error("MissingBlobDeadlock, LastSyncedBlob: {0}", synced);
-      return head.empty() ? SyncLog::Error("MissingBlobDeadlock, NoLocalBlob")
-                          : SyncLog::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
+      if (head.empty()) return SyncLog::Error("MissingBlobDeadlock, NoLocalBlob");
+      return SyncLog::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
     }
   }
 }

@@ -167,7 +167,11 @@ void PerformanceSystem::calibrate(float fps) {
   const int displayRate = engine::graphicsQuality().waitsForDisplay ? engine::screen().refreshRate() : 0;
   if (displayRate > 0 && displayRate < targetFrameRate_)
     fps *= static_cast<float>(targetFrameRate_) / static_cast<float>(displayRate);
-  settings_->enabled ? calibrateTier(fps) : calibrateLevel(fps);
+  if (settings_->enabled) {
+    calibrateTier(fps);
+  } else {
+    calibrateLevel(fps);
+  }
 }
 
 void PerformanceSystem::calibrateTier(float fps) {

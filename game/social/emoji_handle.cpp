@@ -131,7 +131,10 @@ void EmojiHandleViewModel::castShadow(float pulled) {
 }
 
 void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
-  if (state_ == State::IDLE && homePosition_) transform().setLocalPosition(*homePosition_), castShadow(0);
+  if (state_ == State::IDLE && homePosition_) {
+    transform().setLocalPosition(*homePosition_);
+    castShadow(0);
+  }
   if (state_ != State::MOVING) return;
   const auto tile = std::exchange(hovered_, std::nullopt);
   if (tile && root_->GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return dropOnBuilding(*tile);
@@ -153,7 +156,9 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   float distance = 1e9f;
   city->ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
     const auto met = view.object ? DistanceToBoxes(ray, *view.object) : std::nullopt;
-    if (met && *met < distance) distance = *met, nearest = tile;
+    if (!met || *met >= distance) return;
+    distance = *met;
+    nearest = tile;
   });
   GameboardModel& board = *root_->GameboardModel;
   if (nearest) return board.GetOriginTile(*nearest);

@@ -259,7 +259,11 @@ void VisitController::begin() {
     }
   }
   if (plannedMinigame_.empty()) return;
-  continuesGame_ ? PlayMinigame() : ShowMinigamePick();
+  if (continuesGame_) {
+    PlayMinigame();
+  } else {
+    ShowMinigamePick();
+  }
 }
 
 void VisitController::showHostCity() {

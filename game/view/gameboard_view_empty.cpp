@@ -76,8 +76,11 @@ void GameboardViewEmpty::onInitialized() {
   }));
   landEvents_ += models().Land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
-        if (update == SubdivisionVisualUpdate::AddBorder) return isPlanning_ ? showBorders(tiles, true) : void();
-        for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
+        if (update != SubdivisionVisualUpdate::AddBorder) {
+          for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
+        } else if (isPlanning_) {
+          showBorders(tiles, true);
+        }
       }));
   landEvents_ += models().Land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
@@ -498,7 +501,11 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
   }
   const bool free = isFree(tile);
   if (tileView->object->activeSelf() == free) return;
-  free ? redraw(tile) : clearAway(plantsOn(*tileView->object));
+  if (free) {
+    redraw(tile);
+  } else {
+    clearAway(plantsOn(*tileView->object));
+  }
   tileView->object->setActive(free);
 }
 

@@ -57,7 +57,8 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
   prompts.TryAgain = [this](bool isKnown) { return login_.AskToTryAgain(isKnown); };
   prompts.LogIn = [this] { return login_.EnsureKnownPlayer(); };
   prompts.CaptchaFailed = [this] {
-    IsWorking() ? SetError(ErrorState::CaptchaFailed) : FinishWithError(ErrorState::CaptchaFailed);
+    if (IsWorking()) return SetError(ErrorState::CaptchaFailed);
+    FinishWithError(ErrorState::CaptchaFailed);
   };
 }
 
@@ -320,7 +321,8 @@ base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (!result.IsSuccessful()) {
     const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
-    co_return HasGivenUp() ? SetError(ErrorState::None) : setLoginError(method, error, source);
+    if (HasGivenUp()) co_return SetError(ErrorState::None);
+    co_return setLoginError(method, error, source);
   }
   const auto looking = leaveClosedAccount(oldAccount);
   co_await base::within(life_, looking);
@@ -387,8 +389,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (result.IsSuccessful()) {
     const auto looking = leaveClosedAccount(oldAccount);
     const bool isClosedAccount = co_await base::within(life_, looking);
-    co_return isClosedAccount ? tracking().RecoverPrompt(&conflict, Fail, "marked")
-                              : tracking().RecoverPrompt(&conflict, Success);
+    if (isClosedAccount) co_return tracking().RecoverPrompt(&conflict, Fail, "marked");
+    co_return tracking().RecoverPrompt(&conflict, Success);
   }
   const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
   tracking().RecoverPrompt(&conflict, Fail, base::nameOf(error));

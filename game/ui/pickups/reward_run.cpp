@@ -262,7 +262,8 @@ static void playLandingSound(bool isLast) {
   if (!isLast && secondsPassed < kBetweenNotesSeconds) return;
   if (secondsPassed > kRowEndsSeconds) last->notes = 0;
   last->at = engine::frameTime().now;
-  isLast ? RaiseAudio("LastLands") : RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
+  if (isLast) return RaiseAudio("LastLands");
+  RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
 }
 
 // Each icon raises the counter by its share; the last one adds the rest.

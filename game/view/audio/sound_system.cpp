@@ -135,7 +135,8 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   if (sound.group == Group::fx) {
     if (SoundGroup::Voice* voice = group.ChooseVoice(sound)) start(*voice, sound, fadeIn, pitch);
   } else if (!sound.loop) {
-    sound.group == Group::fanfare ? playFanfare(sound, fadeIn, pitch) : playSpeech(sound, fadeIn);
+    if (sound.group == Group::fanfare) return playFanfare(sound, fadeIn, pitch);
+    playSpeech(sound, fadeIn);
   }
 }
 
@@ -250,7 +251,8 @@ void SoundSystem::endDucking(Group group) {
   DuckingSound& started = group == Group::fanfare ? fanfare_ : speech_;
   const ProtoSound* sound = std::exchange(started, {}).sound;
   if (!sound) return;
-  group == Group::fanfare ? ducking_.FanfareEnded(*sound) : ducking_.VOEnded(*sound);
+  if (group == Group::fanfare) return ducking_.FanfareEnded(*sound);
+  ducking_.VOEnded(*sound);
 }
 
 // ---- music ---------------------------------------------------------------------------------------------------------

@@ -231,7 +231,10 @@ void GameboardCameraSystem::moveYaw(float seconds) {
 }
 
 void GameboardCameraSystem::moveZoom(float seconds) {
-  if (zoom_.to == ExtraZoom.Value()) return zoom_.becomesOwn ? TakeOverExtraZoom(zoom_.duration) : void();
+  if (zoom_.to == ExtraZoom.Value()) {
+    if (zoom_.becomesOwn) TakeOverExtraZoom(zoom_.duration);
+    return;
+  }
   if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
   zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
   CameraMove move = CameraMove::EaseOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);
