@@ -76,7 +76,7 @@ float PerformanceSystem::dpiFor(State state) const {
 
 void PerformanceSystem::OnMainMenuState() {
   state_ = State::MainMenu;
-  track("play_panel");
+  measure("play_panel");
   if (settings_ && settings_->enabled) enterState(state_);
 }
 
@@ -91,7 +91,7 @@ void PerformanceSystem::OnRackPreInitialize() {
 
 void PerformanceSystem::OnGameRackState() {
   state_ = State::Game;
-  track("level");
+  measure("level");
 }
 
 void PerformanceSystem::enterState(State state) {

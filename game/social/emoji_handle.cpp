@@ -46,16 +46,16 @@ void EmojiHandleViewModel::Initialize(const ModelRoot& root, int64_t host) {
   placedAt_.reset();
   ViewModelBase::Initialize();
   if (state_ != State::COOLDOWN) setState(State::IDLE);  // ready again after the last visit
-  startCooling();
+  startCooldown();
 }
 
 void EmojiHandleViewModel::onEnabled() {
   ViewModelBase::onEnabled();
   if (!homePosition_) homePosition_ = transform().localPosition();
-  if (host_ != 0) startCooling();
+  if (host_ != 0) startCooldown();
 }
 
-void EmojiHandleViewModel::startCooling() {
+void EmojiHandleViewModel::startCooldown() {
   cooldownRoutine_.stop();
   if (object().active()) cooldownRoutine_ = start(runCooldown());
 }
@@ -142,7 +142,7 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   placedTile_.reset();
   placedAt_.reset();
   setState(State::IDLE);
-  startCooling();
+  startCooldown();
 }
 
 // ---- the building below --------------------------------------------------------------------------------------------
@@ -206,14 +206,14 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
         landingShare_ = share;
         transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, share)));
       },
-      0, [this, tile, middle] { animate(tile, middle); });
+      0, [this, tile, middle] { celebrate(tile, middle); });
   landing_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
   landing_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
   placedAt_ = now();
-  startCooling();
+  startCooldown();
 }
 
-void EmojiHandleViewModel::animate(TileCoordinates tile, const glm::vec3& middle) const {
+void EmojiHandleViewModel::celebrate(TileCoordinates tile, const glm::vec3& middle) const {
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!city || !city->object().parent()) return;
   if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);

@@ -29,7 +29,6 @@ using engine::SceneObject;
 namespace {
 constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
 constexpr float kSignFoldsSeconds = 0.32f, kGrowSeconds = 0.34f;
-constexpr float kNextSignScale = 1.3f;
 
 // Scale of a sign or tree while it disappears, and while it grows.
 float foldingScale(float share) {

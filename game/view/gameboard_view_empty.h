@@ -18,6 +18,8 @@ class IKnowsCityDistance {
 
 class GameboardViewEmpty final : public GameboardView {
  public:
+  static constexpr float kNextSignScale = 1.3f;  // of the sign on the land that opens next
+
   // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
   // area, when `StartFlips` is called.
   std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;

@@ -108,8 +108,9 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
   const ProtoSound* sound = find(request.id);
   if (!sound) return;
   if (request.stop) {
-    if (request.delay > 0) return void(callLater(request.delay, [this, sound] { stop(*sound, 0); }));
-    return stop(*sound, request.fadeTime);
+    if (request.delay <= 0) return stop(*sound, request.fadeTime);
+    // On purpose without the fade: after their delay, templates expect silence at once.
+    return void(callLater(request.delay, [this, sound] { stop(*sound, 0); }));
   }
   const float fade = request.fadeTime, pitch = request.freqMult;
   if (request.delay > 0) return void(callLater(request.delay, [=, this] { play(*sound, fade, pitch); }));
