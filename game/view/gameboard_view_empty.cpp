@@ -233,6 +233,18 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   }
 }
 
+void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& paper, Flip& flip) {
+  RaiseAudio("TileFlip");
+  FlipStarted.raise(tile);
+  flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, MiddleOf(tile), 0));
+  flip.back = Ref<SceneObject>(spawnLawn(tile));
+  // Sketched houses and trees fold flat before the lawn replaces them.
+  eachPlant(paper, [this](SceneObject& child) {
+    QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
+                               look().TileUnlockTileSwapDelay, Ease::EaseInOutSine);
+  });
+}
+
 // Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
 // as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
 // it.
@@ -242,18 +254,8 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
   if (!tileView || !tileView->object || !tileView->data ||
       tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
     return false;
-  const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  if (before <= 0) {
-    RaiseAudio("TileFlip");
-    FlipStarted.raise(tile);
-    flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
-    flip.back = Ref<SceneObject>(spawnLawn(tile));
-    // Sketched houses and trees fold flat before the lawn replaces them.
-    eachPlant(*tileView->object, [&](SceneObject& child) {
-      QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
-                                 swapSeconds, Ease::EaseInOutSine);
-    });
-  }
+  const glm::vec3 middle = MiddleOf(tile);
+  if (before <= 0) beginFlip(tile, *tileView->object, flip);
   if (before < swapSeconds && flip.time >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
     Set(tile, tileView->data, *tileView, false);
@@ -536,8 +538,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
   const std::string& assetPath =
       area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
-  const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, middle, 0);
+  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
   const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();

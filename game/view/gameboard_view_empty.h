@@ -57,6 +57,7 @@ class GameboardViewEmpty final : public GameboardView {
   void finishFlips(Flips which);
   void enlargeSign(TileCoordinates tile) const;
   void foldSign(TileCoordinates tile);
+  void beginFlip(TileCoordinates tile, const engine::SceneObject& paper, Flip& flip);
   bool flip(TileCoordinates tile, Flip& flip, float before);
   static void endFlip(const Flip& flip);
   void grow(engine::SceneObject& land) const;
