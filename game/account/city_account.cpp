@@ -123,8 +123,11 @@ void CityAccount::Keep(const sdk::AccountDetails& account) const {
     if (isOwn && cityAccount->CanBeRecovered() == account.CanBeRecovered()) return;
     if (cityAccount && !isOwn) {
       const bool isSamePlayer = cityAccount->GameAccount->PlayerId == account.GameAccount->PlayerId;
-      cityAccount->CanBeRecovered() || (isSamePlayer && account.CanBeRecovered()) ? dropKey(*cityAccount)
-                                                                                  : setKeyAside();
+      if (cityAccount->CanBeRecovered() || (isSamePlayer && account.CanBeRecovered())) {
+        dropKey(*cityAccount);
+      } else {
+        setKeyAside();
+      }
     }
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);

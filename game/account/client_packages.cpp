@@ -56,26 +56,13 @@ void importOldAccount(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& 
   preferences.Save();
 }
 
-std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAddress& address,
-                                                             sdk::PreferencesBase& preferences,
-                                                             const std::string& folder,
-                                                             std::function<bool()> queueEverything,
-                                                             const std::shared_ptr<LoginPrompts>& prompts,
-                                                             const std::vector<int64_t>& attributionSecret) {
-  const Sales& sales = Sales::Current();
-  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = sales.Shop != nullptr;
-  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = sales.Advertisements;
-
+void setCommon(sdk::ZarediVireveSettings& settings, const base::LocalAddress& address,
+               sdk::PreferencesBase& preferences, std::function<bool()> queueEverything) {
   sdk::NetSettings network;
   network.ActiveCheckPort = address.port;
   sdk::ServicesSettings services;
   services.QorvaneAppId = ClientPackages::AppId;
   services.QorvaneServiceUrl = address.url();
-  WebPages::UseServices(address.browserUrl());
-
-  sdk::ZarediVireveSettings settings;
-  settings.AppId = ClientPackages::AppId;
-  settings.AppVersion = engine::deviceFacts().appVersion;
   sdk::CommonSettings& common = settings.CommonSettings;
   common.TaskExceptionDelegate = [](std::exception_ptr error) {
     PackagesLog::Error(error, "Uncaught UnobservedTaskException");
@@ -85,23 +72,21 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAd
   common.OverrideThreadDispatcher = sdk::KilnThreadDispatcher::Make(std::move(queueEverything));
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
   common.ServicesSettings = services.Build();
-  if (!folder.empty()) {
-    settings.TrackSettings.StoragePath = folder;
-    settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
-    settings.AccountsCopy = base::joinPath(folder, ClientPackages::AccountsFile);
-  }
-  if (address) {
-    sdk::TesselSettings tessel;
-    tessel.Port = address.port;  // all services share one port
-    tessel.WebSocketUri = "ws" + address.url().substr(4) + "tessel";
-    tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
-    tessel.ReconnectionDelayFunction = ReconnectionDelay;
-    settings.TesselSettings = tessel.Build();
-    settings.UseTesselNetStatus = true;
-  } else {
-    settings.TesselSettings = nullptr;
-  }
-  settings.InAppPurchaseSettings = sales.Shop;
+}
+
+void setRealtime(sdk::ZarediVireveSettings& settings, const base::LocalAddress& address) {
+  settings.TesselSettings = nullptr;
+  if (!address) return;
+  sdk::TesselSettings tessel;
+  tessel.Port = address.port;  // all services share one port
+  tessel.WebSocketUri = "ws" + address.url().substr(4) + "tessel";
+  tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
+  tessel.ReconnectionDelayFunction = ReconnectionDelay;
+  settings.TesselSettings = tessel.Build();
+  settings.UseTesselNetStatus = true;
+}
+
+void setStatistics(sdk::ZarediVireveSettings& settings, const std::vector<int64_t>& attributionSecret) {
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
   settings.TrackerEnvironment = sdk::TrackerEnvironment::Production;
   settings.TrackerLogLevel = sdk::attribution::LogLevel::Error;
@@ -111,11 +96,16 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAd
   settings.AdjustSettings.EventTokens = {
       {"AdjustDeviceTracking", "kelwab"}, {"AppOpen", "8h2dqe"},  {"FTUEComplete", "m4ccxo"},
       {"GameUpdated", "3gjpsk"},          {"Purchase", "ru9v2t"}, {"Registration", "fh7lxq"}};
+}
+
+void setLogins(sdk::ZarediVireveSettings& settings, sdk::PreferencesBase& preferences,
+               const std::shared_ptr<LoginPrompts>& prompts) {
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
   settings.AuthenticationFlow.HandleFrictionlessRecovery = [prompts](sdk::FrictionlessRecovery) {
     return prompts->Recover();
   };
+  const sdk::CommonSettings& common = settings.CommonSettings;
   settings.CaptchaView =
       CaptchaView(prompts, [network = common.NetSettings, dispatcher = common.OverrideThreadDispatcher] {
         return sdk::makeWebClient(sdk::KilnWebClient::FullName, network, dispatcher);
@@ -125,6 +115,32 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAd
   settings.FacebookSettings.FacebookAppId = "1";  // the local social network knows only this game
   settings.FacebookSettings.FacebookWrapper = friends;
   settings.FacebookSettings.FacebookPermissions = {"public_profile", "email", "user_friends"};
+}
+
+std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAddress& address,
+                                                             sdk::PreferencesBase& preferences,
+                                                             const std::string& folder,
+                                                             std::function<bool()> queueEverything,
+                                                             const std::shared_ptr<LoginPrompts>& prompts,
+                                                             const std::vector<int64_t>& attributionSecret) {
+  const Sales& sales = Sales::Current();
+  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = sales.Shop != nullptr;
+  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = sales.Advertisements;
+  WebPages::UseServices(address.browserUrl());
+
+  sdk::ZarediVireveSettings settings;
+  settings.AppId = ClientPackages::AppId;
+  settings.AppVersion = engine::deviceFacts().appVersion;
+  settings.InAppPurchaseSettings = sales.Shop;
+  if (!folder.empty()) {
+    settings.TrackSettings.StoragePath = folder;
+    settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
+    settings.AccountsCopy = base::joinPath(folder, ClientPackages::AccountsFile);
+  }
+  setCommon(settings, address, preferences, std::move(queueEverything));
+  setRealtime(settings, address);
+  setStatistics(settings, attributionSecret);
+  setLogins(settings, preferences, prompts);
   return settings.Build();
 }
 
@@ -185,6 +201,21 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
   Qids = std::make_unique<sdk::QidsService>(client_);
   if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versionInserter_);
   importOldAccount(preferences, *accounts_);
+  followSession();
+  followConnection();
+  if (sdk_->Log()) {
+    subscriptions_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
+      sdk_->Log()->Service()->Log(level, entry);
+    });
+  }
+  subscriptions_ += prompts_->AnswerNeeded.on([this] { LoginAttempted.SetValue(true); });
+  if (const auto& attribution = sdk_->UserAcquisition()) {
+    subscriptions_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
+  }
+  crashReporter_->ReportLastCrash();
+}
+
+void ClientPackages::followSession() {
   subscriptions_ += client_->Events().Ready.on([this] {
     applySession();
     PackagesLog::Info("session is set: {0}", Pid.Value());
@@ -205,25 +236,18 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
     PackagesLog::Warn("The services no longer know the account: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
-  if (sdk_->Log()) {
-    subscriptions_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
-      sdk_->Log()->Service()->Log(level, entry);
-    });
-  }
+}
+
+// Notes whether the latest request found a connection.
+void ClientPackages::followConnection() {
+  if (!sdk_->Net()) return;
   const auto noteConnection = [this](const sdk::WebRequestEventArgs& request) {
     const auto error =
         request.Result->PeekSuccessful() ? sdk::WebError::None : request.Result->ErrorInfo()->Error.ErrorType;
     wasConnected_ = error != sdk::WebError::NoInternet && error != sdk::WebError::NoDns;
   };
-  if (sdk_->Net()) {
-    subscriptions_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(noteConnection);
-    subscriptions_ += sdk_->Net()->WebClient()->Events().OnError.on(noteConnection);
-  }
-  subscriptions_ += prompts_->AnswerNeeded.on([this] { LoginAttempted.SetValue(true); });
-  if (const auto& attribution = sdk_->UserAcquisition()) {
-    subscriptions_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
-  }
-  crashReporter_->ReportLastCrash();
+  subscriptions_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(noteConnection);
+  subscriptions_ += sdk_->Net()->WebClient()->Events().OnError.on(noteConnection);
 }
 
 ClientPackages* ClientPackages::Current() { return current; }
@@ -350,6 +374,18 @@ bool ClientPackages::prepareLogin() {
   return false;
 }
 
+ClientPackages::AfterLogin ClientPackages::noteLoginError(sdk::LoginError error) {
+  using enum sdk::LoginError;
+  const bool isUnknownAccount = error == AccountNotFound || error == InvalidInstallCredentials;
+  accountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
+  if (error == CaptchaVerificationFailed) cooldownSeconds_ = kLongCooldownSeconds;
+  if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
+  if (error == SecuringCanceledLogin) return AfterLogin::AskPlayer;
+  // The device has forgotten an unknown account, so the next try creates a new one. Try at once, not after the loading
+  // screen.
+  return isUnknownAccount && !accountLost_ ? AfterLogin::TryAtOnce : AfterLogin::Rest;
+}
+
 base::Task<> ClientPackages::attemptLogin() {
   if (!prepareLogin()) {
     LoginAttempted.SetValue(true);
@@ -359,29 +395,21 @@ base::Task<> ClientPackages::attemptLogin() {
   for (bool hasRetried = false;;) {
     cooldownSeconds_ = LoginCooldownSeconds;
     const auto loggingIn = needsNewAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
-    bool isIdentityUnproven = false;
+    auto next = AfterLogin::Rest;
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
       if (result.IsSuccessful()) {
         applySession();
       } else {
         PackagesLog::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
-        const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
-        if (error == sdk::LoginError::CaptchaVerificationFailed) cooldownSeconds_ = kLongCooldownSeconds;
-        isIdentityUnproven = error == sdk::LoginError::SecuringCanceledLogin;
-        const bool isUnknownAccount =
-            error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
-        accountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
-        if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
-        // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
-        // screen.
-        if (isUnknownAccount && !accountLost_ && !std::exchange(hasRetried, true)) continue;
+        next = noteLoginError(result.ErrorInfo()->Error.LoginError);
       }
     } catch (const base::Error& error) {
       PackagesLog::Error("LoginTask failed: {0}", error.message());
     }
+    if (next == AfterLogin::TryAtOnce && !std::exchange(hasRetried, true)) continue;
     LoginAttempted.SetValue(true);  // even while the player is asked: loading the city does not wait for the answer
-    if (!isIdentityUnproven) break;
+    if (next != AfterLogin::AskPlayer) break;
     if (!prompts_->TryAgain) {
       cooldownSeconds_ = kLongCooldownSeconds;
       break;

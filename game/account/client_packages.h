@@ -19,6 +19,7 @@ class QidsService;
 class ServiceClientBase;
 class WebClientBase;
 class ZarediVireve;
+enum class LoginError : int32_t;
 }  // namespace sdk
 
 namespace game {
@@ -100,6 +101,10 @@ class ClientPackages final : public IServiceLocator {
 
  private:
   sdk::AuthenticationFlow* flow() const;  // null: this game has no accounts
+  void followSession();
+  void followConnection();
+  enum class AfterLogin : uint8_t { Rest, TryAtOnce, AskPlayer };
+  AfterLogin noteLoginError(sdk::LoginError error);
   base::Task<> attemptLogin();
   void dropOldToken();
   base::TimeSpan tokenAge() const;

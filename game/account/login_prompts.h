@@ -54,17 +54,20 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     co_return co_await prompt.inlined() ? RecoverOrCreateAttached : Cancel;
   }
   void OnPromptUserAccountLogin(sdk::LoginFlowPtr flow) override {
-    AskEmail ? AskEmail(std::move(flow)) : flow->Cancel();
+    if (!AskEmail) return flow->Cancel();
+    AskEmail(std::move(flow));
   }
   base::Task<sdk::SecurityMethodChoice> OnHandleSecurityChallenge(base::OptText, sdk::SecurityChallengeInfo) override {
     return base::finished(sdk::SecurityMethodChoice::EmailAuth);
   }
   void OnPromptAuthCode(sdk::AuthCodeFlowPtr flow) override {
     AnswerNeeded.raise();
-    AskCode ? AskCode(std::move(flow)) : flow->Cancel();
+    if (!AskCode) return flow->Cancel();
+    AskCode(std::move(flow));
   }
   void OnPromptEmailChange(sdk::LoginFlowPtr flow) override {
-    AskNewEmail ? AskNewEmail(std::move(flow)) : flow->Cancel();
+    if (!AskNewEmail) return flow->Cancel();
+    AskNewEmail(std::move(flow));
   }
   void OnPromptCaptcha(sdk::CaptchaChallengeFlowPtr flow) override {
     flow->Fail(sdk::CaptchaChallengeFlowError::NotSupported);

@@ -75,13 +75,8 @@ base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> askToT
   }
 }
 
-base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
-                                                           std::function<base::Task<bool>()> askToTryAgain) {
-  const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
-  const auto reading = readFiles(askToTryAgain);
-  co_await base::within(life_, reading);
-  save_.Blob.TryLoad();
-  const bool belongsToOther = processor_.ReplaceUnlessOwnedBy(packages_.Player());
+// Mends a damaged save, or starts over. `belongsToOther`: it was another player's, of whom this one is told nothing.
+base::Task<> Synchronisation::recoverSave(bool belongsToOther, std::function<base::Task<bool>()> askToTryAgain) {
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
@@ -95,25 +90,40 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     const bool isMended = recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
                           recovered == BlobRecoveryResultType::RecoveredFromRemoteData;
     if (isMended && !belongsToOther) SaveMended.raise();
-    if (recovered != BlobRecoveryResultType::Failed) break;
+    if (recovered != BlobRecoveryResultType::Failed) co_return;
     SyncLog::Error("The save cannot be used, and the server's copy is not available at the moment.");
     const auto prompt = askToTryAgain();
     const bool triesAgain = co_await base::within(life_, prompt);
     if (triesAgain) continue;
     processor_.StartOver();
-    break;
+    co_return;
   }
+}
+
+base::Task<> Synchronisation::matchPendingActions() {
   try {
     processor_.InitializeLastProcessedChecksum();
   } catch (const base::Error& error) {
     SyncLog::Warn("The save and the pending actions do not match: {0}", error.message());
     isConsistent_ = false;
   }
-  if (!isConsistent_) {
-    const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
-    isConsistent_ = co_await base::within(life_, rebuilding);
-    if (!isConsistent_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
-  }
+  if (isConsistent_) co_return;
+  const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
+  isConsistent_ = co_await base::within(life_, rebuilding);
+  if (!isConsistent_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
+}
+
+base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
+                                                           std::function<base::Task<bool>()> askToTryAgain) {
+  const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
+  const auto reading = readFiles(askToTryAgain);
+  co_await base::within(life_, reading);
+  save_.Blob.TryLoad();
+  const bool belongsToOther = processor_.ReplaceUnlessOwnedBy(packages_.Player());
+  const auto recovering = recoverSave(belongsToOther, askToTryAgain);
+  co_await base::within(life_, recovering);
+  const auto matching = matchPendingActions();
+  co_await base::within(life_, matching);
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
     const auto creation = createSave(Existing::Keep);
     co_await base::within(life_, creation);
@@ -237,8 +247,8 @@ void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
       const std::string synced = save_.LastSyncedBlob.CurrentSnapshot().Bytes.value_or(""),
                         head = processor_.PrimaryPlayerBlob.Serialize();
       if (!synced.empty()) return SyncLog::Error("MissingBlobDeadlock, LastSyncedBlob: {0}", synced);
-      return head.empty() ? SyncLog::Error("MissingBlobDeadlock, NoLocalBlob")
-                          : SyncLog::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
+      if (head.empty()) return SyncLog::Error("MissingBlobDeadlock, NoLocalBlob");
+      return SyncLog::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
     }
   }
 }

@@ -42,6 +42,8 @@ class Synchronisation {
   void retryWritesAndReportTrouble();
   void report(SaveTrouble trouble);
   base::Task<> readFiles(std::function<base::Task<bool>()> askToTryAgain);
+  base::Task<> recoverSave(bool belongsToOther, std::function<base::Task<bool>()> askToTryAgain);
+  base::Task<> matchPendingActions();
   enum class Existing : uint8_t { Keep, Replace };  // a save that is in use
   base::Task<> createSave(Existing existing);
   base::Task<> onLoggedIn();

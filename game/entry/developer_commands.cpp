@@ -106,7 +106,10 @@ void addContent(DebugMenu& menu, GameComponent& game) {
   menu.Add({"Files of this release", withContent([](auto& content) {
               size_t onDevice = 0, onHost = 0;
               const auto files = content.DebugListOfAllFilesInManifest();
-              for (const auto& file : files) onDevice += file.FileExistsLocally, onHost += file.FileExistsRemotely;
+              for (const auto& file : files) {
+                onDevice += file.FileExistsLocally;
+                onHost += file.FileExistsRemotely;
+              }
               return base::format("{0} files: {1} on this device, {2} on the host", files.size(), onDevice, onHost);
             }),
             Content});

@@ -62,8 +62,11 @@ std::string WardlingKeyChainHelper::Wardling_GetOverrideValue(const std::string&
 }
 
 void WardlingKeyChainHelper::Wardling_SetOverride(bool active, const std::string& value, const std::string& key) const {
-  active ? plugin().call("WriteFileToSharedContext", {context(), key, value})
-         : plugin().call("RemoveSharedFile", {context(), key});
+  if (active) {
+    plugin().call("WriteFileToSharedContext", {context(), key, value});
+  } else {
+    plugin().call("RemoveSharedFile", {context(), key});
+  }
 }
 
 WardlingOverrideHelper::WardlingOverrideHelper(const std::string& playerFolder, const BuildInfo* build)

@@ -76,7 +76,7 @@ float PerformanceSystem::dpiFor(State state) const {
 
 void PerformanceSystem::OnMainMenuState() {
   state_ = State::MainMenu;
-  track("play_panel");
+  measure("play_panel");
   if (settings_ && settings_->enabled) enterState(state_);
 }
 
@@ -91,7 +91,7 @@ void PerformanceSystem::OnRackPreInitialize() {
 
 void PerformanceSystem::OnGameRackState() {
   state_ = State::Game;
-  track("level");
+  measure("level");
 }
 
 void PerformanceSystem::enterState(State state) {
@@ -167,7 +167,11 @@ void PerformanceSystem::calibrate(float fps) {
   const int displayRate = engine::graphicsQuality().waitsForDisplay ? engine::screen().refreshRate() : 0;
   if (displayRate > 0 && displayRate < targetFrameRate_)
     fps *= static_cast<float>(targetFrameRate_) / static_cast<float>(displayRate);
-  settings_->enabled ? calibrateTier(fps) : calibrateLevel(fps);
+  if (settings_->enabled) {
+    calibrateTier(fps);
+  } else {
+    calibrateLevel(fps);
+  }
 }
 
 void PerformanceSystem::calibrateTier(float fps) {

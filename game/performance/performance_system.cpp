@@ -46,10 +46,13 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
 
 void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {
   subscriptions_ += cover.TargetRatio.Changed.on(engine::safely([this, &cover] {
-    cover.TargetRatio.Value() > 0.5f ? OnLoadingTransitionStartingToShow() : OnLoadingTransitionStartingToFinish();
+    if (cover.TargetRatio.Value() > 0.5f) return OnLoadingTransitionStartingToShow();
+    OnLoadingTransitionStartingToFinish();
   }));
-  subscriptions_ += cover.Showing.Changed.on(engine::safely(
-      [this, &cover] { cover.Showing.Value() ? OnLoadingTransitionShown() : OnLoadingTransitionFinished(); }));
+  subscriptions_ += cover.Showing.Changed.on(engine::safely([this, &cover] {
+    if (cover.Showing.Value()) return OnLoadingTransitionShown();
+    OnLoadingTransitionFinished();
+  }));
   subscriptions_ += scenes.AnyScene.Changed.on(engine::safely([this, &scenes] {
     if (!scenes.AnyScene.Value()) OnMainMenuState();
   }));

@@ -125,7 +125,7 @@ class PerformanceSystem {
 
   // reporting.cpp
   bool isInRack() const { return mode_.find("level") != std::string::npos; }
-  void track(const std::string& mode);
+  void measure(const std::string& mode);
   void report();
   void reportMode(const FrameRateCounter& counter) const;
   void reportLevel() const;
@@ -135,7 +135,7 @@ class PerformanceSystem {
   base::Subscriptions subscriptions_;
   std::optional<Settings> settings_;  // null before the first start
 
-  glm::ivec2 fullResolution_{0};  // the device's full resolution
+  glm::ivec2 fullResolution_{0};
   float initialDpi_, currentDpi_, wantedDpi_ = 320;
   glm::ivec2 desiredResolution_{0};
   bool resolutionChanged_ = false;

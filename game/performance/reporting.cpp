@@ -13,14 +13,14 @@ namespace game {
 
 static constexpr int32_t kMinFrames = 30;
 
-void PerformanceSystem::track(const std::string& mode) {
+void PerformanceSystem::measure(const std::string& mode) {
   mode_ = mode;
   frames_.SetTrackingFPS(mode, db_.SettingAsFloat("performance_tiers_menu_recalibration_secs"));
 }
 
 void PerformanceSystem::StartFpsTrackingMode(const std::string& mode) {
   report();
-  track(mode);
+  measure(mode);
 }
 
 void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {

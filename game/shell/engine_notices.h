@@ -69,7 +69,9 @@ class JXGlobals {
       if (!object) continue;
       for (const auto& component : object->components()) {
         T* manager = component->type().name == managerName ? dynamic_cast<T*>(component.get()) : nullptr;
-        if (manager) return cached = engine::Ref<engine::Component>(manager), manager;
+        if (!manager) continue;
+        cached = engine::Ref<engine::Component>(manager);
+        return manager;
       }
       break;  // only the first object is asked
     }

@@ -17,7 +17,8 @@ Graveyard::~Graveyard() {
 
 void Graveyard::Bury(engine::SceneObject& object) {
   const engine::Ref<engine::SceneObject> dead(object);
-  currentGraveyard ? currentGraveyard->Kill(dead) : engine::destroy(dead);
+  if (!currentGraveyard) return engine::destroy(dead);
+  currentGraveyard->Kill(dead);
 }
 
 void Graveyard::Create() {

@@ -24,7 +24,11 @@ T PrefKey<T>::Value() const {
 template <class T>
 void PrefKey<T>::Set(const T& value) const {
   if constexpr (std::is_same_v<T, PlayerPrefsManager::Switch>) {
-    value ? store().SetInt(Name, *value ? 1 : 0) : store().DeleteKey(Name);
+    if (value) {
+      store().SetInt(Name, *value ? 1 : 0);
+    } else {
+      store().DeleteKey(Name);
+    }
   } else if constexpr (std::is_same_v<T, std::string>) {
     store().SetString(Name, value);
   } else if constexpr (std::is_same_v<T, int64_t>) {

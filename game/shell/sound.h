@@ -14,8 +14,9 @@ namespace game {
 
 struct AudioRequest {
   std::string_view id;
-  bool stop = false;  // stop the sound instead
-  float delay = 0, fadeTime = 0, freqMult = 1;
+  bool stop = false;              // stop the sound instead
+  float delay = 0, fadeTime = 0;  // seconds; a delayed stop does not fade
+  float freqMult = 1;
   engine::SceneObject* position = nullptr;  // null: not bound to a place
 };
 

@@ -1,4 +1,5 @@
-// The game's texts in the player's language: a few built-in ones, and the packages that come with the content.
+// Loads the game's texts in the player's language: a few built-in ones, and the packages that come with the content.
+// Code that shows a text calls `T` in words.h.
 #pragma once
 
 #include "base/data/hold.h"

@@ -1,4 +1,4 @@
-// The game's texts in the player's language. Until a language is loaded they are empty.
+// Texts to show, by their keys, in the player's language. Until a language is loaded they are empty.
 //
 //   label.setText(T("Dialogs", "Okay"));
 #pragma once

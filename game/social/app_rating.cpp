@@ -92,7 +92,10 @@ class AppRatingViewModel final : public ScreenModel {
   bool IsFeedbackIndexSelected(int32_t option) const {
     return option >= 0 && static_cast<size_t>(option) < chosen_.size() && chosen_[static_cast<size_t>(option)];
   }
-  void OnTap_Submit() { asksForFeedback_ ? OnTap_FeedbackSubmit() : OnTap_RatingSubmit(); }
+  void OnTap_Submit() {
+    if (asksForFeedback_) return OnTap_FeedbackSubmit();
+    OnTap_RatingSubmit();
+  }
   void OnTap_RatingSubmit() {
     if (!sending_) sdk::LogExceptions(submitStars());
   }
@@ -105,8 +108,11 @@ class AppRatingViewModel final : public ScreenModel {
     Close();
   }
   void OnTap_RatingCancel() {
-    asksForFeedback_ ? TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_dismiss"})
-                     : TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_dismiss"});
+    if (asksForFeedback_) {
+      TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_dismiss"});
+    } else {
+      TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_dismiss"});
+    }
     Close();
   }
   void SendUserToStore() {
@@ -193,7 +199,9 @@ bool AppRatingHelper::TryPromptUserForAppRating(const CityRoot& root, bool force
 void AppRatingHelper::ShowRatingDialog(const CityRoot& root, const std::string& buildVersion,
                                        const std::string& platform) {
   ShowScreen<AppRatingViewModel>({"app_rating"}, [=, &root](auto& model) {
-    model.root = &root, model.platform = platform, model.version = buildVersion;
+    model.root = &root;
+    model.platform = platform;
+    model.version = buildVersion;
   });
 }
 

@@ -46,16 +46,16 @@ void EmojiHandleViewModel::Initialize(const CityRoot& root, int64_t host) {
   placedAt_.reset();
   ViewModelBase::Initialize();
   if (state_ != State::COOLDOWN) setState(State::IDLE);  // ready again after the last visit
-  startCooling();
+  startCooldown();
 }
 
 void EmojiHandleViewModel::onEnabled() {
   ViewModelBase::onEnabled();
   if (!homePosition_) homePosition_ = transform().localPosition();
-  if (host_ != 0) startCooling();
+  if (host_ != 0) startCooldown();
 }
 
-void EmojiHandleViewModel::startCooling() {
+void EmojiHandleViewModel::startCooldown() {
   cooldownRoutine_.stop();
   if (object().active()) cooldownRoutine_ = start(runCooldown());
 }
@@ -131,7 +131,10 @@ void EmojiHandleViewModel::castShadow(float pulled) {
 }
 
 void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
-  if (state_ == State::IDLE && homePosition_) transform().setLocalPosition(*homePosition_), castShadow(0);
+  if (state_ == State::IDLE && homePosition_) {
+    transform().setLocalPosition(*homePosition_);
+    castShadow(0);
+  }
   if (state_ != State::MOVING) return;
   const auto tile = std::exchange(hovered_, std::nullopt);
   if (tile && root_->GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return dropOnBuilding(*tile);
@@ -139,7 +142,7 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   placedTile_.reset();
   placedAt_.reset();
   setState(State::IDLE);
-  startCooling();
+  startCooldown();
 }
 
 // ---- the building below --------------------------------------------------------------------------------------------
@@ -153,7 +156,9 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   float distance = 1e9f;
   city->ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
     const auto met = view.object ? DistanceToBoxes(ray, *view.object) : std::nullopt;
-    if (met && *met < distance) distance = *met, nearest = tile;
+    if (!met || *met >= distance) return;
+    distance = *met;
+    nearest = tile;
   });
   GameboardModel& board = *root_->GameboardModel;
   if (nearest) return board.GetOriginTile(*nearest);
@@ -201,14 +206,14 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
         landingShare_ = share;
         transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, share)));
       },
-      0, [this, tile, middle] { animate(tile, middle); });
+      0, [this, tile, middle] { celebrate(tile, middle); });
   landing_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
   landing_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
   placedAt_ = now();
-  startCooling();
+  startCooldown();
 }
 
-void EmojiHandleViewModel::animate(TileCoordinates tile, const glm::vec3& middle) const {
+void EmojiHandleViewModel::celebrate(TileCoordinates tile, const glm::vec3& middle) const {
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!city || !city->object().parent()) return;
   if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);

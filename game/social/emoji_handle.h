@@ -46,13 +46,13 @@ class EmojiHandleViewModel final : public ViewModelBase,
 
  private:
   void setState(State state);
-  void startCooling();
+  void startCooldown();
   engine::Routine runCooldown();
   void markHovered(const engine::PointerEvent& event);
   std::optional<TileCoordinates> buildingAt(const glm::vec2& point) const;
   void dropOnBuilding(TileCoordinates tile);
-  void animate(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
-  void followRoof();                                                  // keeps it above the building
+  void celebrate(TileCoordinates tile, const glm::vec3& middle) const;  // at the building
+  void followRoof();                                                    // keeps it above the building
   void castShadow(float pulled);
 
   const CityRoot* root_ = nullptr;
@@ -60,12 +60,12 @@ class EmojiHandleViewModel final : public ViewModelBase,
   State state_ = State::IDLE;
   int32_t secondsLeft_ = 0;
   std::optional<TileCoordinates> placedTile_, hovered_;  // where it was dropped; what it is held over
-  std::optional<double> placedAt_;                       // when it was dropped, in unix seconds
+  std::optional<double> placedAt_;                       // unix seconds
   std::optional<glm::vec3> homePosition_;                // its place on the panel
   std::optional<glm::vec3> shadowPosition_;
   glm::vec3 grip_{0}, roofPosition_{0};
   glm::vec2 dropPosition_{0};
-  float landingShare_ = 1;  // share of the way from there to its place
+  float landingShare_ = 1;  // of the way from `dropPosition_` to its place over the roof
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooldownRoutine_;
   Sequence landing_;        // shrinks and lands

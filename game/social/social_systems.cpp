@@ -87,6 +87,16 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;
   root_.SocialManager = &friends_;
+  followChats(packages);
+  if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) followNetwork(packages);
+  askForName(packages);
+  following_ += MilestoneCelebrated().on(engine::safely([this] { questions_.AskSoon(); }));
+  following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
+  following_ += root.GameboardModel->UnfinishedVisitFound.on(
+      engine::safely([this](sdk::Pid, const std::string& city, const std::string&) { continueVisit(city); }));
+}
+
+void SocialSystems::followChats(ClientPackages& packages) {
   if (const auto& line = packages.Sdk().Tessel()) {
     following_ += line->Client()->SessionEstablished.on(engine::safely([this, &packages](const auto&) {
       if (!packages.Client()->HasUserAuth()) return;  // the player may have logged out meanwhile
@@ -96,38 +106,41 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   }
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
     following_ += names->LastFetchSucceeded.Changed.on(
-        engine::safely([this, &root] { AnnounceMissedName(chats_, players_, root.LocalPlayerInfo->Pid.Value()); }));
-  following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { scores_.ScoreChanged(); }));
+        engine::safely([this] { AnnounceMissedName(chats_, players_, root_.LocalPlayerInfo->Pid.Value()); }));
+  following_ += root_.GameboardModel->ScoreReported.on(engine::safely([this] { scores_.ScoreChanged(); }));
   if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
     following_ +=
         notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(scores_.SendWaiting()); }));
-  if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) {
-    const auto load = [this, &packages] {
-      if (packages.LoggedIn.Value()) friends_.Load();
-    };
-    load();  // the player is usually logged in before there is a session
-    following_ += packages.LoggedIn.Changed.on(engine::safely(load));
-  }
-  following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
+}
+
+void SocialSystems::followNetwork(const ClientPackages& packages) {
+  const auto load = [this, &packages] {
+    if (packages.LoggedIn.Value()) friends_.Load();
+  };
+  load();  // the player is usually logged in before there is a session
+  following_ += packages.LoggedIn.Changed.on(engine::safely(load));
+}
+
+void SocialSystems::askForName(const ClientPackages& packages) {
   following_ += NameRequested().on(engine::safely(ShowNameSet));
-  following_ += root.GameboardModel->OfflineEarningsSettled.on(engine::safely([&root] {
-    if (root.GameboardModel->IsSocialEnabled() && PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
+  following_ += root_.GameboardModel->OfflineEarningsSettled.on(engine::safely([this] {
+    if (root_.GameboardModel->IsSocialEnabled() && PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
-  following_ += MilestoneCelebrated().on(engine::safely([this] { questions_.AskSoon(); }));
   questions_.AskForMissingName();
   // The player may log in later.
   following_ += packages.Pid.Changed.on(engine::safely([this] { questions_.AskForMissingName(); }));
-  following_ += root.GameboardModel->UnfinishedVisitFound.on(
-      engine::safely([&root](sdk::Pid, const std::string& city, const std::string&) {
-        for (const std::string& minigame : MinigameDay::MinigameIds()) {
-          const int64_t host = root.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
-          if (host < 1 || WasClosedToday(minigame)) continue;
-          if (!root.InnerToDoList->Contains(screens::kVisit))
-            ShowVisit(host, city, minigame, false);  // a newer save came
-          return;
-        }
-        ShowContestResults();
-      }));
+}
+
+// Returns to the neighbour whose game the player has left. Without one, the contest's results may be due.
+void SocialSystems::continueVisit(const std::string& city) const {
+  for (const std::string& minigame : MinigameDay::MinigameIds()) {
+    const int64_t host = root_.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
+    if (host < 1 || WasClosedToday(minigame)) continue;
+    const bool isThere = root_.InnerToDoList->Contains(screens::kVisit);  // if a newer save came
+    if (!isThere) ShowVisit(host, city, minigame, false);
+    return;
+  }
+  ShowContestResults();
 }
 
 SocialSystems::~SocialSystems() {

@@ -19,6 +19,11 @@ class SocialSystems {
   SocialManager& Friends() { return friends_; }
 
  private:
+  void followChats(ClientPackages& packages);
+  void followNetwork(const ClientPackages& packages);
+  void askForName(const ClientPackages& packages);
+  void continueVisit(const std::string& city) const;
+
   ModelRoot& root_;
   ChatManager chats_;
   PlayerNameCache players_;

@@ -52,7 +52,11 @@ base::Task<> openPage() {
   } catch (const base::Error& error) {
     sdk::Log<Support>::Warn("The help page cannot be opened: {0}", error.message());
   }
-  page.empty() ? showFailure() : WebPages::Open(page);
+  if (page.empty()) {
+    showFailure();
+  } else {
+    WebPages::Open(page);
+  }
 }
 
 // The purchases in the save: a line for each, with its date in brackets and then the goods.

@@ -60,7 +60,7 @@ void drawCitySlice(int frames) {
 }
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
-std::optional<glm::vec2> MiddleOf(const GameboardModel& town) {
+std::optional<glm::vec2> middleHouse(const GameboardModel& town) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
   for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
@@ -259,7 +259,11 @@ void VisitController::begin() {
     }
   }
   if (plannedMinigame_.empty()) return;
-  continuesGame_ ? PlayMinigame() : ShowMinigamePick();
+  if (continuesGame_) {
+    PlayMinigame();
+  } else {
+    ShowMinigamePick();
+  }
 }
 
 void VisitController::showHostCity() {
@@ -269,7 +273,7 @@ void VisitController::showHostCity() {
   restoreView_ = makeCameraReset(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   camera.ResetZoom.raise();
-  if (const auto street = MiddleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
+  if (const auto street = middleHouse(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
   RaiseAudio("VisitTheme");
 }
 

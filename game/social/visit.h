@@ -70,7 +70,7 @@ class VisitController final : public GameController {
   engine::Ref<engine::SceneObject> loadingScreen_, minigamePick_;
   base::Hold waitingMusic_;  // while the city behind that screen is not ready
   engine::Ref<EmojiHandleViewModel> emoji_;
-  std::function<void()> restoreView_;  // restores the view of the player's own city
+  std::function<void()> restoreView_;  // for the player's own city
   engine::RoutineRef loadRoutine_;
   base::Subscription homeRequested_;
   base::Life life_;

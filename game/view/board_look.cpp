@@ -20,9 +20,11 @@ TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world) {
   return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
 }
 
-glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile) {
-  return board.toWorld({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
+glm::vec3 MiddleOf(TileCoordinates tile) {
+  return {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f};
 }
+
+glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile) { return board.toWorld(MiddleOf(tile)); }
 
 glm::vec3 FootprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
   const Footprint ground(building, rotation);

@@ -39,10 +39,10 @@ class BoardLook final : public engine::Asset {
   // Shared by all walls with the same shader; each keeps its own pattern. Null: walls keep their materials.
   engine::Ref<engine::MaterialAsset> TilingMaterial;
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees away from buildings
-  std::vector<engine::Ref<engine::SceneObject>> Meadow,
-      Spots;                                            // on free land: low plants, and places where people meet
-  engine::Ref<ColorProfile> GroundCheckerColorProfile;  // for free land; null: keep the models' colours
-  engine::Ref<SingleColorPalette> SubdivisionColor;     // first colour: borders of land areas
+  std::vector<engine::Ref<engine::SceneObject>> Meadow;            // low plants on free land
+  std::vector<engine::Ref<engine::SceneObject>> Spots;             // places there where people meet
+  engine::Ref<ColorProfile> GroundCheckerColorProfile;             // for free land; null: keep the models' colours
+  engine::Ref<SingleColorPalette> SubdivisionColor;                // first colour: borders of land areas
 
   // ---- flipping tiles of unlocked land ----
   float TileUnlockTileFlipInitialDelay = 1, TileUnlockTileFlipDuration = 1, TileUnlockTileSwapDelay = 0.5f,
@@ -61,6 +61,7 @@ const RoadPiece& RoadPieceAt(int32_t mask);
 
 // ---- positions: tile corners have integer board coordinates; buildings are placed at their footprint's centre ----
 TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world);
+glm::vec3 MiddleOf(TileCoordinates tile);                                  // on the board
 glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile);  // in world coordinates
 glm::vec3 FootprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation);
 float YawOf(int32_t rotation);

@@ -88,7 +88,9 @@ struct Nearest {
   float distance = std::numeric_limits<float>::max();
   void consider(TileCoordinates candidate, const engine::SceneObject& house) {
     const auto face = house.active() ? DistanceToFaces(ray, house) : std::nullopt;
-    if (face && *face < distance) distance = *face, tile = candidate;
+    if (!face || *face >= distance) return;
+    distance = *face;
+    tile = candidate;
   }
 };
 

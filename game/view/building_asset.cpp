@@ -22,7 +22,10 @@ const T& cached(const std::string& path) {
   };
   struct Cache : std::map<std::string, Entry> {
     base::Subscription outdated = JXAssetManager::onAssetCacheDestroyed().on([this](CachePolicy) {
-      for (auto& [path, entry] : *this) entry.found = {}, entry.isMissing = false;
+      for (auto& [path, entry] : *this) {
+        entry.found = {};
+        entry.isMissing = false;
+      }
     });
   };
   static base::PerRun<Cache> cache;

@@ -35,7 +35,9 @@ void BuildingManager::check3DObjectClicked() const {
     float least = std::numeric_limits<float>::max();
     for (const auto& site : buildings_) {
       const auto distance = site ? DistanceToBoxes(finger, site->object()) : std::nullopt;
-      if (distance && *distance < least) least = *distance, nearest = site.get();
+      if (!distance || *distance >= least) continue;
+      least = *distance;
+      nearest = site.get();
     }
     if (nearest) nearest->Tap(1, 1);
   }

@@ -237,8 +237,7 @@ SceneObject* GameboardView::spawnLawn(TileCoordinates tile) {
   const BuildingAsset& land = BuildingAsset::GetBuildingAsset(look_->EmptyLand);
   if (land.Variations.empty()) return nullptr;
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
-  SceneObject* instance = place(land.Variations[field].Prefab,
-                                {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
+  SceneObject* instance = place(land.Variations[field].Prefab, MiddleOf(tile), 0);
   if (!instance) return nullptr;
   if (const auto* ground = instance->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
   return instance;
@@ -272,8 +271,7 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
     break;
   }
   const RoadPiece& piece = RoadPieceAt(arms);
-  SceneObject* road =
-      place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, piece.turn);
+  SceneObject* road = place(look().*piece.piece, MiddleOf(tile), piece.turn);
   if (road && piece.piece == &BoardLook::RoadI) decorateStreet(*road, tile);
   return road;
 }

@@ -17,9 +17,8 @@ class StreetSights;
 class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
-  static constexpr const char* kSightName = "Sight";  // name of a project's decoration, a child of the street
-  static constexpr const char* kTreeName =
-      "Tree";  // name of a tree, a child of free land or of a street; also of a lamp
+  // Names of children: a project's decoration at a street; a tree on free land or at a street, or a lamp there.
+  static constexpr const char *kSightName = "Sight", *kTreeName = "Tree";
   struct Data {
     engine::Ref<engine::SceneObject> object;  // null: this layer shows nothing here
     TilePtr data;                             // as last drawn

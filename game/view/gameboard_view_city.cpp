@@ -171,9 +171,11 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   } else {
     tileView.object = spawnFinished(tile, *data, random);
     startedMerge_ |= isMerge;
-    if (isMerge && tileView.object)
-      springUp(*tileView.object), noteNewestObject(*tileView.object, kHousePaintingSeconds);
-    if (isMerge && tileView.object) celebrate(*tileView.object, look());
+    if (isMerge && tileView.object) {
+      springUp(*tileView.object);
+      noteNewestObject(*tileView.object, kHousePaintingSeconds);
+      celebrate(*tileView.object, look());
+    }
   }
   showSpawned(tile, tileView.object.get());
 }

@@ -29,7 +29,6 @@ using engine::SceneObject;
 namespace {
 constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
 constexpr float kSignFoldsSeconds = 0.32f, kGrowSeconds = 0.34f;
-constexpr float kNextSignScale = 1.3f;
 
 // Scale of a sign or tree while it disappears, and while it grows.
 float foldingScale(float share) {
@@ -76,8 +75,11 @@ void GameboardViewEmpty::onInitialized() {
   }));
   landEvents_ += models().Land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
-        if (update == SubdivisionVisualUpdate::AddBorder) return isPlanning_ ? showBorders(tiles, true) : void();
-        for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
+        if (update != SubdivisionVisualUpdate::AddBorder) {
+          for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
+        } else if (isPlanning_) {
+          showBorders(tiles, true);
+        }
       }));
   landEvents_ += models().Land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
@@ -231,6 +233,18 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   }
 }
 
+void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& paper, Flip& flip) {
+  RaiseAudio("TileFlip");
+  FlipStarted.raise(tile);
+  flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, MiddleOf(tile), 0));
+  flip.back = Ref<SceneObject>(spawnLawn(tile));
+  // Sketched houses and trees fold flat before the lawn replaces them.
+  eachPlant(paper, [this](SceneObject& child) {
+    QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
+                               look().TileUnlockTileSwapDelay, Ease::EaseInOutSine);
+  });
+}
+
 // Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
 // as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
 // it.
@@ -240,18 +254,8 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
   if (!tileView || !tileView->object || !tileView->data ||
       tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
     return false;
-  const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  if (before <= 0) {
-    RaiseAudio("TileFlip");
-    FlipStarted.raise(tile);
-    flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
-    flip.back = Ref<SceneObject>(spawnLawn(tile));
-    // Sketched houses and trees fold flat before the lawn replaces them.
-    eachPlant(*tileView->object, [&](SceneObject& child) {
-      QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
-                                 swapSeconds, Ease::EaseInOutSine);
-    });
-  }
+  const glm::vec3 middle = MiddleOf(tile);
+  if (before <= 0) beginFlip(tile, *tileView->object, flip);
   if (before < swapSeconds && flip.time >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
     Set(tile, tileView->data, *tileView, false);
@@ -498,7 +502,11 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
   }
   const bool free = isFree(tile);
   if (tileView->object->activeSelf() == free) return;
-  free ? redraw(tile) : clearAway(plantsOn(*tileView->object));
+  if (free) {
+    redraw(tile);
+  } else {
+    clearAway(plantsOn(*tileView->object));
+  }
   tileView->object->setActive(free);
 }
 
@@ -530,8 +538,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
   const std::string& assetPath =
       area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
-  const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, middle, 0);
+  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
   const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();

@@ -18,6 +18,8 @@ class IKnowsCityDistance {
 
 class GameboardViewEmpty final : public GameboardView {
  public:
+  static constexpr float kNextSignScale = 1.3f;  // of the sign on the land that opens next
+
   // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
   // area, when `StartFlips` is called.
   std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;
@@ -55,6 +57,7 @@ class GameboardViewEmpty final : public GameboardView {
   void finishFlips(Flips which);
   void enlargeSign(TileCoordinates tile) const;
   void foldSign(TileCoordinates tile);
+  void beginFlip(TileCoordinates tile, const engine::SceneObject& paper, Flip& flip);
   bool flip(TileCoordinates tile, Flip& flip, float before);
   static void endFlip(const Flip& flip);
   void grow(engine::SceneObject& land) const;

@@ -70,7 +70,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
     return;
   }
   SceneObject& plot = engine::makeObject("GhostHouse", &object());
-  plot.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
+  plot.transform().setLocalPosition(MiddleOf(tile));
   if (look_ && look_->Offer) engine::copy(*look_->Offer, &plot, engine::Attach::Fresh);
   SceneObject& turning = engine::makeObject("Turning", &plot);
   turning.transform().setLocalScale(glm::vec3(0));

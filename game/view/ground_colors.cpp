@@ -51,7 +51,10 @@ std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
       add(x + static_cast<float>(dx), z + static_cast<float>(dz),
           blend(colors, {low, low + TileCoordinates(1, 0), low + TileCoordinates(0, 1), low + TileCoordinates(1, 1)}));
     };
-    corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0);
+    corner(0, 0);
+    corner(0, 1);
+    corner(1, 1);
+    corner(1, 0);
     add(x + 0.5f, z + 0.5f, blend(colors, {tile}));
     for (uint32_t side = 0; side < 4; ++side)
       for (const uint32_t offset : {side, (side + 1) % 4, 4u}) indices.push_back(first + offset);

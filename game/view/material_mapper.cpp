@@ -22,15 +22,15 @@ static std::string_view keywordOf(MaterialMapType type) {
   return engine::kVariantKeywords[index];
 }
 
-MaterialMapper::Kind& MaterialMapper::cacheOf(MaterialMapType type) {
+MaterialMapper::Cache& MaterialMapper::cacheOf(MaterialMapType type) {
   keywordOf(type);
-  return kinds_[static_cast<size_t>(type) - 1];
+  return caches_[static_cast<size_t>(type) - 1];
 }
 
 MaterialMapper::MaterialPtr MaterialMapper::RemapMaterial(const MaterialPtr& material, MaterialMapType type) {
   const std::string_view keyword = keywordOf(type);
   if (!material || material->enabled(keyword)) return material;
-  Kind& cache = cacheOf(type);
+  Cache& cache = cacheOf(type);
   MaterialPtr& variant = cache.variants[material->id()];
   if (!variant) {
     variant = std::make_shared<engine::Material>(*material);
@@ -43,7 +43,7 @@ MaterialMapper::MaterialPtr MaterialMapper::RemapMaterial(const MaterialPtr& mat
 
 MaterialMapper::MaterialPtr MaterialMapper::RestoreMaterial(const MaterialPtr& material, MaterialMapType type) const {
   if (!material || !material->enabled(keywordOf(type))) return material;
-  const Kind& cache = kinds_[static_cast<size_t>(type) - 1];
+  const Cache& cache = caches_[static_cast<size_t>(type) - 1];
   const auto source = cache.sources.find(material->id());
   return source == cache.sources.end() ? material : source->second;
 }
@@ -75,7 +75,7 @@ void MaterialMapper::SetupPresetMap(const MaterialMapPreset& preset) {
   if (!preset._original || !preset._mapped) return;
   const MaterialPtr &original = preset._original->material(), &mapped = preset._mapped->material();
   if (!original || !mapped) return;
-  Kind& cache = cacheOf(preset._type);
+  Cache& cache = cacheOf(preset._type);
   cache.variants[original->id()] = mapped;
   cache.sources[mapped->id()] = original;
 }

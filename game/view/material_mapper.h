@@ -44,11 +44,11 @@ class MaterialMapper {
 
  private:
   // Keyed by material id, as ids are never reused.
-  struct Kind {
+  struct Cache {
     std::unordered_map<uint64_t, MaterialPtr> variants, sources;
   };
-  Kind& cacheOf(MaterialMapType type);
-  std::array<Kind, std::size(engine::kVariantKeywords)> kinds_;
+  Cache& cacheOf(MaterialMapType type);
+  std::array<Cache, std::size(engine::kVariantKeywords)> caches_;
 };
 
 // A scene's authored materials. Registers them at the start, then removes itself.

@@ -80,16 +80,16 @@ void OfferedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
 }
 
 void ShowLandSigns(bool on) {
-  constexpr float kSeconds = 0.25f, kNextSignSize = 1.3f, kFoldedSize = 0.001f;
+  constexpr float kSeconds = 0.25f, kFoldedScale = 0.001f;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const LandSubdivisionSystem& land = *root->LandSubdivisionSystem;
   for (const ProtoSubdivision* area : land.GetActiveSignSubdivisions()) {
     if (!area->SignCoordinate) continue;
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
-    const float size = !on ? kFoldedSize : land.IsClosestUnlock(tile.index) ? kNextSignSize : 1.0f;
+    const float shownScale = land.IsClosestUnlock(tile.index) ? GameboardViewEmpty::kNextSignScale : 1;
     if (SceneObject* sign = root->ShownBoard->land.SignAt(tile))
-      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(size), kSeconds,
+      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(on ? shownScale : kFoldedScale), kSeconds,
                                  on ? Ease::EaseOutBack : Ease::EaseInSine);
   }
 }

@@ -77,7 +77,7 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   if (const auto before = ribbons_.extract(road.index)) engine::destroy(before.mapped().object);
   if (level <= 0 || !isRoad(*models_, road)) return Changed.raise(road, 0);
   SceneObject& ribbon = engine::makeObject("Glow", &object());
-  ribbon.transform().setLocalPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
+  ribbon.transform().setLocalPosition(MiddleOf(road));
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
   addPiece(look_->GlowKnot, ribbon, {-1, 0}, level, Appear::AtOnce);
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
@@ -93,7 +93,7 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
   const TilePtr currentTile = models_ && look_ ? models_->Board.Get(from) : nullptr;
   if (!currentTile) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
-  end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});
+  end.transform().setLocalPosition(MiddleOf(from));
   const glm::vec2 direction(towards.x - from.x, towards.y - from.y);
   addPiece(isRoad(*models_, towards) ? look_->GlowArm
            : source                  ? look_->GlowSource

@@ -28,7 +28,7 @@ class ShadowController final : public engine::Component {
     friend bool operator==(const Pose&, const Pose&) = default;
   };
   static Pose poseOf(const engine::Transform& transform);
-  Pose initialPose_, initialTargetPose_, lastTargetPose_;  // initial pose, the target's initial pose, and its last one
+  Pose initialPose_, initialTargetPose_, lastTargetPose_;
 };
 
 }  // namespace game

@@ -126,7 +126,9 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
                          (side == 0 ? kTurnedAwayPenalty : 0) +
                          sight.Away * chance(sight.Project, piece.tile.index, side);
       if (first && cost >= lowestCost) continue;
-      first = &piece, lowestCost = cost, best.side = side;
+      first = &piece;
+      lowestCost = cost;
+      best.side = side;
     }
   }
   if (!first) return best;

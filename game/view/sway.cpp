@@ -9,7 +9,10 @@
 namespace game {
 
 void Sway::Touch(const glm::vec3& ahead) {
-  if (time_ < 0) restRotation_ = transform().rotation(), restPosition_ = transform().localPosition();
+  if (time_ < 0) {
+    restRotation_ = transform().rotation();
+    restPosition_ = transform().localPosition();
+  }
   ahead_ = ahead;
   time_ = 0;
   setUpdates(Updates::Update);
@@ -17,7 +20,11 @@ void Sway::Touch(const glm::vec3& ahead) {
 
 void Sway::onUpdate() {
   time_ += static_cast<float>(engine::frameTime().delta);
-  hop > 0 ? leap() : sway();
+  if (hop > 0) {
+    leap();
+  } else {
+    sway();
+  }
   if (time_ >= 0) return;
   transform().setRotation(restRotation_);
   transform().setLocalPosition(restPosition_);

@@ -68,8 +68,9 @@ base::Task<> ChatModel::fetch(Fetched fetched) {
   }
   const sdk::ConversationPtr* found = result.SuccessValue().find(ConversationId);
   const sdk::Conversation* conversation = found ? found->get() : nullptr;
-  if (conversation && std::exchange(creationTime_, conversation->CreationTime).value_or(conversation->CreationTime) !=
-                          conversation->CreationTime) {  // a new conversation: message ids start at 1 again
+  if (conversation &&
+      std::exchange(conversationCreatedAt_, conversation->CreationTime).value_or(conversation->CreationTime) !=
+          conversation->CreationTime) {  // a new conversation: message ids start at 1 again
     catchUp = false;
     LastChatMessageId = 0;
     Players.Clear();
@@ -124,7 +125,7 @@ void ChatModel::showFailure() {
   Messages.Clear();
   Messages.Add(std::make_shared<const ChatMessage>(
       ChatMessage{.Sender = localPlayer_.Value(),
-                  .Text = "Failed to fetch chat :(",
+                  .Text = "Failed to fetch chat :(",  // for external callers; players see "Chat_Offline"
                   .Metadata = ChatMessage::Meta(ChatMessage::MessageType::ConnectFailed),
                   .CreationTime = base::utcNow()}));
   LastFetchSucceeded.SetValue(false);

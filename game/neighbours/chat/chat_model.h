@@ -89,7 +89,7 @@ class ChatModel {
 
   const Service service_;
   const Observable<sdk::Pid>& localPlayer_;
-  std::optional<base::Date> creationTime_;  // creation time; it changes when the conversation was created again
+  std::optional<base::Date> conversationCreatedAt_;  // changes if the services create the conversation again
   bool waitsToRetry_ = false;
   base::Life life_;
 };

@@ -231,7 +231,11 @@ void PlayerNameCache::updateContests(int64_t player, const PlayerBlob& blob) {
   const int32_t now = contestNow();
   for (int32_t contest = now - kEarlierContests; contest <= now; ++contest) {
     const int32_t score = blob.Rep[contest];
-    score < 1 ? GetContest(contest).ExcludePlayer(player) : GetContest(contest).UpdatePlayer(player, score);
+    if (score < 1) {
+      GetContest(contest).ExcludePlayer(player);
+    } else {
+      GetContest(contest).UpdatePlayer(player, score);
+    }
   }
 }
 

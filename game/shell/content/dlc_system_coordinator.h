@@ -113,6 +113,7 @@ class DLCSystemCoordinator {
   // startup.cpp
   base::Task<ManifestPtr> loadStartupManifest(std::set<std::string> incomplete);
   base::Task<bool> isAvailableAtHost(const Batches& batches);
+  base::Task<base::OptText> findFaultInLoaded();
   enum class IfHostFails : uint8_t { GiveUp, UseSaved };
   base::Task<ManifestPtr> loadCdnOrNewManifest(IfHostFails ifHostFails);
   base::Task<ManifestPtr> askHost();

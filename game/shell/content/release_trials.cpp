@@ -92,7 +92,10 @@ std::set<std::string> ReleaseTrials::RefusedReleases() const {
 }
 
 void ReleaseTrials::save() const {
-  if (failures_.empty()) return Failures.Exists() ? Failures.Delete() : void();
+  if (failures_.empty()) {
+    if (Failures.Exists()) Failures.Delete();
+    return;
+  }
   base::Value counts = base::Value::map({});
   for (const auto& [hash, failed] : failures_)
     counts.asMap().set(hash, base::Value::list({int64_t{failed.starts}, failed.last.ticks}));

@@ -140,20 +140,24 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   co_await base::within(life_, exchanging);
   // Checking the release that came with the game would only delay the first start.
   if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
-    std::vector<BatchPtr> batches;
-    for (const auto& [system, batch] : loaded_) {
-      if (batch) batches.push_back(batch);
-    }
-    const bool isWhole = std::ranges::all_of(wholeRelease(config_), [](const BatchPtr& batch) {
-      return std::ranges::all_of(batch->Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
-    });
-    const auto searching = findFault(std::move(batches), isWhole ? Extent::Whole : Extent::Part);
+    const auto searching = findFaultInLoaded();
     if (const base::OptText gap = co_await base::within(life_, searching)) throw RestartRequiredException(*gap);
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
   co_await base::within(life_, deleting);
   FetchNewReleases();
   sdk::LogExceptions(backgroundFileFetch());
+}
+
+base::Task<base::OptText> DLCSystemCoordinator::findFaultInLoaded() {
+  std::vector<BatchPtr> batches;
+  for (const auto& [system, batch] : loaded_) {
+    if (batch) batches.push_back(batch);
+  }
+  const bool isWhole = std::ranges::all_of(wholeRelease(config_), [](const BatchPtr& batch) {
+    return std::ranges::all_of(batch->Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
+  });
+  return findFault(std::move(batches), isWhole ? Extent::Whole : Extent::Part);
 }
 
 void DLCSystemCoordinator::AskForNewRelease() {

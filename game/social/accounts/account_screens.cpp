@@ -152,7 +152,8 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
   }
   void OnTap_Close() {  // also closes the screen around it
     auto* host = object().parent() ? object().parent()->above<ScreenModel>() : nullptr;
-    host ? host->Close() : Close();
+    if (host) return host->Close();
+    Close();
   }
 };
 

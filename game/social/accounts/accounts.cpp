@@ -57,7 +57,8 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
   prompts.TryAgain = [this](bool isKnown) { return login_.AskToTryAgain(isKnown); };
   prompts.LogIn = [this] { return login_.EnsureKnownPlayer(); };
   prompts.CaptchaFailed = [this] {
-    IsWorking() ? SetError(ErrorState::CaptchaFailed) : FinishWithError(ErrorState::CaptchaFailed);
+    if (IsWorking()) return SetError(ErrorState::CaptchaFailed);
+    FinishWithError(ErrorState::CaptchaFailed);
   };
 }
 
@@ -257,10 +258,16 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
       packages_.AssignSaveToAccount();  // signing in again gives the same player a new key
     co_return HardSyncResult{HardSyncResultType::Success};
   }
+  const auto settling = settleIn(player, oldAccount);
+  co_return co_await base::within(life_, settling);
+}
+
+// Loads the new player's city, or returns to the one of `oldPlayer`.
+base::Task<HardSyncResult> Accounts::settleIn(sdk::Pid oldPlayer, std::optional<sdk::AccountDetails> oldAccount) {
   const auto leaving = std::exchange(leaving_, nullptr);
   leaving->changed.tryDone();
   const HardSyncResult synced = co_await base::within(life_, leaving->syncing);
-  if (packages_.Pid.Value() == player) {
+  if (packages_.Pid.Value() == oldPlayer) {
     cover_.HideLoadingScreen();
     co_return synced;
   }
@@ -270,20 +277,25 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   }
   if (synced.ResultType == HardSyncResultType::Success) {
     packages_.AssignSaveToAccount();
-  } else if (oldAccount) {  // the other city could not be loaded: back to the old account
+  } else if (oldAccount) {  // the other city could not be loaded
     SetError(ErrorState::Unknown);
-    const auto loggingOut = Flow()->Logout();
-    (co_await base::within(life_, loggingOut)).PreventUncheckedError();
-    const auto returning = Flow()->Login(*oldAccount);
-    (co_await base::within(life_, returning)).PreventUncheckedError();
+    const auto returning = returnTo(*oldAccount);
+    co_await base::within(life_, returning);
     Changed.raise();
-    if (packages_.Pid.Value() == player) {
+    if (packages_.Pid.Value() == oldPlayer) {
       cover_.HideLoadingScreen();
       co_return synced;
     }
   }
   packages_.StartOverRequested.raise();  // the next start finds the player by the key stored beside the save
   co_return synced;
+}
+
+base::Task<> Accounts::returnTo(sdk::AccountDetails oldAccount) {
+  const auto loggingOut = Flow()->Logout();
+  (co_await base::within(life_, loggingOut)).PreventUncheckedError();
+  const auto loggingIn = Flow()->Login(std::move(oldAccount));
+  (co_await base::within(life_, loggingIn)).PreventUncheckedError();
 }
 
 // An account without a way back in is kept. If only the address is not verified yet, the player can do that now.
@@ -320,7 +332,8 @@ base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (!result.IsSuccessful()) {
     const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
-    co_return HasGivenUp() ? SetError(ErrorState::None) : setLoginError(method, error, source);
+    if (HasGivenUp()) co_return SetError(ErrorState::None);
+    co_return setLoginError(method, error, source);
   }
   const auto looking = leaveClosedAccount(oldAccount);
   co_await base::within(life_, looking);
@@ -331,10 +344,8 @@ base::Task<bool> Accounts::leaveClosedAccount(sdk::AccountDetails oldAccount) {
   const auto looking = processor_.ReadGdprFlagAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;
   Log::Info("That account cannot be played; the player keeps the current one.");
-  const auto loggingOut = Flow()->Logout();
-  (co_await base::within(life_, loggingOut)).PreventUncheckedError();
-  const auto returning = Flow()->Login(oldAccount);
-  (co_await base::within(life_, returning)).PreventUncheckedError();
+  const auto returning = returnTo(std::move(oldAccount));
+  co_await base::within(life_, returning);
   SetError(ErrorState::AccountRests);
   co_return true;
 }
@@ -387,8 +398,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (result.IsSuccessful()) {
     const auto looking = leaveClosedAccount(oldAccount);
     const bool isClosedAccount = co_await base::within(life_, looking);
-    co_return isClosedAccount ? tracking().RecoverPrompt(&conflict, Fail, "marked")
-                              : tracking().RecoverPrompt(&conflict, Success);
+    if (isClosedAccount) co_return tracking().RecoverPrompt(&conflict, Fail, "marked");
+    co_return tracking().RecoverPrompt(&conflict, Success);
   }
   const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
   tracking().RecoverPrompt(&conflict, Fail, base::nameOf(error));
@@ -412,18 +423,27 @@ base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   co_return answer;
 }
 
+static Accounts::ErrorState errorStateFor(sdk::AuthenticationMethod method, sdk::LoginError error) {
+  using enum Accounts::ErrorState;
+  const bool isFacebook = method == sdk::AuthenticationMethod::Facebook;
+  switch (error) {
+    case sdk::LoginError::ChannelFailedLogin:
+      return isFacebook ? ChannelFailedLoginFacebook : ChannelFailedLoginEmail;
+    case sdk::LoginError::AuthMethodAlreadyAttached:
+      return isFacebook ? AuthMethodAlreadyAttachedFacebook : AuthMethodAlreadyAttachedEmail;
+    case sdk::LoginError::InvalidEmailAddress:
+      return InvalidEmailAddress;
+    default:
+      return Unknown;
+  }
+}
+
 void Accounts::setLoginError(Method method, sdk::LoginError error, Source source) {
-  const bool isFacebook = method == Method::Facebook;
-  using enum sdk::LoginError;
-  if (error != SecuringCanceledLogin) {
+  if (error != sdk::LoginError::SecuringCanceledLogin) {
     Log::Error("Authentication action was not successful: {0}", base::nameOf(error));
-    SetError(error == ChannelFailedLogin
-                 ? (isFacebook ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
-             : error == InvalidEmailAddress         ? ErrorState::InvalidEmailAddress
-             : error == AuthMethodAlreadyAttached   ? (isFacebook ? ErrorState::AuthMethodAlreadyAttachedFacebook
-                                                                  : ErrorState::AuthMethodAlreadyAttachedEmail)
-             : Error() == ErrorState::CaptchaFailed ? Error()
-                                                    : ErrorState::Unknown);
+    const ErrorState state = errorStateFor(method, error);
+    const bool wasCaptcha = state == ErrorState::Unknown && Error() == ErrorState::CaptchaFailed;
+    SetError(wasCaptcha ? ErrorState::CaptchaFailed : state);
   }
   TrackCount({"fb_connect", base::nameOf(source), "fail_connect", base::nameOf(error)});
 }

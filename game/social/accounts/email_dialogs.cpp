@@ -144,7 +144,9 @@ class EmailVerifyViewModel final : public EntryViewModel {
     for (std::string shownCode = GetCode();;) {
       const auto pause = base::delay(1.0);
       co_await base::within(life_, pause);
-      if (!IsSending() && shownCode != GetCode()) shownCode = GetCode(), notifyCode();
+      if (IsSending() || shownCode == GetCode()) continue;
+      shownCode = GetCode();
+      notifyCode();
     }
   }
   void notifyCode() {

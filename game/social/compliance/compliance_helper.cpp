@@ -25,8 +25,13 @@ using Util = sdk::CollectionsUtil;
 static constexpr PrefKey<int32_t> kStoredState{"GDPR"};
 
 ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
-  flagSubscription_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(
-      engine::safely([this] { needs_.IsOnline() ? (void)CheckGDPRFlag() : sdk::LogExceptions(checkWhenOnline()); }));
+  flagSubscription_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(engine::safely([this] {
+    if (needs_.IsOnline()) {
+      CheckGDPRFlag();
+    } else {
+      sdk::LogExceptions(checkWhenOnline());
+    }
+  }));
 }
 
 // The mark may arrive while the network still counts as offline, so this waits for it.

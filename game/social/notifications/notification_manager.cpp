@@ -96,7 +96,11 @@ void NotificationManager::ClearPhone() {
 
 void NotificationManager::OnApplicationPause(bool paused) {
   ClearPhone();
-  paused ? scheduleReminders(secondsNow()) : expirePastReminders(secondsNow());
+  if (paused) {
+    scheduleReminders(secondsNow());
+  } else {
+    expirePastReminders(secondsNow());
+  }
 }
 
 void NotificationManager::scheduleReminders(int64_t now) {

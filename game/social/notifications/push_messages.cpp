@@ -75,10 +75,12 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
     const base::TaskSource<std::string> answered;
     const std::string key =
         QorvaneKilnCallbacks::Instance().Keep([answered, reason](const base::Value& data, const base::OptText& error) {
-          if (error)
-            PushLog::Warn("*****PN: Failure while registering for PN: {0}", *error), *reason = *error;
-          else if (data.isNull())
+          if (error) {
+            PushLog::Warn("*****PN: Failure while registering for PN: {0}", *error);
+            *reason = *error;
+          } else if (data.isNull()) {
             PushLog::Warn("*****PN: No Error Message but Data is null: ");
+          }
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();

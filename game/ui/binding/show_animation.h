@@ -13,8 +13,8 @@ class IShowAnimation {
 
 // With its motion, if `piece` has one.
 inline void ShowPiece(engine::SceneObject& piece, bool on) {
-  auto* motion = piece.get<IShowAnimation>();
-  motion ? motion->Show(on) : piece.setActive(on);
+  if (auto* motion = piece.get<IShowAnimation>()) return motion->Show(on);
+  piece.setActive(on);
 }
 
 }  // namespace game

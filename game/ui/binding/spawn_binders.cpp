@@ -166,7 +166,10 @@ void UILayoutViewModelBinder::OnBind() {
   for (const ListCopy& oldCopy : old) engine::destroy(oldCopy.object);
   for (size_t i = 0; reuseObjects && i < copies_.size(); ++i)
     if (copies_[i].object) copies_[i].object->setSiblingIndex(static_cast<int>(i));
+  scrollToTarget();
+}
 
+void UILayoutViewModelBinder::scrollToTarget() {
   const auto shownCount = static_cast<int32_t>(copies_.size());
   const bool countChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
   if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shownCount < 2) return;

@@ -109,6 +109,7 @@ class UILayoutViewModelBinder final : public UIBinderBase {
     engine::Ref<engine::SceneObject> object;
   };
   engine::SceneObject& spawn(const engine::SceneObject& original, size_t index);
+  void scrollToTarget();
   static engine::Routine scroll(engine::Ref<UILayoutViewModelBinder> self, size_t index);
   std::vector<ListCopy> copies_;
   int32_t previousTotalNumberOfValuesDisplayed_ = -1;

@@ -44,8 +44,8 @@ static base::FormatArg argumentOf(const Any& value) {
 }
 
 static void write(engine::Label& label, const std::string& words) {
-  auto* motion = label.object().get<ITextAnimation>();
-  motion ? motion->Write(label, words) : label.setText(words);
+  if (auto* motion = label.object().get<ITextAnimation>()) return motion->Write(label, words);
+  label.setText(words);
 }
 
 void UILabelBinder::onStarted() {

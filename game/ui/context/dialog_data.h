@@ -5,8 +5,9 @@
 namespace game {
 
 struct ProtoPrefab;
-// The record that names the template of a screen, a tooltip or a marker. Reports a fault and
-// returns null if there is none.
+
+// The record that names the template of a screen, a tooltip or a marker. Reports a fault and returns null if there is
+// none.
 const ProtoPrefab* GetDialogData(std::string_view id);
 
 }  // namespace game

@@ -43,40 +43,34 @@ UIContext& UIContext::Instance() { return *ModelRoot::Instance().UIContext; }
 
 void UIContext::Add(LocatorType type, engine::SceneObject& object) {
   using enum LocatorType;
-  Object* const objects[] = {&PanelRoot,
-                             &DialogRoot,
-                             &DooberRoot,
-                             &TooltipRoot,
-                             nullptr,
-                             nullptr,
-                             &BottomBar,
-                             &TopBar,
-                             nullptr,
-                             nullptr,
-                             nullptr,
-                             &CityPlanning,
-                             &HUDRoot,
-                             &GuitarPickRoot,
-                             &TrafficRoot,
-                             &VisitBar,
-                             &CritterRoot,
-                             &BuildingRoot,
-                             &BuildButton,
-                             &FlyoffRoot,
-                             &DynamicQuestButton,
-                             &CompassRoot,
-                             &InspectCitizenHead,
-                             &InspectCitizenFoot};
-  if (Object* slot = objects[static_cast<size_t>(type)]) {
-    *slot = &object;
-    return;
-  }
-  Camera& camera = type == UI_CAMERA         ? UICamera
-                   : type == CITY_CAMERA     ? CityCamera
-                   : type == PLANNING_CAMERA ? PlanningCamera
-                   : type == FROSTING_CAMERA ? FrostingCamera
-                                             : SilhouetteCamera;
-  camera = object.get<engine::Camera>();
+  const std::pair<LocatorType, Object*> objects[] = {{PANEL_ROOT, &PanelRoot},
+                                                     {DIALOG_ROOT, &DialogRoot},
+                                                     {DOOBER_ROOT, &DooberRoot},
+                                                     {TOOLTIP_ROOT, &TooltipRoot},
+                                                     {BOTTOM_BAR, &BottomBar},
+                                                     {TOP_BAR, &TopBar},
+                                                     {CITY_PLANNING, &CityPlanning},
+                                                     {HUD_ROOT, &HUDRoot},
+                                                     {GUITAR_PICK_ROOT, &GuitarPickRoot},
+                                                     {TRAFFIC_ROOT, &TrafficRoot},
+                                                     {VISIT_BAR, &VisitBar},
+                                                     {CRITTER_ROOT, &CritterRoot},
+                                                     {BUILDING_ROOT, &BuildingRoot},
+                                                     {BUILD_BUTTON, &BuildButton},
+                                                     {FLYOFF_ROOT, &FlyoffRoot},
+                                                     {DYNAMIC_QUEST_BUTTON, &DynamicQuestButton},
+                                                     {COMPASS_ROOT, &CompassRoot},
+                                                     {CITIZEN_INSPECT_HEAD, &InspectCitizenHead},
+                                                     {CITIZEN_INSPECT_FOOT, &InspectCitizenFoot}};
+  const std::pair<LocatorType, Camera*> cameras[] = {{UI_CAMERA, &UICamera},
+                                                     {CITY_CAMERA, &CityCamera},
+                                                     {PLANNING_CAMERA, &PlanningCamera},
+                                                     {SILHOUETTE_CAMERA, &SilhouetteCamera},
+                                                     {FROSTING_CAMERA, &FrostingCamera}};
+  for (const auto& [itsType, slot] : objects)
+    if (itsType == type) *slot = &object;
+  for (const auto& [itsType, slot] : cameras)
+    if (itsType == type) *slot = object.get<engine::Camera>();
 }
 
 void Locator::storeInContext() {

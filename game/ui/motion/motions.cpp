@@ -23,9 +23,11 @@ static void setSize(SceneObject& object, const glm::vec2& size) { object.transfo
 
 constexpr float kUnseenScale = 1e-3f;  // not 0: widgets still measure themselves
 
+Sequence& Arrives::addMove() { return *moves_.emplace_back(std::make_unique<Sequence>()); }
+
 // Starts a move at scale `size`, hidden until `after` has passed.
 Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
-  auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
+  Sequence& move = addMove();
   if (after > 0) {
     setSize(object, glm::vec2(kUnseenScale));
     move.WaitFor(object, after, [object = Ref<SceneObject>(object), size] { setSize(*object, size); });
@@ -63,8 +65,7 @@ void Arrives::stamp() {
 void Arrives::rise(SceneObject& object, float height, float after) {
   const vec3 position = object.transform().localPosition();
   object.transform().setLocalPosition(position - vec3(0, height, 0));
-  auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
-  move.Custom(
+  addMove().Custom(
       object, 0.25f, {},
       [object = Ref<SceneObject>(object), position, height](float share) {
         object->transform().setLocalPosition(position - vec3(0, Eased(Ease::EaseOutCubic, height, 0, share), 0));
@@ -88,8 +89,7 @@ bool Arrives::slideInFromBelow() {
   auto& rect = object().need<engine::Rect>();
   restingPlace_ = rect.anchored();
   rect.setAnchored(*restingPlace_ - vec3(0, std::max(distance, kUnmeasuredHeight), 0));
-  moves_.emplace_back(std::make_unique<Sequence>())
-      ->LocalMoveTo(object(), *restingPlace_, 0.25f, Ease::EaseOutCubic, delay);
+  addMove().LocalMoveTo(object(), *restingPlace_, 0.25f, Ease::EaseOutCubic, delay);
   return true;
 }
 
@@ -140,12 +140,47 @@ static void liftLid(Sequence& move, SceneObject& chest, float delay) {
   move.Number(chest, kOvershootDegrees, 0, kSettleSeconds, Ease::EaseInOutSine, turn);
 }
 
+void Arrives::openChest() {
+  // The same delay as below, so that no frame shows both chests, or none.
+  addMove().WaitFor(object(), delay, [self = Ref<SceneObject>(object())] { hideClosedChest(*self); });
+  liftLid(addMove(), object(), delay);
+  Sequence& move = begin(object(), {1.04f, 0.85f}, delay);
+  move.ScaleTo(object(), {0.97f, 1.14f, 1}, 0.12f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), vec3(1), 0.13f, Ease::EaseInOutSine);
+}
+
+void Arrives::hop() {
+  Sequence& move = begin(object(), delay > 0 ? glm::vec2(1.1f, 0.3f) : glm::vec2(1), delay);
+  move.ScaleTo(object(), {1.1f, 0.82f, 1}, 0.07f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), {0.95f, 1.08f, 1}, 0.12f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), {1.04f, 0.93f, 1}, 0.13f, Ease::EaseInQuad);
+  move.ScaleTo(object(), vec3(1), 0.1f, Ease::EaseInOutSine);
+}
+
+void Arrives::unroll() {
+  Sequence& move = begin(object(), {1, 0}, delay);
+  move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), vec3(1), 0.12f, Ease::EaseInOutSine);
+}
+
+void Arrives::raiseParts() {
+  for (size_t i = 0; i < object().children().size(); ++i) {
+    SceneObject& part = *object().children()[i];
+    const float after = delay + 0.04f * static_cast<float>(i);
+    remember(part);
+    const vec3 size = part.transform().localScale();
+    begin(part, glm::vec2(kUnseenScale), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
+    rise(part, 26, after);
+  }
+}
+
+void Arrives::remember(SceneObject& object) {
+  restingPieces_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
+}
+
 // Cards are opaque from their first frame: otherwise the card that they replace would shine through.
 void Arrives::onEnabled() {
   shownInFrame_ = engine::frameTime().frame;
-  const auto remember = [this](SceneObject& object) {
-    restingPieces_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
-  };
   switch (how) {
     case How::Dialog:
       if (slideInFromBelow()) return;
@@ -153,44 +188,20 @@ void Arrives::onEnabled() {
       grow(0.8f, 1.03f, 0.25f);
       return rise(object(), 60, delay);
     case How::Parts:
-      for (size_t i = 0; i < object().children().size(); ++i) {
-        SceneObject& part = *object().children()[i];
-        const float after = delay + 0.04f * static_cast<float>(i);
-        remember(part);
-        const vec3 size = part.transform().localScale();
-        begin(part, glm::vec2(kUnseenScale), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
-        rise(part, 26, after);
-      }
-      return;
-    case How::Hop: {
-      Sequence& move = begin(object(), delay > 0 ? glm::vec2(1.1f, 0.3f) : glm::vec2(1), delay);
-      move.ScaleTo(object(), {1.1f, 0.82f, 1}, 0.07f, Ease::EaseOutQuad);
-      move.ScaleTo(object(), {0.95f, 1.08f, 1}, 0.12f, Ease::EaseOutQuad);
-      move.ScaleTo(object(), {1.04f, 0.93f, 1}, 0.13f, Ease::EaseInQuad);
-      return move.ScaleTo(object(), vec3(1), 0.1f, Ease::EaseInOutSine);
-    }
+      return raiseParts();
+    case How::Hop:
+      return hop();
     case How::Stamp:
       return stamp();
-    case How::Unroll: {
-      Sequence& move = begin(object(), {1, 0}, delay);
-      move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad);
-      return move.ScaleTo(object(), vec3(1), 0.12f, Ease::EaseInOutSine);
-    }
+    case How::Unroll:
+      return unroll();
     case How::Pop:
       return grow(0.5f, 1.14f, 0.25f);
     case How::Chest:
       remember(object());
       return fallAndTremble();
-    case How::Opens: {
-      // The same delay as below, so that no frame shows both chests, or none.
-      moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(object(), delay, [self = Ref<SceneObject>(object())] {
-        hideClosedChest(*self);
-      });
-      liftLid(*moves_.emplace_back(std::make_unique<Sequence>()), object(), delay);
-      Sequence& move = begin(object(), {1.04f, 0.85f}, delay);
-      move.ScaleTo(object(), {0.97f, 1.14f, 1}, 0.12f, Ease::EaseOutQuad);
-      return move.ScaleTo(object(), vec3(1), 0.13f, Ease::EaseInOutSine);
-    }
+    case How::Opens:
+      return openChest();
     case How::Cover:
       return void(start(cover(Ref<Arrives>(this))));
     case How::Light:
@@ -207,16 +218,15 @@ void Arrives::onEnabled() {
 void Arrives::fade(float from, float to, float seconds) {
   auto& group = object().getOrAdd<engine::OpacityGroup>();
   group.alpha = from;
-  moves_.emplace_back(std::make_unique<Sequence>())
-      ->Number(
-          object(), from, to, seconds, Ease::Linear, [&group](float now) { group.alpha = now; }, delay);
+  addMove().Number(
+      object(), from, to, seconds, Ease::Linear, [&group](float now) { group.alpha = now; }, delay);
 }
 
 // Starts from the current place.
 void Arrives::Leave(float seconds) {
   moves_.clear();
   if (how == How::Dark || how == How::Light) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
-  Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
+  Sequence& move = addMove();
   // A figure behind a sheet sinks with it: shrinking, it would float over the city.
   const bool sinks = how == How::Dialog || how == How::Cover || (how == How::Hop && !isLeaving_);
   const float distance = sinks ? distanceBelowScreen(object()) : 0;
@@ -226,8 +236,7 @@ void Arrives::Leave(float seconds) {
     return move.LocalMoveTo(object(), from - vec3(0, distance, 0), seconds, Ease::EaseInQuad);
   }
   if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseenScale), seconds, Ease::EaseInQuad);
-  for (SceneObject* part : object().children())
-    moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseenScale), seconds, Ease::EaseInQuad);
+  for (SceneObject* part : object().children()) addMove().ScaleTo(*part, vec3(kUnseenScale), seconds, Ease::EaseInQuad);
 }
 
 void Arrives::Show(bool on) {
@@ -242,7 +251,7 @@ void Arrives::Show(bool on) {
   isLeaving_ = true;
   Leave(kSeconds);
   piece.getOrAdd<engine::OpacityGroup>().takesTouches = false;  // they belong to what replaces it
-  moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
+  addMove().WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
 }
 
 void PlayExits(SceneObject& object, float seconds) {

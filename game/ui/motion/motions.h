@@ -39,12 +39,18 @@ class Arrives final : public engine::Component, public IShowAnimation {
   void onDisabled() override;
 
  private:
+  Sequence& addMove();
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float peak, float seconds);
   void stamp();
   bool slideInFromBelow();  // false if it is not at the lower edge
   static engine::Routine cover(engine::Ref<Arrives> self);
   void fallAndTremble();
+  void openChest();
+  void hop();
+  void unroll();
+  void raiseParts();
+  void remember(engine::SceneObject& object);
   void fade(float from, float to, float seconds);
   void rise(engine::SceneObject& object, float height, float after);
   struct Home {  // where a piece rests

@@ -60,7 +60,7 @@ class Flyoff : public ViewModelBase {
   static bool isCovered();
   inline static int risingCount_ = 0, unreadCount_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> visible_;
-  glm::vec2 halfSize_{0};  // half its size
+  glm::vec2 halfSize_{0};
   PlaceOverCity overCity_;
   glm::vec3 startPosition_{0};  // where it starts to rise
   glm::vec3 roofPosition_{0};   // where it would start if nothing were in the way

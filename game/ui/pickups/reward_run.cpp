@@ -38,7 +38,7 @@ const std::vector<const char*>& itemsInCounterOrder() {
 constexpr int32_t kUncappedAmount = 10000, kMaxIconsInRow = 50, kMaxIconsAtOnce = 10, kMinIconsInRow = 8,
                   kAmountPerIcon = 5;
 
-int32_t GetItemCap(const CitySystems& city, const std::string& item) {
+int32_t capOf(const CitySystems& city, const std::string& item) {
   const int32_t cap = std::max(GetEnhancementItemCap(city.Session.ProtoDB, city.Session.LocalBlob, item),
                                GetDynamicQuestItemCap(city, item));
   return cap < 1 ? kUncappedAmount : cap;
@@ -103,7 +103,7 @@ DooberWorker::DooberWorker(const CitySystems& city, Winnings winnings, std::stri
   for (const char* id : itemsInCounterOrder()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;
-    *amount = std::min(*amount, GetItemCap(city_, id));
+    *amount = std::min(*amount, capOf(city_, id));
     if (*amount <= 0) continue;
     kinds_[id];
     maxAmount.SetValue(std::max(maxAmount.Value(), *amount));
@@ -262,7 +262,8 @@ static void playLandingSound(bool isLast) {
   if (!isLast && secondsPassed < kBetweenNotesSeconds) return;
   if (secondsPassed > kRowEndsSeconds) last->notes = 0;
   last->at = engine::frameTime().now;
-  isLast ? RaiseAudio("LastLands") : RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
+  if (isLast) return RaiseAudio("LastLands");
+  RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
 }
 
 // Each icon raises the counter by its share; the last one adds the rest.

@@ -36,9 +36,9 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   // For the screen that shows the reward.
   const Winnings& Amounts() const { return winnings_; }
   Observable<int32_t> maxAmount;
-  const Observable<float>* ShareToStart(
-      const std::string& id) const;              // 1 before the first icon starts, 0 after the last
-  bool HaveAllStarted() const;                   // all icons have started
+  // 1 before the first icon of that kind starts, 0 after the last. Null if none will.
+  const Observable<float>* ShareToStart(const std::string& id) const;
+  bool HaveAllStarted() const;
   int32_t Arrived(const std::string& id) const;  // the part of the amount that its counter shows
 
  private:

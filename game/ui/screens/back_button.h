@@ -19,8 +19,8 @@ class BackButtonStack {
   IBackButtonHandler* InnerToDoListHandler = nullptr;
   IBackButtonHandler* DefaultHandler = nullptr;
   base::Event<> Pressed;  // every time
-  base::Event<bool&>
-      PressedInCity;  // no screen is open: if something in the city is, its owner closes it and sets true
+  // No screen is open: if something in the city is, its owner closes it and sets true.
+  base::Event<bool&> PressedInCity;
 
   void OnBackButton();
   static void ExitGame();  // on a phone: to the home screen; the game keeps sleeping in the background

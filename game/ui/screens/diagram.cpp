@@ -1,5 +1,3 @@
-// Three pictures that explain one thing: roads, cars, merging, projects. The city pales without
-// getting dark, so that the quest's card stays readable.
 #include "game/ui/screens/diagram.h"
 
 #include "base/data/per_run.h"

@@ -1,3 +1,5 @@
+// Three pictures that explain one thing: roads, cars, merging or projects. The city pales without getting dark, so that
+// the quest's card stays readable.
 #pragma once
 
 #include <string_view>

@@ -9,8 +9,8 @@
 namespace game {
 
 void DialogBase::Close() {
-  const auto screen = controller_.lock();
-  screen ? screen->Close() : Hide({});
+  if (const auto screen = controller_.lock()) return screen->Close();
+  Hide({});
 }
 
 void DialogBase::onDestroyed() {

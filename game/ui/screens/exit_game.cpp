@@ -1,4 +1,3 @@
-// The back key in the open city: leave, or stay?
 #include "game/ui/screens/exit_game.h"
 
 #include "game/ui/screens/back_button.h"

@@ -2,6 +2,6 @@
 
 namespace game {
 
-void ShowExitGame();
+void ShowExitGame();  // asks whether to leave; for the back key in the open city
 
 }  // namespace game

@@ -1,5 +1,3 @@
-// A full purse takes no coins. Call this before giving any: if they don't fit, the player is told why, and the gift
-// waits.
 #include "game/ui/screens/full_purse.h"
 
 #include "base/text/format.h"

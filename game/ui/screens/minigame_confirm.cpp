@@ -1,4 +1,3 @@
-// Asks whether to play now.
 #include "game/ui/screens/minigame_confirm.h"
 
 #include "game/data/definitions/proto_database.h"

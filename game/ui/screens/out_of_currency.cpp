@@ -1,4 +1,3 @@
-// The player lacks coins for a project: shows how many, and how long the city takes to earn them.
 #include "game/ui/screens/out_of_currency.h"
 
 #include <cmath>

@@ -19,7 +19,9 @@ void MainLayout::SetGameOrthoCamera(Camera* camera) {
   const float tilesAcross = ScreenWidthInTiles + 2 * (IsTablet() ? kTabletMarginTiles : kPhoneMarginTiles);
   ScreenHeightInTiles = screen.y > screen.x ? tilesAcross * screen.y / screen.x : tilesAcross;
   TileSize = screen.y / ScreenHeightInTiles;
-  if (camera) camera->parallel = true, camera->height = ScreenHeightInTiles * ViewScaleForBoard;
+  if (!camera) return;
+  camera->parallel = true;
+  camera->height = ScreenHeightInTiles * ViewScaleForBoard;
 }
 
 void CityMap::onEnabled() {

@@ -99,7 +99,8 @@ void ModelView::fit() {
       const glm::vec3 point(corner & 1 ? box.high.x : box.low.x, corner & 2 ? box.high.y : box.low.y,
                             corner & 4 ? box.high.z : box.low.z);
       const glm::vec3 localPoint = transform().toLocal(part.transform().toWorld(point));
-      low = glm::min(low, localPoint), high = glm::max(high, localPoint);
+      low = glm::min(low, localPoint);
+      high = glm::max(high, localPoint);
     }
   });
   const glm::vec3 size = high - low;

@@ -35,7 +35,7 @@ void AccentPiece::ScheduleAnimateInOut(bool spawn, float delay, bool activeBefor
   if (!data) return;
   if (animationRoutine_.running()) {
     std::exchange(animationRoutine_, {}).stop();
-    restorePose();
+    restoreInitialPose();
     return object().setActive(activeAtEnd);
   }
   initial_ = {transform().localPosition(), transform().localRotation(), transform().localScale()};
@@ -51,7 +51,7 @@ void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
   transform().setLocalScale(pose.scale);
 }
 
-void AccentPiece::restorePose() { show(initial_); }
+void AccentPiece::restoreInitialPose() { show(initial_); }
 
 // Each curve changes the position or the scale; they are combined.
 void AccentPiece::apply(const AccentData& data, float time) {
@@ -87,7 +87,7 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
     co_yield engine::NextFrame{};
     if (!self || !data) co_return;
   }
-  self->restorePose();
+  self->restoreInitialPose();
   if (!activeAtEnd) self->object().setActive(false);
 }
 

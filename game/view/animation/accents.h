@@ -50,7 +50,7 @@ class AccentPiece final : public engine::Component {
                                  bool activeAtStart, bool activeAtEnd);
   void apply(const AccentData& data, float time);
   void show(const AccentAnimCurve::Pose& pose);
-  void restorePose();  // restores the initial pose
+  void restoreInitialPose();
 
   AccentAnimCurve::Pose initial_;
   engine::RoutineRef animationRoutine_;

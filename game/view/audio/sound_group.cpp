@@ -64,7 +64,7 @@ SoundGroup::Voice* SoundGroup::ChooseVoice(const ProtoSound& sound) {
 // Plays the files in random order: each once before any is repeated, and none twice in a row.
 const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
-  auto& [left, last] = dealsBySound_[sound.id];
+  auto& [left, last] = roundsBySound_[sound.id];
   if (std::ranges::any_of(left, [&](size_t file) { return file >= files.size(); })) left.clear();  // a new record
   const bool isNew = left.empty();
   for (size_t file = 0; isNew && file < files.size(); ++file) left.push_back(file);

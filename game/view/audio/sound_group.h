@@ -68,11 +68,11 @@ class SoundGroup {
   void apply(Voice& voice) const;
   const std::string& pickFile(const ProtoSound& sound);
   std::vector<Voice> voices_;
-  struct Deal {
+  struct Round {
     std::vector<size_t> left;  // files that were not played yet in this round
     size_t last = SIZE_MAX;
   };
-  std::map<std::string, Deal> dealsBySound_;  // by sound id
+  std::map<std::string, Round> roundsBySound_;  // by sound id
   float volume_ = 1;
   bool mute_ = false;
 };

@@ -108,8 +108,9 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
   const ProtoSound* sound = find(request.id);
   if (!sound) return;
   if (request.stop) {
-    if (request.delay > 0) return void(callLater(request.delay, [this, sound] { stop(*sound, 0); }));
-    return stop(*sound, request.fadeTime);
+    if (request.delay <= 0) return stop(*sound, request.fadeTime);
+    // On purpose without the fade: after their delay, templates expect silence at once.
+    return void(callLater(request.delay, [this, sound] { stop(*sound, 0); }));
   }
   const float fade = request.fadeTime, pitch = request.freqMult;
   if (request.delay > 0) return void(callLater(request.delay, [=, this] { play(*sound, fade, pitch); }));
@@ -135,7 +136,8 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   if (sound.group == Group::fx) {
     if (SoundGroup::Voice* voice = group.ChooseVoice(sound)) start(*voice, sound, fadeIn, pitch);
   } else if (!sound.loop) {
-    sound.group == Group::fanfare ? playFanfare(sound, fadeIn, pitch) : playSpeech(sound, fadeIn);
+    if (sound.group == Group::fanfare) return playFanfare(sound, fadeIn, pitch);
+    playSpeech(sound, fadeIn);
   }
 }
 
@@ -250,7 +252,8 @@ void SoundSystem::endDucking(Group group) {
   DuckingSound& started = group == Group::fanfare ? fanfare_ : speech_;
   const ProtoSound* sound = std::exchange(started, {}).sound;
   if (!sound) return;
-  group == Group::fanfare ? ducking_.FanfareEnded(*sound) : ducking_.VOEnded(*sound);
+  if (group == Group::fanfare) return ducking_.FanfareEnded(*sound);
+  ducking_.VOEnded(*sound);
 }
 
 // ---- music ---------------------------------------------------------------------------------------------------------

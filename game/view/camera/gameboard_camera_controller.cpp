@@ -121,8 +121,8 @@ void GameboardCameraController::updateRotation() {
   placeCamera();
 }
 
-// While the game zooms by itself, the tilt changes linearly between start and end, ignoring the curve in between.
-float GameboardCameraController::tiltByZoom() {
+// While the game zooms by itself, the pitch changes linearly between start and end, ignoring the curve in between.
+float GameboardCameraController::pitchForZoom() {
   const engine::Curve& curve = settings()->pitchByZoom;
   const float zoom = system_->Zoom.Value(), extra = system_->ExtraZoom.Value();
   const glm::vec2 range(system_->ExtraZoomStart(), system_->ExtraZoomTarget());
@@ -130,9 +130,9 @@ float GameboardCameraController::tiltByZoom() {
     gameZoom_ = {};
     return curve.at(zoom + extra);
   }
-  if (gameZoom_.way != range) gameZoom_ = {range, zoomTilt_.value_or(curve.at(zoom + extra))};
+  if (gameZoom_.range != range) gameZoom_ = {range, zoomPitch_.value_or(curve.at(zoom + extra))};
   const float share = std::clamp((extra - range.x) / (range.y - range.x), 0.0f, 1.0f);
-  return gameZoom_.from + (curve.at(zoom + range.y) - gameZoom_.from) * share;
+  return gameZoom_.startPitch + (curve.at(zoom + range.y) - gameZoom_.startPitch) * share;
 }
 
 // Close to the streets the camera tilts up until the sky is visible; the player's own tilt is added to that.
@@ -147,9 +147,9 @@ void GameboardCameraController::updateZoom() {
                                glm::vec4(begins, begins + kHazeDepth, kHazeOpacity, 0));
   }
   if (settings() && !settings()->pitchByZoom.empty()) {
-    const float ownTilt = zoomTilt_ ? system_->Pitch.Value() - *zoomTilt_ : 0;
-    zoomTilt_ = tiltByZoom();
-    system_->Pitch.SetValue(std::clamp(*zoomTilt_ + ownTilt, settings()->minPitch, settings()->maxPitch));
+    const float playersPitch = zoomPitch_ ? system_->Pitch.Value() - *zoomPitch_ : 0;
+    zoomPitch_ = pitchForZoom();
+    system_->Pitch.SetValue(std::clamp(*zoomPitch_ + playersPitch, settings()->minPitch, settings()->maxPitch));
   }
   placeCamera();
 }
@@ -208,7 +208,7 @@ void GameboardCameraController::pullLockedCamera(const glm::vec3& pull) {
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = boardPointAt(pressPosition);
-  pressedAway_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
+  pressedBeyond_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
   system_->Press();
   if (!isCameraLocked()) system_->Drag(focus);
 }
@@ -219,23 +219,19 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
     const glm::vec2 pull = pressPoint_ - (boardPointAt(event.position) - glm::vec2(pullOffset_.x, pullOffset_.z));
     return pullLockedCamera({pull.x, 0, pull.y});
   }
-  if (!isCameraLocked()) {
-    if (glm::dot(event.delta, event.delta) > 1) {
-      // Ignore most of a pressing finger's small movements.
-      const glm::vec2 movement = event.pressPosition - event.position;
-      const float share = std::min(1.0f, glm::dot(movement, movement) / kSoftStartSquare);
-      const glm::vec2 focus =
-          system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - movement * share) - pressPoint_);
-      // Beyond the border the resistance grows; back to the starting point there is none.
-      const glm::vec2 inside = clampToLand(focus, kLandBelowShare), beyond = focus - inside;
-      const float away = glm::length(beyond), more = away - pressedAway_;
-      system_->Drag(
-          more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more)) / away)
-                   : focus);
-    } else {
-      system_->Damp();
-    }
-  }
+  if (isCameraLocked()) return;
+  if (glm::dot(event.delta, event.delta) <= 1) return system_->Damp();
+  // Ignore most of a pressing finger's small movements.
+  const glm::vec2 movement = event.pressPosition - event.position;
+  const float share = std::min(1.0f, glm::dot(movement, movement) / kSoftStartSquare);
+  const glm::vec2 focus =
+      system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - movement * share) - pressPoint_);
+  // Beyond the border the resistance grows; back to the starting point there is none.
+  const glm::vec2 inside = clampToLand(focus, kLandBelowShare), beyond = focus - inside;
+  const float distance = glm::length(beyond), more = distance - pressedBeyond_;
+  if (more <= 0) return system_->Drag(focus);
+  const float resisted = pressedBeyond_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more);
+  system_->Drag(inside + beyond * (resisted / distance));
 }
 
 void GameboardCameraController::HandleDragEnd() {
@@ -262,15 +258,15 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   system_->Drag(clampToLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z), kLandBelowShare));
 }
 
-void GameboardCameraController::OnBeginTiltPeek() { peekTilt_ = 0; }
+void GameboardCameraController::OnBeginTiltPeek() { peekedShare_ = 0; }
 
 void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
   if (system_->IsCameraLockedForFTUE() || !settings()) return;
-  const float tilt = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
-                     static_cast<float>(engine::screenSize().y);
+  const float share = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
+                      static_cast<float>(engine::screenSize().y);
   // Apply only the change, as the same touches also zoom, which tilts too. Clamp it, so that turning back at the limit
   // works at once.
-  system_->SetPitch(std::clamp(system_->GetPitchPercent() + tilt - std::exchange(peekTilt_, tilt), 0.0f, 1.0f));
+  system_->SetPitch(std::clamp(system_->GetPitchPercent() + share - std::exchange(peekedShare_, share), 0.0f, 1.0f));
 }
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {

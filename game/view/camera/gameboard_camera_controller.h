@@ -43,28 +43,29 @@ class GameboardCameraController final : public engine::Component {
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
   void pullLockedCamera(const glm::vec3& pull);
   void placeCamera();
-  float pitch() const;  // the current pitch of the view
+  float pitch() const;  // with all that the system adds to the player's own
   void updateRotation();
   void updateZoom();
   void zoomTowards(const glm::vec2& place, float zoom);
-  float tiltByZoom();
+  float pitchForZoom();
   glm::vec2 edgeMagnitude(const glm::vec2& position) const;
 
   mutable engine::Ref<GameboardCameraSettings> settings_;
   std::unique_ptr<GameboardCameraSystem> ownSystem_;
   GameboardCameraSystem* system_ = nullptr;
-  float startZoom_ = 0.5f, startYaw_ = 0, peekTilt_ = 0;
-  std::optional<float> zoomTilt_;  // set by the zoom
+  float startZoom_ = 0.5f, startYaw_ = 0;  // when two fingers were set down
+  float peekedShare_ = 0;                  // of the whole pitch, changed by the two fingers so far
+  std::optional<float> zoomPitch_;         // the part of the pitch that comes from the zoom
   struct {
-    glm::vec2 way{0};  // start and end of the extra zoom
-    float from = 0;    // tilt at its start
+    glm::vec2 range{0};  // start and end of the extra zoom
+    float startPitch = 0;
   } gameZoom_;
   glm::vec2 pressPoint_{0};
-  float pressedAway_ = 0;         // distance from the allowed area at the press, in tiles
-  glm::vec3 pullOffset_{0};       // offset from the locked position, in tiles
-  bool isPulled_ = false;         // the player is still pulling
-  glm::vec2 pinchStart_{-1};      // start position of the two-touch gesture
-  glm::ivec2 lastScreenSize_{0};  // in the last frame
+  float pressedBeyond_ = 0;  // tiles beyond the border at the press
+  glm::vec3 pullOffset_{0};  // offset from the locked position, in tiles
+  bool isPulled_ = false;    // the player is still pulling
+  glm::vec2 pinchStart_{-1};
+  glm::ivec2 lastScreenSize_{0};
   struct {
     glm::vec2 pointer{-1};
     double turnedAt = 0;  // its last step

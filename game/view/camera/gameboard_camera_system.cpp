@@ -14,7 +14,7 @@ constexpr float kFastestTilesPerSecond = 10;  // after a drag
 constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
 constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
 
-float Eased(float share) { return share * (2 - share); }
+float easeOut(float share) { return share * (2 - share); }
 }  // namespace
 
 glm::vec2 CameraMove::Advance(float seconds) {
@@ -210,7 +210,7 @@ void GameboardCameraSystem::LateTick(float seconds) {
 void GameboardCameraSystem::moveFocus(float seconds) {
   if (isFollowing_) {
     followSeconds_ += seconds;
-    const float share = Eased(std::min(1.0f, followSeconds_ / kFollowSeconds));
+    const float share = easeOut(std::min(1.0f, followSeconds_ / kFollowSeconds));
     return FocusPoint.SetValue(followStart_ + (followPoint_ - followStart_) * share);
   }
   if (isFocusDragged_) return;
@@ -224,14 +224,17 @@ void GameboardCameraSystem::moveYaw(float seconds) {
   const float snappedYaw = SnapYaw(dragYaw_);
   if (yawSeconds_ < recenterSeconds_) {
     yawSeconds_ = std::min(yawSeconds_ + seconds, recenterSeconds_);
-    return Yaw.SetValue(dragYaw_ + (snappedYaw - dragYaw_) * Eased(yawSeconds_ / recenterSeconds_));
+    return Yaw.SetValue(dragYaw_ + (snappedYaw - dragYaw_) * easeOut(yawSeconds_ / recenterSeconds_));
   }
   dragYaw_ = snappedYaw;
   Yaw.SetValue(snappedYaw);
 }
 
 void GameboardCameraSystem::moveZoom(float seconds) {
-  if (zoom_.to == ExtraZoom.Value()) return zoom_.becomesOwn ? TakeOverExtraZoom(zoom_.duration) : void();
+  if (zoom_.to == ExtraZoom.Value()) {
+    if (zoom_.becomesOwn) TakeOverExtraZoom(zoom_.duration);
+    return;
+  }
   if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
   zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
   CameraMove move = CameraMove::EaseOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);

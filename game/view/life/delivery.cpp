@@ -17,7 +17,8 @@ bool CarBuildingInteraction::hasHouse() const {
 }
 
 void CarBuildingInteraction::throwBall(const Ref<SceneObject>& ball, float seconds, To target) {
-  hasHouse() ? static_cast<void>(start(fly(ball, seconds, target))) : engine::destroy(object());
+  if (!hasHouse()) return engine::destroy(object());
+  start(fly(ball, seconds, target));
 }
 
 engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, To target) {

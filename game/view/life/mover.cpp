@@ -41,8 +41,9 @@ void Mover::ChooseLook(uint64_t seed) {
   disableShadows(object());
   isPlaced_ = wasFullyHidden_ = false;
   HideBeyondGate({}, false);
-  leaning_ = 0, touchedSeconds_ = -1, jumpScale_ = 1;
-  greetSeconds_ = facingShare_ = standSeconds_ = 0;
+  leaning_ = greetSeconds_ = facingShare_ = standSeconds_ = 0;
+  touchedSeconds_ = -1;
+  jumpScale_ = 1;
   wayOffset_ = {0, 0};
   answerEffect_ = nullptr;
   stride_ = base::random().between(0.0f, 1.0f);

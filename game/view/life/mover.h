@@ -26,7 +26,7 @@ class Mover final : public engine::Component {
 
   std::vector<engine::Ref<ColorPalette>> colors;
 
-  void ChooseLook(uint64_t seed);  // chooses the look; call `Place` next
+  void ChooseLook(uint64_t seed);  // call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
   void Show(bool visible);
   // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.

@@ -82,7 +82,8 @@ static Messages& messages() {
 
 static void report(TweenLog::LogLevel level, const std::string& text, std::exception_ptr error = nullptr) {
   if (const auto& logger = messages().logger) return logger(level, text, std::move(error));
-  error ? engine::reportFault(text, std::move(error)) : engine::writeConsole(engine::ConsoleKind::Error, text, "Tween");
+  if (error) return engine::reportFault(text, std::move(error));
+  engine::writeConsole(engine::ConsoleKind::Error, text, "Tween");
 }
 
 // The current call stack without this file's functions.
