@@ -32,8 +32,8 @@ class GameServices final : public game::IServiceLocator {
   using Account = sdk::Result<std::string, std::string>;  // as JSON, or why there is none
   using OpenAccount = std::function<Account(sdk::Pid player)>;
   // Each function may be null: see `GameServer`.
-  GameServices(Players& players, std::function<bool(const std::string& text)> isProfane, FindPurchase findPurchase,
-               OpenAccount openAccount)
+  GameServices(Players& players, std::function<bool(const std::string& text)> isProfane,
+               FindPurchase findPurchase = nullptr, OpenAccount openAccount = nullptr)
       : storage_(players),
         isProfane_(std::move(isProfane)),
         findPurchase_(std::move(findPurchase)),
