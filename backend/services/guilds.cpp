@@ -376,7 +376,7 @@ class Guilds final : public Service, Teams {
     return successResponse(Value::map({{"playerGuildIds", list}}));
   }
 
-  // ---- notes of whole teams; all others are in team_values.h ----
+  // ---- calls that only the notes of teams have; those that all values share are in team_values.h ----
   Response notesOfTeams(const Call& call) {
     return listTeams(call, "metaList", [](const Value& team) {
       return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});

@@ -1,4 +1,4 @@
-// Helpers for building the maps and texts of a JSON file: against chosen names, and against needless allocations.
+// Helpers of the JSON readers: one detects names that were chosen to slow down maps, the other saves allocations.
 #pragma once
 
 #include <algorithm>

@@ -69,8 +69,8 @@ Shape LookBook::build(const std::string& name, Form form) const {
   if (found == looks_.end()) throw base::NotFound("there is no look \"" + name + "\"");
   constexpr float kSpeck = 0.035f;  // share of the whole: a few pixels where the far form begins, and soon none
   try {
-    const float speck = far ? kSpeck * build(name).largestSide() : 0;
-    return Builder(*this, name, far, speck).buildLook(found->second);
+    const float minFarSize = far ? kSpeck * build(name).largestSide() : 0;
+    return Builder(*this, name, far, minFarSize).buildLook(found->second);
   } catch (const base::Error& error) {
     throw base::BadFormat("look " + name + ": " + error.message());
   }

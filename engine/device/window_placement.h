@@ -19,7 +19,7 @@ class WindowPlacement {
  public:
   static constexpr glm::ivec2 kDefaultSize{540, 960}, kMinSize{240, 320};  // the interface fits into the second
 
-  // With a size of 0 the window is as the player left it, else shaped like a phone.
+  // With a size of 0, the window is as large as the player left it; the first time, it is shaped like a phone.
   explicit WindowPlacement(glm::ivec2 size);
   glm::ivec2 firstSize() const { return reducedSize_; }
   glm::ivec2 firstCorner() const;

@@ -108,8 +108,8 @@ class LogService : public ILogService {
   std::vector<PerformanceMetricPtr> queuedMetrics_;
   base::Subscription ready_;
   bool disposed_ = false;
-  const std::shared_ptr<bool> alive_ =
-      std::make_shared<bool>(true);  // replies may arrive after the service is destroyed
+  // Replies may arrive after the service is destroyed.
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 
 }  // namespace sdk
