@@ -98,7 +98,7 @@ struct CityRoot {
   game::UIContext* UIContext = nullptr;
   ToDoList *OuterToDoList = nullptr, *InnerToDoList = nullptr;
   game::QuestStory* QuestStory = nullptr;
-  Timeline* BogTimeline = nullptr;  // game time
+  Timeline* BogTimeline = nullptr;  // follows the frames
 };
 
 struct ModelRoot : CityRoot {
@@ -116,7 +116,7 @@ struct ModelRoot : CityRoot {
   game::ClientPackages* ClientPackages = nullptr;
   GameTexts* Texts = nullptr;
   Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
-  Timeline* RealtimeTimeline = nullptr;  // real time, which is long after a pause
+  Timeline* RealtimeTimeline = nullptr;  // follows real time, also in the background
   LoadingReport* LoadReport = nullptr;
 
   // ---- input, graphics and sound ----

@@ -48,7 +48,7 @@ class ComplaintSystemHappiness final : public ComplaintSystem {
 };
 
 // Complaints of buildings that send cars: all targets full, or none reachable. They end once the building sends fewer
-// cars than at that time, as these may find a place. If they don't, the next car complains again.
+// cars than when it complained, as these may find a place. If they don't, the next car complains again.
 class ComplaintSystemCars final : public ComplaintSystem {
  public:
   ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates, base::Event<int32_t>& trouble);

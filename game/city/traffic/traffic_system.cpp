@@ -105,8 +105,9 @@ class Surroundings {
     for (const auto& agent : agents) others_.push_back({agent.get(), static_cast<float>(now - agent->started)});
   }
 
-  // At this sample of the trip, if the agent comes there so many samples late. While it waits, it stays there.
-  bool touch(size_t sample, size_t delaySamples, bool isWaiting) {
+  // True if it would touch another one when it is at this sample of the trip, `delaySamples` late. While it waits, it
+  // stays there.
+  bool wouldTouch(size_t sample, size_t delaySamples, bool isWaiting) {
     if (isWaiting && sample == 0) return false;  // it has not set out yet
     const int ownSample = static_cast<int>(sample), samplesFromNow = static_cast<int>(sample + delaySamples);
     const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::kSampleSeconds;
@@ -305,7 +306,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   if (length == 0) return {};
   Surroundings surroundings(chain, nearbyAgents_, now_);
   size_t clear = 0;
-  while (clear + 1 < length && !surroundings.touch(clear, 0, false)) ++clear;
+  while (clear + 1 < length && !surroundings.wouldTouch(clear, 0, false)) ++clear;
   if (clear + 1 == length) {
     checksThisFrame_ += static_cast<int>(length);
     return {std::vector<size_t>(length), true};
@@ -336,7 +337,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
     uint8_t& state = reached[sample * (kLongestDelaySamples + 1) + step.delaySamples];
     if (state != kNotYet) continue;
     if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
-        surroundings.touch(step.waited ? sample : sample - 1, step.delaySamples - step.waited, step.waited)) {
+        surroundings.wouldTouch(step.waited ? sample : sample - 1, step.delaySamples - step.waited, step.waited)) {
       step.cost += kTouchCost;
       openSteps.push(step);
       continue;

@@ -20,7 +20,7 @@ struct BuffHelper {
   using Zone = std::optional<ZoneType>;
 
   // In the order in which they were earned; a buff that two quests grant is there twice, and counts twice. A
-  // project schedule that the player has begun and the content no longer has grants none, with a warning.
+  // project book that the player has begun and the content no longer has grants none, with a warning.
   static std::vector<std::string> GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob);
 
   // Cached while nothing changes, as views call this every frame.

@@ -46,7 +46,7 @@ struct ProtoProject : ProtoData {
   bool UsePrefabIcon = false;
   float PrefabIconScale = 0;
 
-  // The step and the schedule that name the project, set by the schedule after loading.
+  // The page and the book that offer the project, set by the book after loading.
   int32_t ProjectIndex = 0;
   std::string ProjectScheduleId;
 
@@ -58,25 +58,27 @@ struct ProtoProject : ProtoData {
   void ResetFixup() override;
 };
 
+// A page of a project book.
 struct ProtoProjectChoice {
-  int32_t Points = 0;        // count of the schedule's ItemId needed for this step
-  std::string Project1;      // id of the first project of this step
-  std::string Project2;      // id of the second project of this step, if the step offers a choice
-  std::string ChoiceLocKey;  // base of the step's text keys
+  int32_t Points = 0;        // count of the book's ItemId needed for this page
+  std::string Project1;      // id of the first project of this page
+  std::string Project2;      // id of the second project of this page, if it offers a choice
+  std::string ChoiceLocKey;  // base of the page's text keys
 
   std::string SpeechBubble() const { return ChoiceLocKey + "_speechbubble"; }
   std::string SpeechBubbleComplete() const { return ChoiceLocKey + "_speechcomplete"; }
 };
 
+// A project book.
 struct ProtoProjectSchedule : ProtoData {
-  std::string ItemId;  // inventory item counted against each step's Points
+  std::string ItemId;  // inventory item counted against each page's Points
   std::string Advisor;
   std::string UnlockRequirement;
   std::vector<ProtoProjectChoice> ProjectChoices;
   int32_t UISortIndex = 0;
 
   void PostLoadFixup(IProtoDatabaseFixupMapper& protodb) override;
-  // The name of a step's projects in the statistics: `current` if given, else "a" or "a:b"; empty for a missing step.
+  // The name of a page's projects in the statistics: `current` if given, else "a" or "a:b"; empty for a missing page.
   base::OptText StatProjectPair(int32_t progress, const base::OptText& current) const;
 };
 

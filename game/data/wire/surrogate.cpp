@@ -11,12 +11,13 @@ namespace game::wire {
 
 namespace {
 
-void writeUnlessZero(ProtoWriter& out, int32_t field, int32_t value) {
+// Their encodings differ, so the name tells the type.
+void writeInt32UnlessZero(ProtoWriter& out, int32_t field, int32_t value) {
   if (value == 0) return;
   out.WriteFieldHeader(field, WireType::Variant);
   out.WriteInt32(value);
 }
-void writeUnlessZero(ProtoWriter& out, int32_t field, int64_t value) {
+void writeInt64UnlessZero(ProtoWriter& out, int32_t field, int64_t value) {
   if (value == 0) return;
   out.WriteFieldHeader(field, WireType::Variant);
   out.WriteInt64(value);
@@ -37,8 +38,8 @@ void readDate(void* value, ProtoReader& in) {
 }
 void writeDate(const void* value, ProtoWriter& out) {
   const auto& date = *static_cast<const base::OffsetDate*>(value);
-  writeUnlessZero(out, 1, date.ticks);
-  writeUnlessZero(out, 2, int32_t{date.offset});
+  writeInt64UnlessZero(out, 1, date.ticks);
+  writeInt32UnlessZero(out, 2, date.offset);
 }
 
 void readSpan(void* value, ProtoReader& in) {
@@ -52,7 +53,7 @@ void readSpan(void* value, ProtoReader& in) {
   static_cast<base::TimeSpan*>(value)->ticks = ticks;
 }
 void writeSpan(const void* value, ProtoWriter& out) {
-  writeUnlessZero(out, 1, static_cast<const base::TimeSpan*>(value)->ticks);
+  writeInt64UnlessZero(out, 1, static_cast<const base::TimeSpan*>(value)->ticks);
 }
 
 void readGuid(void* value, ProtoReader& in) {
@@ -91,12 +92,12 @@ void readToken(void* value, ProtoReader& in) {
 }
 void writeToken(const void* value, ProtoWriter& out) {
   const Variant& token = *static_cast<const Variant*>(value);
-  writeUnlessZero(out, 1, static_cast<int32_t>(token.Type));
+  writeInt32UnlessZero(out, 1, static_cast<int32_t>(token.Type));
   if (token.StringValue) {
     out.WriteFieldHeader(2, WireType::String);
     out.WriteString(token.StringValue->view());
   }
-  writeUnlessZero(out, 3, token.LongValue);
+  writeInt64UnlessZero(out, 3, token.LongValue);
   if (token.DoubleValue != 0) {
     out.WriteFieldHeader(4, WireType::Fixed64);
     out.WriteDouble(token.DoubleValue);

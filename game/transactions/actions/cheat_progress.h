@@ -30,7 +30,7 @@ struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
   bool needsDefinitions() const override { return false; }
 };
 
-// Moves a project schedule to one of its choices.
+// Opens a project book at one of its pages.
 struct CheatSetProjectScheduleProgress final : Cheat<Loss::DevCheat> {
   std::string ProjectScheduleId;
   int32_t TargetIndex = 0;

@@ -39,7 +39,7 @@ class UIContext {
   using Object = engine::Ref<engine::SceneObject>;
   using Camera = engine::Ref<engine::Camera>;
 
-  static UIContext& Instance();  // `ModelRoot::UIContext`, for code that isn't given a `ModelRoot`
+  static UIContext& Instance();  // `ModelRoot::UIContext`, for code that isn't given a `CityRoot`
 
   Object HUDRoot, PanelRoot, DialogRoot, TooltipRoot;
   Object DooberRoot;      // rewards that fly to their counter
