@@ -27,10 +27,9 @@ class CityHand final : public engine::Component,
  public:
   void Initialize(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
                   const BoardModels& models, BuildingMarkers& markers);
-  // Set by `PlayerCity`. The first returns whether the tap has hit a person, a car or an animal; the second is false
-  // while an advisor speaks.
+  // Set by `PlayerCity`: returns true if the tap has hit a person, a car or an animal.
   std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
-  std::function<bool()> AllowsBuildingTaps;
+  std::function<bool()> AllowsBuildingTaps;  // set by `PlayerCity`; false while an advisor speaks
   // Set by `VisitController` in a neighbour's city: returns true if the tap did more than open the building's card.
   std::function<bool(TileCoordinates)> TapAsGuest;
 

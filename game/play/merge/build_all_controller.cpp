@@ -183,14 +183,14 @@ void BuildAllController::followTouches() {
       engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) { explainRefusal(refusal, tile); }));
 }
 
+// The sheet tells that coins are missing.
 void BuildAllController::explainRefusal(BuildTool::Refusal refusal, TileCoordinates tile) {
   using enum BuildTool::Refusal;
-  if (refusal == Lesson) return pointToLesson(tile);
-  constexpr std::pair<BuildTool::Refusal, const char*> kTextKeys[] = {
-      {NoRoad, "BuildZoneError"}, {Taken, "PlaceTaken"}, {Locked, "LandLocked"}, {AtZoneLimit, "AtZoneLimit"}};
-  for (const auto& [explained, textKey] : kTextKeys) {  // the sheet tells that coins are missing
-    if (explained == refusal) ShowRefusal(root_.ShownBoard, tile, textKey);
-  }
+  if (refusal == NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
+  if (refusal == Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
+  if (refusal == Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
+  if (refusal == AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
+  if (refusal == Lesson) pointToLesson(tile);
 }
 
 void BuildAllController::clickTile(TileCoordinates tile) {

@@ -64,7 +64,7 @@ static base::OrderedMap<std::string, int32_t> wantedPoints(const CitySession& se
   return points;
 }
 
-// What a hit pays in coins. During a visit the board shows the neighbour's income, so this asks the save.
+// The least that a hit pays in coins. During a visit the board shows the neighbour's income, so this asks the save.
 static int32_t coinsPerHit(const CitySession& session) {
   const auto* home = session.LocalBlob.Cities.TryGetValue("0");
   const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(kCoin, 0) : 0;

@@ -11,21 +11,21 @@
 namespace game {
 
 // What was built just now, or else the building that the quest asked for, as some take a night.
-static std::optional<glm::vec3> placeToShow(const GameboardModel& board, const ProtoQuest& quest, bool hasNewest,
+static std::optional<glm::vec3> placeToShow(const GameboardModel& board, const ProtoQuest& quest, bool hasJustBuilt,
                                             const GameboardViewCity& city) {
-  if (hasNewest && city.GetNewest()) return city.GetNewest()->place;
+  if (hasJustBuilt && city.GetNewest()) return city.GetNewest()->place;
   const TileSet* tiles = board.GetTilesById(quest.goalTileId);
   if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
   const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*tiles->begin()));
   return building ? std::optional(building->transform().position()) : std::nullopt;
 }
 
-void OutroCamera::ShowBuilding(const ProtoQuest& quest, bool hasNewest, const ShownBoard* view) {
+void OutroCamera::ShowBuilding(const ProtoQuest& quest, bool hasJustBuilt, const ShownBoard* view) {
   constexpr float kCameraMoveSeconds = 0.6f;
-  const auto place = view ? placeToShow(board_, quest, hasNewest, view->city) : std::nullopt;
+  const auto place = view ? placeToShow(board_, quest, hasJustBuilt, view->city) : std::nullopt;
   if (place && !board_.IsVisiting() && !camera_.IsCameraLockedForFTUE() && !camera_.IsPresenting()) {
     if (!previousFocus_) previousFocus_ = camera_.FocusTarget();
-    if (!hasNewest) view->city.RevealPlace(*place, 0);  // towers make way for it
+    if (!hasJustBuilt) view->city.RevealPlace(*place, 0);  // towers make way for it
     camera_.LookAtMe({place->x, place->z}, kCameraMoveSeconds);
   }
   shownFocus_ = camera_.FocusTarget();

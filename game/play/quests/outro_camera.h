@@ -15,8 +15,8 @@ class OutroCamera {
  public:
   OutroCamera(GameboardCameraSystem& camera, const GameboardModel& board) : camera_(camera), board_(board) {}
 
-  // `hasNewest`: the player has built something just now. `view` is null while no city is shown.
-  void ShowBuilding(const ProtoQuest& quest, bool hasNewest, const ShownBoard* view);
+  // `hasJustBuilt`: shows the newest building of the city. `view` is null while no city is shown.
+  void ShowBuilding(const ProtoQuest& quest, bool hasJustBuilt, const ShownBoard* view);
   bool IsShowingBuilding() const { return previousFocus_.has_value(); }
   void Return();
   void Forget() { previousFocus_.reset(); }  // the camera stays where it is

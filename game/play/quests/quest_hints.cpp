@@ -157,11 +157,8 @@ void QuestHints::SetHints() {
 }
 
 // The card shows it, or it is active without one.
-static bool isQuestShown() {
-  const QuestViewModel* card = QuestViewModel::Instance();
-  if (!card) return false;
-  const auto state =
-      ProjectBooksAreOpen() ? card->GetStateBelowScreens() : card->GetState();  // the books cover the card
+static bool isQuestShown(const QuestViewModel& card) {
+  const auto state = ProjectBooksAreOpen() ? card.GetStateBelowScreens() : card.GetState();  // the books cover the card
   return state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
 }
 
@@ -190,10 +187,15 @@ void QuestHints::holdBackHints() {
   const auto limitsButtons = [&] { return enabledUI_ && !enabledUI_->empty(); };
   const QuestStory* story = QuestStory::Instance();
   const bool isComplete = story && story->IsCompletePending();
-  if (!frozenQuest_ && QuestViewModel::Instance() && (isComplete || !isQuestShown())) {
-    // If the player took a tool before the quest began, they may use it; the hints wait until it is put away.
-    if (limitsButtons() && ToolsAreOpen()) ClearHints();
-    if (limitsButtons()) limitToBoard();
+  const QuestViewModel* card = QuestViewModel::Instance();
+  if (card && !frozenQuest_ && (isComplete || !isQuestShown(*card))) {
+    if (limitsButtons()) {
+      // If the player took a tool before the quest began, they may use it; the hints wait until it is put away.
+      if (ToolsAreOpen())
+        ClearHints();
+      else
+        limitToBoard();
+    }
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
       enabledTiles_.emplace();

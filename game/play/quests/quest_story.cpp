@@ -412,9 +412,9 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
-  const bool hasNewest = NewestUnseen(root_.ShownBoard).has_value();
+  const bool hasJustBuilt = NewestUnseen(root_.ShownBoard).has_value();
   co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
-  if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasNewest, root_.ShownBoard);
+  if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasJustBuilt, root_.ShownBoard);
 }
 
 // The card returns from behind the tools, and its bar fills. A player who has not heard of new land is told about it.
