@@ -44,7 +44,7 @@ struct ShownTown {
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
-    board.emplace(game::ShowBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
+    board.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
     engine::makeObject("Life", &board->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
@@ -93,8 +93,7 @@ const Figure plans(
     [] {
       ShownTown shownTown;
       shownTown.next();
-      const game::BoardModels models{shownTown.town.db, shownTown.town.board, *shownTown.town.city.BuildModeModel,
-                                     *shownTown.town.city.LandSubdivisionSystem};
+      const game::BoardModels models = game::BoardModelsOf(shownTown.town.city);
       size_t tileCount = 0;
       for (const auto& [index, tile] : *shownTown.town.board.AllTiles()) {
         if (!shownTown.town.board.IsRoad(game::TileCoordinates(index)) && ++tileCount % 2 == 0 && tileCount <= 300)

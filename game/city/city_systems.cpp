@@ -8,6 +8,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/city/planning/tool_box.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "sdk/tasks/logging/log.h"
@@ -21,6 +22,7 @@ CitySystems::CitySystems(const CitySession& session)
       RoutingSystem(std::make_unique<game::RoutingSystem>(Session, *GameboardModel)),
       HappinessSystem(std::make_unique<game::HappinessSystem>(Session, *GameboardModel)),
       LandSubdivisionSystem(std::make_unique<game::LandSubdivisionSystem>(Session, *GameboardModel)),
+      OfferedHouses(std::make_unique<game::OfferedHouses>(Session, *GameboardModel, *LandSubdivisionSystem)),
       CitySimFast(std::make_unique<game::CitySimFast>(Session, *GameboardModel, *RoutingSystem, *HappinessSystem)),
       CitySim(std::make_unique<game::CitySim>(Session, *GameboardModel, *RoutingSystem, *CitySimFast)),
       CarTapReminder(std::make_unique<game::CarTapReminder>(*CitySim)),
@@ -36,6 +38,7 @@ CitySystems::CitySystems(const CitySession& session)
   for (const std::string& fault : FindContradictions(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
   GameboardModel->IsUnlocked = [this](int32_t tileIndex) { return LandSubdivisionSystem->IsUnlocked(tileIndex); };
   GameboardModel->ActiveCars = [this](int32_t tileIndex) { return CitySim->ActiveCars(tileIndex); };
+  GameboardModel->GhostTileList = [this] { return OfferedHouses->OfferedIds(); };
   followBoard();
 }
 

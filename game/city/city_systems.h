@@ -27,6 +27,7 @@ class CritterSystem;
 class GameboardModel;
 class HappinessSystem;
 class LandSubdivisionSystem;
+class OfferedHouses;
 class ProjectMonitoringSystem;
 class RoutingSystem;
 class TileData;
@@ -47,6 +48,7 @@ class CitySystems {
   const std::unique_ptr<game::RoutingSystem> RoutingSystem;
   const std::unique_ptr<game::HappinessSystem> HappinessSystem;
   const std::unique_ptr<game::LandSubdivisionSystem> LandSubdivisionSystem;
+  const std::unique_ptr<game::OfferedHouses> OfferedHouses;
   const std::unique_ptr<game::CitySimFast> CitySimFast;
   const std::unique_ptr<game::CitySim> CitySim;
   const std::unique_ptr<game::CarTapReminder> CarTapReminder;

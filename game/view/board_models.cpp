@@ -5,8 +5,8 @@
 namespace game {
 
 BoardModels BoardModelsOf(const CitySystems& city) {
-  return {city.Session.ProtoDB, *city.GameboardModel, *city.BuildModeModel, *city.LandSubdivisionSystem,
-          city.Session.Processor};
+  return {city.Session.ProtoDB,        *city.GameboardModel, *city.BuildModeModel,
+          *city.LandSubdivisionSystem, *city.OfferedHouses,  city.Session.Processor};
 }
 
 }  // namespace game

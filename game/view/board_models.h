@@ -3,6 +3,7 @@
 
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/offered_houses.h"
 
 namespace game {
 
@@ -13,6 +14,7 @@ struct BoardModels {
   GameboardModel& Board;
   BuildModeModel& Plan;
   LandSubdivisionSystem& Land;
+  OfferedHouses& Offers;
   ClientTransactionProcessor* Processor = nullptr;  // finishes buildings; if null, their sites stay
 };
 

@@ -88,17 +88,13 @@ void GameboardViewEmpty::onInitialized() {
   landEvents_ += models().Board.OnGameboardInitialized.on(
       engine::safely([this] { finishFlips(Flips::All); }));  // for another city
   landEvents_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+  landEvents_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
   landEvents_ += models().Plan.OnChanged.on(
       engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
   landEvents_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   landEvents_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
-}
-
-void GameboardViewEmpty::MakeRoomFor(GhostHouses& offered) {
-  ghostHouses_ = engine::Ref<GhostHouses>(&offered);
-  offerEvents_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
 }
 
 void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
@@ -116,7 +112,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
-  const bool isOffered = isOpen && ghostHouses_ && ghostHouses_->HasOfferAt(tile);
+  const bool isOffered = isOpen && models().Offers.IsOffered(tile);  // no plants under the house
   tileView.object = !isOpen ? spawnLocked(tile, random) : isOffered ? spawnLawn(tile) : spawnOpenLand(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {

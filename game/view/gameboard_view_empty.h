@@ -4,7 +4,6 @@
 #include <map>
 
 #include "game/view/gameboard_view.h"
-#include "game/view/ghost_houses.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
@@ -26,8 +25,6 @@ class GameboardViewEmpty final : public GameboardView {
   void StartFlips(const ProtoSubdivision& area);
   // Finishes all flips at once, when the player starts building or a minigame.
   void FinishUnlocks() { finishFlips(Flips::Announced); }
-  // Keeps plots with an offered house free of plants.
-  void MakeRoomFor(GhostHouses& offered);
   bool IsFlipping() const { return !flips_.empty(); }
   base::Event<TileCoordinates> FlipStarted;  // a tile starts to flip
   engine::SceneObject* SignAt(TileCoordinates tile) const;
@@ -88,10 +85,8 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, Sequence> borderSequences_;  // those that change at the moment
   std::map<int32_t, int32_t> shownDistances_;    // distance of open land from buildings, as last drawn
   bool haveRoadsChanged_ = false;
-  engine::Ref<GhostHouses> ghostHouses_;
   bool isPlanning_ = false;  // the current tool builds on free land
   base::Subscriptions landEvents_;
-  base::Subscription offerEvents_;
 };
 
 }  // namespace game

@@ -42,7 +42,6 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   board.plan.Initialize(models, look);
   board.merge.Initialize(models, board.city);
   board.ghosts.Initialize(models, look);
-  board.land.MakeRoomFor(board.ghosts);
   board.glow.Initialize(models, look);
   board.sights.Initialize(models, look);
   board.city.ShowSights(board.sights);

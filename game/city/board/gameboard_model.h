@@ -50,9 +50,10 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   void TryTriggerOuting(TileCoordinates tile);
   std::function<int32_t(int32_t tileIndex)> ActiveCars;  // cars of a building on the road; empty: none
 
-  // ---- set by the view, or during a visit ----
-  // Building ids by tile that the view offers but that are not built yet; empty: none.
+  // Ids of the houses that the city offers to the player, by tile; empty: none.
   std::function<base::OrderedMap<int32_t, std::string>()> GhostTileList;
+
+  // ---- during a visit ----
   // Sends a like to the city's owner; empty in the player's own city.
   std::function<void(TileCoordinates, std::string data)> SendLike;
   bool ShortLikeCooldown = false;  // likes wait a minute instead of an hour

@@ -112,7 +112,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
-  if (board_->ghosts.AcceptOffer(*tile) ||                           // a building that is offered
+  if (models_->Offers.Accept(*tile) ||                               // a building that is offered
       (allowsBuildingTaps && board_->city.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
     CollapseComplaints();
     return;
@@ -132,7 +132,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
   if (!TapAgent || hasOpenScreen() || InputSystem::Instance().Limits.HintedTiles()) return false;
-  if (tap.tile && (board_->ghosts.HasOfferAt(*tap.tile) || isSign(*tap.tile))) return false;
+  if (tap.tile && (models_->Offers.IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
   return TapAgent(tap.camera, tap.point);
 }
 
@@ -194,7 +194,7 @@ std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) cons
 
 void CityHand::OnDragStarted(PointerEvent& event) {
   const auto tile = tileToDrag(event.pressPosition);
-  if (tile && !ToDoList::Busy() && board_->ghosts.HasOfferAt(*tile)) {
+  if (tile && !ToDoList::Busy() && models_->Offers.IsOffered(*tile)) {
     swipeStart_ = tile;
     cameraLock_ = CameraLockSystem::GetHandle();
   }
@@ -206,8 +206,8 @@ void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !board_) return;
   const auto tile = tileToDrag(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
-    board_->ghosts.AcceptOffer(*tile);
-    board_->ghosts.AcceptOffer(*swipeStart_);
+    models_->Offers.Accept(*tile);
+    models_->Offers.Accept(*swipeStart_);
   }
   if (input_ && tile) input_->Drag(*tile, event);
   if (camera_) camera_->HandleDrag(event);

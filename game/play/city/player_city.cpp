@@ -354,10 +354,6 @@ void PlayerCity::connectQuests(CityLife& life) {
     if (!area || !area->SignCoordinate) return {};
     return root->ShownBoard->root.start(presentLand(*root, *area));
   };
-  story->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
-                             TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
-    if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
-  };
 }
 
 void PlayerCity::onDestroyed() {

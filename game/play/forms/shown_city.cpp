@@ -4,6 +4,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
@@ -111,15 +112,15 @@ void ShownCity::TryCloseComplaint(int32_t tile) {
 }
 void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
                                   const base::OptText& paletteId, bool immortal) {
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    board.ghosts.Offer(TileCoordinates(tile), building, rotation, paletteId, immortal);
+  withCity([&](ShownBoard&, ModelRoot& root) {
+    root.City->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId, immortal);
   });
 }
 
 base::Subscription ShownCity::GhostCupcakesChanged(std::function<void()> heard) {
   base::Subscription following;
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    following = board.ghosts.Changed.on([heard = std::move(heard)](TileCoordinates) { heard(); });
+  withCity([&](ShownBoard&, ModelRoot& root) {
+    following = root.City->OfferedHouses->Changed.on([heard = std::move(heard)](TileCoordinates) { heard(); });
   });
   return following;
 }

@@ -10,6 +10,8 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/city_systems.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/sound.h"
@@ -220,7 +222,7 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house =
         ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
-    if (house) root.ShownBoard->ghosts.Offer(tile, *house, rotation, palette, false);
+    if (house) root.City->OfferedHouses->Offer(tile, *house, rotation, palette, false);
   }
 }
 

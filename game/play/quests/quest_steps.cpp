@@ -5,7 +5,9 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/city/planning/tool_box.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -210,7 +212,7 @@ Pause waitForCarrying(Context context) {
 Pause offerHome(Context context) {
   const auto tile = FindNamedTile(*context.root.ProtoDB, context.param);
   const GameboardModel& board = *context.root.GameboardModel;
-  if (!tile || !context.story.OfferBuilding) return {};
+  if (!tile) return {};
   int32_t roads = 0;
   for (size_t j = 0; j < TileCoordinates::CardinalNeighbors.size(); ++j) {
     const TilePtr neighbour = board.Get(*tile + TileCoordinates::CardinalNeighbors[j]);
@@ -227,7 +229,7 @@ Pause offerHome(Context context) {
   }
   if (const ProtoBuilding* home =
           ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
-    context.story.OfferBuilding(*tile, *home, rotation);
+    context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, true);
   return {};
 }
 

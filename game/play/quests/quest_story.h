@@ -19,7 +19,6 @@ namespace game {
 
 class Agent;
 struct CityRoot;
-struct ProtoBuilding;
 enum class QuestPart : uint8_t;
 struct QuestPause;
 
@@ -58,7 +57,6 @@ class QuestStory {
 
   // ---- set by the module that shows the city ----
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
-  std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
   // Shows a reward such as land or a balloon after the outro, in which it is announced.
   std::function<engine::RoutineRef(const ProtoQuestReward& gift)> PresentGift;
 

@@ -95,7 +95,7 @@ class ShownCity : public testing::Test {
     city->stage.app->assets().addFolder(buildFolder_ + "/content/built-in");
     city->stage.app->assets().addFolder(buildFolder_ + "/content/delivered");
     city->reloadBoard();
-    board.emplace(ShowBoard({city->db, city->board, city->plan, city->land, &city->device.processor()}));
+    board.emplace(ShowBoard(BoardModelsOf(city->city)));
     city->stage.frame();
   }
 
@@ -132,8 +132,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (boxBehind.first + boxBehind.second) * 0.5f;
   const glm::vec3 direction = glm::normalize(target - corner);
   const auto touches = [&](const engine::Ray& ray) {
-    return TouchedBuildingOrSign(ray, *board,
-                                 {city->db, city->board, city->plan, city->land, &city->device.processor()});
+    return TouchedBuildingOrSign(ray, *board, BoardModelsOf(city->city));
   };
   EXPECT_EQ(touches({corner - direction * 5.0f, direction}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
@@ -166,7 +165,7 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
 TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   showMap({"..........", "..........", "....##....", "..........", ".........."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  board->ghosts.Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
+  city->city.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
   board->ghosts.ForEach(
@@ -633,8 +632,8 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   const auto plants = [&](TileCoordinates tile) { return board->land.Find(tile)->object->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
-  board->ghosts.Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
-  ASSERT_TRUE(board->ghosts.HasOfferAt(wild));
+  city->city.OfferedHouses->Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
+  ASSERT_TRUE(city->city.OfferedHouses->IsOffered(wild));
   city->stage.frames(2, 0.1);
   EXPECT_LT(plants(wild), before) << "trees must not overlap the offered house";
   city->stage.frames(620, 0.1);
@@ -644,7 +643,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
 TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
   showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  board->ghosts.Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, true);
+  city->city.OfferedHouses->Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, true);
   float size = -1;
   for (const bool planned : {false, true, false}) {
     city->plan.ClearPlanning();
@@ -679,35 +678,36 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
-  board->ghosts.Offer({4, 2}, home, 1, {}, false);
-  for (const bool stays : {false, true}) board->ghosts.Offer({4, 4}, home, 1, "blue", stays);  // then a quest needs it
-  board->ghosts.Offer({3, 3}, home, 1, {}, true);
-  EXPECT_FALSE(board->ghosts.HasOfferAt({3, 3})) << "there is already a road";
+  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, false);
+  for (const bool stays : {false, true})
+    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", stays);  // then a quest needs it
+  city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, true);
+  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
   city->stage.frames(620, 0.1);
-  EXPECT_FALSE(board->ghosts.HasOfferAt({4, 2})) << "the offer has expired";
-  ASSERT_TRUE(board->ghosts.AcceptOffer({4, 4}));
-  EXPECT_FALSE(board->ghosts.AcceptOffer({4, 4}));
+  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "the offer has expired";
+  ASSERT_TRUE(city->city.OfferedHouses->Accept({4, 4}));
+  EXPECT_FALSE(city->city.OfferedHouses->Accept({4, 4}));
   city->stage.frames(10, 0.05);
   const TilePtr built = city->board.Get({4, 4});
   EXPECT_EQ(built->Id, "BuildingHome");
   EXPECT_EQ(built->Rotation, 1);
   EXPECT_EQ(built->PaletteId, "blue");
 
-  board->ghosts.Offer({4, 2}, home, 1, {}, true);
+  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, true);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
-  EXPECT_FALSE(board->ghosts.HasOfferAt({4, 2})) << "no house may be offered in another player's city";
+  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
   board->ghosts.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();
-  ASSERT_TRUE(board->ghosts.AcceptOffer({4, 2})) << "the offer must still be there after the visit";
+  ASSERT_TRUE(city->city.OfferedHouses->Accept({4, 2})) << "the offer must still be there after the visit";
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "the road that was built first must stay";
 
   city->device.blob().Flags.Set("MaxCaps", 1);  // room for one more
-  for (int32_t tile = 0; tile < 25; ++tile) board->ghosts.Offer({tile % 5, tile / 5}, home, 1, {}, true);
+  for (int32_t tile = 0; tile < 25; ++tile) city->city.OfferedHouses->Offer({tile % 5, tile / 5}, home, 1, {}, true);
   EXPECT_GT(city->board.GhostTileList().size(), 1u);
   city->stage.frame();
   EXPECT_EQ(city->board.GhostTileList().size(), 1u);

@@ -9,6 +9,7 @@
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
@@ -489,7 +490,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
 TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   constexpr TileCoordinates kFirst(-5, 0), kLast(-4, 0);
   start.startAt("Quest007");  // there is room for homes
-  GhostHouses& offers = root->ShownBoard->ghosts;
+  OfferedHouses& offers = *root->City->OfferedHouses;
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
   for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, true);
   stage.frames(60);
@@ -499,7 +500,7 @@ TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   stage.frame();
   fingers.up(at(kLast.x, kLast.y));
   stage.frame();
-  EXPECT_FALSE(offers.HasOfferAt(kFirst) || offers.HasOfferAt(kLast));
+  EXPECT_FALSE(offers.IsOffered(kFirst) || offers.IsOffered(kLast));
   EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE);
 }
 
@@ -510,7 +511,7 @@ TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
   tapButton("Build");
   tapButton("Tools/Home");
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
-  root->ShownBoard->ghosts.Offer(kOffered, home, 0, {}, true);
+  root->City->OfferedHouses->Offer(kOffered, home, 0, {}, true);
   stage.frames(60);
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 roof = glm::vec3(-4.5f, 0.4f, 0.5f) + 0.25f * glm::normalize(glm::vec3(ahead.x, 0, ahead.z));

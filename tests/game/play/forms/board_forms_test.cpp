@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/motion/particles.h"
+#include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -342,13 +343,13 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "the sea cannot be bought";
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
 
-  GhostHouses& ghosts = city.root->ShownBoard->ghosts;
-  ghosts.Offer(free, *ProtoBuilding::GetCake2(*city.root->ProtoDB, ZoneType::HOME, 0), 0, {}, true);
+  OfferedHouses& offers = *city.root->City->OfferedHouses;
+  offers.Offer(free, *ProtoBuilding::GetCake2(*city.root->ProtoDB, ZoneType::HOME, 0), 0, {}, true);
   SceneObject& hint = makeObject("Hint");
   hint.add<FTUECupcakeMonitor>();
   board.EconomyChanged.raise(true);
   EXPECT_TRUE(hint.active());
-  ASSERT_TRUE(ghosts.AcceptOffer(free));
+  ASSERT_TRUE(offers.Accept(free));
   EXPECT_FALSE(hint.active()) << "no house is on offer any more";
 
   const forms::GameboardHelper helper{board, *city.root->ProtoDB};

@@ -1,0 +1,56 @@
+// Houses that the city offers on free plots. The player accepts one with a tap, and it is built there a moment later.
+// An offer expires after a minute, unless it `stays`; and there are never more offers than the city may still build.
+//
+//   city.OfferedHouses->Offer(tile, home, rotation, {}, true);
+#pragma once
+
+#include <vector>
+
+#include "game/city/board/city_session.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/land/land_subdivision_system.h"
+
+namespace game {
+
+class OfferedHouses {
+ public:
+  struct House {
+    TileCoordinates tile;
+    std::string id;
+    ZoneType zone;
+    int32_t rotation;
+    base::OptText palette;
+    bool stays;
+    float seconds = 0;                     // since it was offered, without visits
+    std::optional<float> acceptedAt = {};  // `seconds` at that moment
+    float SecondsLeft() const;             // until the offer expires
+  };
+
+  OfferedHouses(const CitySession& session, GameboardModel& board, const LandSubdivisionSystem& land)
+      : session_(session), board_(board), land_(land) {}
+  ~OfferedHouses() { watchRoutine_.stop(); }
+
+  // If the tile has an offer already, this only updates `stays`.
+  void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,
+             bool stays);
+  bool Accept(TileCoordinates tile);  // false if nothing is offered there
+  bool IsOffered(TileCoordinates tile) const;
+  base::OrderedMap<int32_t, std::string> OfferedIds() const;    // by tile
+  const std::vector<House>& Houses() const { return houses_; }  // also those accepted, until they are built
+  base::Event<TileCoordinates> Changed;                         // a house was added to these, or has left them
+
+ private:
+  engine::Routine watch();
+  bool isFree(TileCoordinates tile) const;
+  bool isSurplus(const House& house) const;
+  bool hasEnded(const House& house) const;
+  void build(const House& house) const;
+
+  const CitySession& session_;
+  GameboardModel& board_;
+  const LandSubdivisionSystem& land_;
+  std::vector<House> houses_;  // the oldest first
+  engine::RoutineRef watchRoutine_;
+};
+
+}  // namespace game
