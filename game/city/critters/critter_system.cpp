@@ -45,6 +45,14 @@ const ProtoCritter* CritterSystem::pickRandomCritter(CritterType type) const {
   return nullptr;
 }
 
+int32_t CritterSystem::PauseBetweenAnimals() const {
+  return base::random().between(db_.SettingAsInt("critterMinSpawnTime"), db_.SettingAsInt("critterMaxSpawnTime"));
+}
+
+int32_t CritterSystem::PauseBetweenBalloons() {
+  return base::random().between(kMinBetweenBalloonsSeconds, kMaxBetweenBalloonsSeconds);
+}
+
 void CritterSystem::TrySpawnWildernessCritter() {
   if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWilderness()) return;
   const ProtoCritter* critter = pickRandomCritter(CritterType::Animal);

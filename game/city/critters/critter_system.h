@@ -39,6 +39,11 @@ class CritterSystem {
   void SetView(ICritterView* view);
   ICritterView* View() const { return view_; }
 
+  // Random, in seconds.
+  int32_t PauseBetweenAnimals() const;
+  static int32_t PauseBetweenBalloons();
+  static constexpr int32_t kMinBetweenBalloonsSeconds = 150, kMaxBetweenBalloonsSeconds = 300;
+
   void TrySpawnWildernessCritter();
   void SpawnParkCritter(const std::string& critterId, TileCoordinates tile);
   void SpawnHotAirBalloon(bool usePresetColors);

@@ -37,15 +37,12 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr int32_t kMinBetweenBalloonsSeconds = 150, kMaxBetweenBalloonsSeconds = 300;
 constexpr float kBalloonHeight = 2.5f;
 constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
 TileCoordinates tileBelow(const glm::vec3& position) {
   return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
 }
-
-int32_t randomBalloonDelay() { return base::random().between(kMinBetweenBalloonsSeconds, kMaxBetweenBalloonsSeconds); }
 
 }  // namespace
 
@@ -54,8 +51,8 @@ void GameboardViewCritters::Initialize(const CitySystems& city, GameboardCameraS
   city_ = &city;
   camera_ = &camera;
   board_ = &board;
-  nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
-  nextBalloonSeconds_ = static_cast<float>(randomBalloonDelay());
+  nextAnimalSeconds_ = static_cast<float>(city.CritterSystem->PauseBetweenAnimals());
+  nextBalloonSeconds_ = static_cast<float>(CritterSystem::PauseBetweenBalloons());
   city.CritterSystem->SetView(this);
   // Also applies to balloons on cards.
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
@@ -90,11 +87,6 @@ void GameboardViewCritters::onDestroyed() {
 }
 
 // ---- which animals may come ----
-
-int32_t GameboardViewCritters::randomAnimalDelay() const {
-  return base::random().between(city_->Session.ProtoDB.SettingAsInt("critterMinSpawnTime"),
-                                city_->Session.ProtoDB.SettingAsInt("critterMaxSpawnTime"));
-}
 
 bool GameboardViewCritters::CanSpawnWildernessCritters() const {
   const GameboardModel& board = *city_->GameboardModel;
@@ -233,13 +225,13 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
   CritterSystem& system = *city_->CritterSystem;
   if ((nextAnimalSeconds_ -= seconds) <= 0) {
     system.TrySpawnWildernessCritter();
-    nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
+    nextAnimalSeconds_ = static_cast<float>(system.PauseBetweenAnimals());
   }
   if (!balloons_.empty() || (nextBalloonSeconds_ -= seconds) > 0) return;
-  nextBalloonSeconds_ = kMinBetweenBalloonsSeconds;
+  nextBalloonSeconds_ = CritterSystem::kMinBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
-  nextBalloonSeconds_ = static_cast<float>(randomBalloonDelay());
+  nextBalloonSeconds_ = static_cast<float>(CritterSystem::PauseBetweenBalloons());
 }
 
 // Marks one of the wild animals as long as a park has none. At the edge of the land, signs and counters would cover the

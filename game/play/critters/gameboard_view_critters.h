@@ -64,7 +64,6 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
   void markAnimalForEmptyPark(float seconds);
   void showCompass(Critter& balloon);
-  int32_t randomAnimalDelay() const;
   const TileData* growingPark(TileCoordinates tile) const;  // a park below its last level
 
   const CitySystems* city_ = nullptr;

@@ -11,6 +11,7 @@
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/sites.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/tools/build_tool.h"
 #include "game/city/tools/held_building.h"
@@ -188,22 +189,18 @@ void Resident::finishSites() {
   const base::OffsetDate now = world_.now();
   for (const int32_t index : board().constructing.items()) {
     const TilePtr tile = board().Get(index);
-    if (!tile || tile->ConstructionTime > now) continue;
-    const TilePtr finished = tile->Clone();
-    finished->ConstructionTime = {};
-    const TileCoordinates coordinates(index);
-    world_.phone.run<ModifyCity>("0", std::vector{ModifyCityAction{coordinates.x, coordinates.y, finished}});
+    if (tile && tile->ConstructionTime <= now)
+      FinishSite(&world_.phone.processor(), board(), TileCoordinates(index), [] {});
   }
 }
 
 void Resident::spawnAnimals(double seconds) {
   if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (secondsToAnimal_ -= seconds) <= 0) {
     wildAnimals_ = std::min(wildAnimals_ + 1, db.SettingAsInt("critterWildernessCap"));
-    secondsToAnimal_ =
-        base::random().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
+    secondsToAnimal_ = city_->CritterSystem->PauseBetweenAnimals();
   }
   if (board().MergeCap() < 1 || (secondsToBalloon_ -= seconds) > 0) return;
-  secondsToBalloon_ = base::random().between(150, 300);
+  secondsToBalloon_ = CritterSystem::PauseBetweenBalloons();
   for (const ProtoCritter& critter : db.GetDataByType<ProtoCritter>()) {
     if (critter.CritterType != CritterType::Balloon || critter.Rewards.empty()) continue;
     const ProtoCritterReward& reward = critter.Rewards[0];
