@@ -73,8 +73,9 @@ class Backend {
   // By the request's token; null without a valid one.
   const std::string* playerOf(const Request& request, Deleted deleted = Deleted::Excluded) const;
   Faults& faults() { return faults_; }
+  // Services call this only in their constructors, so they find only earlier ones.
   template <class T>
-  T* find() const {  // lets one service use another
+  T* find() const {
     for (const auto& service : services_) {
       if (auto* found = dynamic_cast<T*>(service.get())) return found;
     }

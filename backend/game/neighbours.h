@@ -5,6 +5,7 @@
 #include <span>
 
 #include "backend/players/players.h"
+#include "base/data/event.h"
 
 namespace game {
 class PlayerBlob;
@@ -30,6 +31,13 @@ bool isNeighbour(std::string_view player);
 // Creates missing neighbours. All take part in the contests: their points grow with time. Returns those with new
 // points.
 std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& server);
+
+// The service that updates the neighbours' points.
+class Contests {
+ public:
+  virtual ~Contests() = default;
+  base::Event<const Neighbour&> pointsChanged;
+};
 
 // The first visit to a city that was just founded.
 void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob);

@@ -4,7 +4,6 @@
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "backend/game/neighbours.h"
-#include "backend/services/chat.h"
 #include "backend/services/experiments.h"
 #include "backend/services/identity.h"
 #include "backend/services/payments.h"
@@ -25,7 +24,7 @@ using game::GeneratedSerializer;
 
 constexpr int64_t kNewScoresSeconds = 600;  // until the neighbours get new points
 
-class GameService : public Service {
+class GameService : public Service, public Contests {
  public:
   explicit GameService(Backend& backend)
       : Service("game"),
@@ -46,8 +45,8 @@ class GameService : public Service {
                                     .PlayerId = std::string(found["player_id"].asText())};
       };
     }
-    server_.openAccount = [&backend](sdk::Pid player) {
-      const auto opened = impersonate(backend, player);
+    server_.openAccount = [this](sdk::Pid player) {
+      const auto opened = impersonate(backend_.tokens(), players_, player);
       return opened.IsSuccessful() ? GameServices::Account::Success(sdk::JsonText(sdk::ToJson(opened.SuccessValue())))
                                    : GameServices::Account::Error(opened.ErrorValue());
     };
@@ -132,20 +131,10 @@ class GameService : public Service {
     });
   }
 
-  // Sends a message from each neighbour with new points, which makes devices read their scores.
   void updateContests() {
     contest_ = contestNow();
     scoresUpdatedAt_ = secondsNow();
-    auto* chat = backend_.find<Chat>();
-    for (const Neighbour* neighbour : updateNeighbours(players_, server_)) {
-      if (!chat) continue;
-      try {
-        chat->sendMessage(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
-                          Value::map({{"MessageType", 0}}));
-      } catch (const base::Error& error) {  // a full disk must not make the caller's batch fail
-        report(error.what());
-      }
-    }
+    for (const Neighbour* neighbour : updateNeighbours(players_, server_)) pointsChanged.raise(*neighbour);
   }
 
   static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::offsetNow()); }

@@ -2,7 +2,6 @@
 #include "backend/services/identity.h"
 
 #include "backend/players/accounts.h"
-#include "backend/players/players.h"
 #include "backend/services/captchas.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
@@ -24,7 +23,12 @@ constexpr int64_t kReplacedTokenSeconds = 60;  // what was sent with it just bef
 
 class Identity : public Service {
  public:
-  explicit Identity(Backend& backend) : Service("identity"), backend_(backend), accounts_(*backend.find<Accounts>()) {
+  explicit Identity(Backend& backend)
+      : Service("identity"),
+        backend_(backend),
+        players_(*backend.find<Players>()),
+        accounts_(*backend.find<Accounts>()),
+        captchas_(*backend.find<Captchas>()) {
     const auto serve = [this](const char* method, const std::string& path,
                               Value (Identity::*handler)(const Value& body, const Call& call)) {
       on(method, "qis/v2/app/{app}/" + path, [this, handler](const Call& call) {
@@ -71,13 +75,13 @@ class Identity : public Service {
   }
 
   [[noreturn]] void requireCaptcha() {
-    const Value options = Value::map({{"captcha", backend_.find<Captchas>()->ask()}});
+    const Value options = Value::map({{"captcha", captchas_.ask()}});
     refuse("qis.auth.securityChallenge", "Is anybody there?", Value::map({{"security_challenge_options", options}}));
   }
   static bool isCaptcha(const Value& proof) { return proof.isMap() && proof["type"].asText() == "CAPTCHA"; }
   void checkCaptcha(const Value& proof) {
     if (!isCaptcha(proof)) return;
-    if (!backend_.find<Captchas>()->isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
+    if (!captchas_.isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
       refuse("qis.auth.invalidCaptcha", "The answer is wrong.");
   }
 
@@ -134,7 +138,7 @@ class Identity : public Service {
   Value openSession(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
     const int64_t now = secondsNow();
-    if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
+    if (players_.isForgotten(player)) backend_.tokens().close(player.ToString());
     backend_.tokens().expireBy(replaced, now + kReplacedTokenSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value response = Value::map({{"game_account", account(player)},
@@ -326,7 +330,7 @@ class Identity : public Service {
   Value impersonateFor(const Call& call) {
     call.player();
     if (!backend_.options().allowCheats) refuse("qis.request.denied", "Only developers may do that.");
-    const auto opened = impersonate(backend_, sdk::Pid(call.json()["qid"].asText()));
+    const auto opened = impersonate(backend_.tokens(), players_, sdk::Pid(call.json()["qid"].asText()));
     if (!opened.IsSuccessful()) refuse("qis.request.denied", opened.ErrorValue());
     const auto& [account, token] = opened.SuccessValue();
     const std::string expiry = std::to_string(static_cast<int64_t>(token.ExpiresAt.unixSeconds()));
@@ -335,20 +339,22 @@ class Identity : public Service {
   }
 
   Backend& backend_;
+  const Players& players_;
   Accounts& accounts_;
+  Captchas& captchas_;
   std::optional<std::pair<const char*, Value>> fault_;
   bool asksCaptcha_ = false;
 };
 
 }  // namespace
 
-sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend, sdk::Pid player) {
+sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Tokens& tokens, const Players& players,
+                                                               sdk::Pid player) {
   using Opened = sdk::Result<sdk::AccountImpersonated, std::string>;
-  const auto* players = backend.find<Players>();
-  if (!players->hadSave(player) || players->isForgotten(player)) return Opened::Error("There is no such player.");
+  if (!players.hadSave(player) || players.isForgotten(player)) return Opened::Error("There is no such player.");
   const base::Date now = base::utcNow(), until = now.plus(kImpersonationTime);
   const std::string token = newSecret();
-  backend.tokens().allow(token, player.ToString(), static_cast<int64_t>(until.unixSeconds()));
+  tokens.allow(token, player.ToString(), static_cast<int64_t>(until.unixSeconds()));
   const base::OrderedMap<sdk::Snid, sdk::Qid> noLogins;
   return Opened::Success({{1, player, true, noLogins}, {token, now, until, {}}});
 }

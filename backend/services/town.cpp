@@ -106,6 +106,10 @@ class Town : public Service {
       if (room == kTeamChat) react(&Town::willAnswer_, &Town::answer);
       if (room == kNameChanges) react(&Town::willTellNames_, &Town::tellNames);
     });
+    if (auto* contests = backend.find<Contests>()) {
+      contestSubscription_ = contests->pointsChanged.on(
+          [this](const Neighbour& neighbour) { attempt([&] { announcePoints(neighbour); }); });
+    }
     after(randomSeconds(40, 90), [this] { startConversation(); });
   }
 
@@ -132,6 +136,10 @@ class Town : public Service {
   void say(const Neighbour& neighbour, const char* room, const char* text, int type = 1) {
     chat_.sendMessage(std::to_string(neighbour.player), room, text,
                       Value::map({{"MessageType", type}, {"_prefName", neighbour.name}}));
+  }
+  // Makes devices read the neighbour's save again, which they don't if the message has a name.
+  void announcePoints(const Neighbour& neighbour) {
+    chat_.sendMessage(std::to_string(neighbour.player), kNotices, "ScoreChange", Value::map({{"MessageType", 0}}));
   }
   double randomSeconds(double least, double most) { return std::uniform_real_distribution<>(least, most)(random_); }
   size_t randomIndex(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random_); }
@@ -187,7 +195,7 @@ class Town : public Service {
   std::mt19937 random_;
   size_t nextTalk_, lastAnswer_ = randomIndex(std::size(kNeighbourAnswers));
   bool willAnswer_ = false, willTellNames_ = false;
-  base::Subscription chatSubscription_;
+  base::Subscription chatSubscription_, contestSubscription_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 

@@ -1,7 +1,6 @@
 #include "game/account/client_packages.h"
 
 #include "base/io/files.h"
-#include "base/tasks/clock.h"
 #include "engine/device/facts.h"
 #include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
@@ -26,7 +25,6 @@
 #include "sdk/services/realtime/package.h"
 #include "sdk/services/storage/storage_client.h"
 #include "sdk/services/track/package.h"
-#include "sdk/tasks/logging/config.h"
 
 namespace game {
 
@@ -35,26 +33,6 @@ namespace {
 using PackagesLog = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
-constexpr float kLongCooldownSeconds = 60;          // before the next login after an unanswered prompt
-constexpr int64_t kRenewAfterTenths = 9;            // tenths of a token's time
-constexpr float kSecondsWhenAccountLost = 20 * 60;  // before services that have lost the player are asked again
-
-// The first versions of the game kept accounts in settings of their own.
-void importOldAccount(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
-  constexpr const char *id = "install.id", *secret = "install.secret", *token = "install.token";
-  if (!preferences.HasKey(id)) return;
-  int64_t install = 0;
-  base::parse(preferences.GetString(id), install);
-  if (install != 0 && accounts.GetAccounts().empty()) {
-    sdk::AccountDetails account;
-    account.InstallCredentials = sdk::InstallCredentials{install, preferences.GetString(secret)};
-    account.GameAccount.emplace();
-    account.QisToken = sdk::QisToken{.Token = preferences.GetString(token)};
-    accounts.Save(account);
-  }
-  for (const char* key : {id, secret, token}) preferences.DeleteKey(key);
-  preferences.Save();
-}
 
 void setCommon(sdk::ZarediVireveSettings& settings, const base::LocalAddress& address,
                sdk::PreferencesBase& preferences, std::function<bool()> queueEverything) {
@@ -189,53 +167,24 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
           settingsFor(services, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
       client_(clientOf(*sdk_)),
       storage_(sdk_->Storage() ? sdk_->Storage()->Service() : std::make_shared<sdk::StorageService>(nullptr)),
-      accounts_(flow() ? sdk_->Authentication()->AccountStore()
-                       : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
+      login_(std::make_unique<CityLogin>(*this, *sdk_, *client_, *prompts_, preferences, folder, life_)),
       versionInserter_(std::make_shared<SplunkAppenderVersionInserter>()),
-      cityAccount_(folder, *accounts_),
-      hasServices_(services && flow()) {
+      hasServices_(services && sdk_->Authentication()) {
   current = this;
-  needsNewAccount_ = cityAccount_.FinishStartOver();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
   if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versionInserter_);
-  importOldAccount(preferences, *accounts_);
-  followSession();
   followConnection();
   if (sdk_->Log()) {
     subscriptions_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
       sdk_->Log()->Service()->Log(level, entry);
     });
   }
-  subscriptions_ += prompts_->AnswerNeeded.on([this] { LoginAttempted.SetValue(true); });
   if (const auto& attribution = sdk_->UserAcquisition()) {
     subscriptions_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
   }
   crashReporter_->ReportLastCrash();
-}
-
-void ClientPackages::followSession() {
-  subscriptions_ += client_->Events().Ready.on([this] {
-    applySession();
-    PackagesLog::Info("session is set: {0}", Pid.Value());
-  });
-  subscriptions_ += client_->SessionExpired.on([this] {
-    PackagesLog::Info("session is expired: {0}", Pid.Value());
-    LoggedIn.SetValue(false);
-  });
-  // Restarted services do not know the token; the open realtime connection notices it first.
-  if (const auto& connection = sdk_->Tessel()) {
-    subscriptions_ += connection->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
-      if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
-      sdk_->Tessel()->Client()->ForgetToken();
-      LoggedIn.SetValue(false);
-    });
-  }
-  subscriptions_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of the account
-    PackagesLog::Warn("The services no longer know the account: {0}", Pid.Value());
-    LoggedIn.SetValue(false);
-  });
 }
 
 // Notes whether the latest request found a connection.
@@ -263,10 +212,6 @@ ClientPackages::~ClientPackages() {
   if (started_) sdk_->OnAppShutdown();
 }
 
-sdk::AuthenticationFlow* ClientPackages::flow() const {
-  return sdk_->Authentication() ? sdk_->Authentication()->Flow().get() : nullptr;
-}
-
 std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
   return sdk_->Net() ? sdk_->Net()->WebClient() : std::make_shared<sdk::WebClientNoOp>();
 }
@@ -275,7 +220,7 @@ bool ClientPackages::IsOnline() const { return hasServices_ && sdk_->Net()->NetS
 
 base::Task<bool> ClientPackages::TryToComeOnline() {
   const auto& realtime = sdk_->Tessel();
-  if (!LoggedIn.Value() && !accountLost_) cooldownSeconds_ = 0;
+  login_->TryAtOnce();
   if (IsOnline() || !hasServices_ || !realtime) co_return IsOnline();
   constexpr double kLongestWaitSeconds = 1;
   sdk::TesselClientBase& connection = *realtime->Client();
@@ -311,7 +256,7 @@ void ClientPackages::StopTracking() {
 }
 
 void ClientPackages::OnPaused(bool paused) {
-  if (!paused) dropOldToken();  // before the realtime connection uses it again
+  if (!paused) login_->DropOldToken();
   sdk_->Pause(paused);
 }
 
@@ -325,17 +270,6 @@ void ClientPackages::AwaitAnswer(const std::function<bool()>& hasEnded) const {
   }
 }
 
-// After a long sleep of the device the token has expired, and requests would be refused.
-void ClientPackages::dropOldToken() {
-  if (!LoggedIn.Value() || tokenAge() <= tokenLifetime_) return;
-  if (const auto& connection = sdk_->Tessel()) connection->Client()->ForgetToken();
-  LoggedIn.SetValue(false);
-}
-
-base::TimeSpan ClientPackages::tokenAge() const {
-  return tokenLifetime_.ticks > 0 ? base::steadyNow() - tokenRenewedAt_ : base::TimeSpan();
-}
-
 void ClientPackages::Start() {
   started_ = true;
   sdk_->OnAppStarted();
@@ -343,138 +277,14 @@ void ClientPackages::Start() {
   if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);
   if (!hasServices_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
-  sdk::LogExceptions(attemptLogin());
+  login_->Start();
 }
 
 void ClientPackages::Update(float seconds) {
-  dropOldToken();
+  login_->DropOldToken();
   sdk_->Update(seconds);
   if (ServerVersion) versionInserter_->SetServer(ServerVersion());
-  if (cooldownSeconds_ > 0) cooldownSeconds_ -= seconds;
-  if (LoggedIn.Value() && tokenAge().ticks / kRenewAfterTenths * 10 > tokenLifetime_.ticks && !loggingIn_ &&
-      cooldownSeconds_ <= 0 && !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
-    sdk::LogExceptions(renewToken());
-  }
-  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // the player has logged out, perhaps to log in as another
-    sdk::Config::SetPlayerId({});
-    LoggedIn.SetValue(false);
-    cooldownSeconds_ = LoginCooldownSeconds;
-  }
-  if (started_ && hasServices_ && !LoggedIn.Value() && !loggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() &&
-      sdk_->Net()->NetStatus()->IsOnline())
-    sdk::LogExceptions(attemptLogin());
-}
-
-// The city on this device belongs to one account, so the login must not create a new one.
-bool ClientPackages::prepareLogin() {
-  if (needsNewAccount_ || cityAccount_.PrepareLogin()) return true;
-  PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
-  accountLost_ = true;
-  cooldownSeconds_ = kSecondsWhenAccountLost;
-  return false;
-}
-
-ClientPackages::AfterLogin ClientPackages::noteLoginError(sdk::LoginError error) {
-  using enum sdk::LoginError;
-  const bool isUnknownAccount = error == AccountNotFound || error == InvalidInstallCredentials;
-  accountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
-  if (error == CaptchaVerificationFailed) cooldownSeconds_ = kLongCooldownSeconds;
-  if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
-  if (error == SecuringCanceledLogin) return AfterLogin::AskPlayer;
-  // The device has forgotten an unknown account, so the next try creates a new one. Try at once, not after the loading
-  // screen.
-  return isUnknownAccount && !accountLost_ ? AfterLogin::TryAtOnce : AfterLogin::Rest;
-}
-
-base::Task<> ClientPackages::attemptLogin() {
-  if (!prepareLogin()) {
-    LoginAttempted.SetValue(true);
-    co_return;
-  }
-  loggingIn_ = true;
-  for (bool hasRetried = false;;) {
-    cooldownSeconds_ = LoginCooldownSeconds;
-    const auto loggingIn = needsNewAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
-    auto next = AfterLogin::Rest;
-    try {
-      const sdk::LoginResult result = co_await base::within(life_, loggingIn);
-      if (result.IsSuccessful()) {
-        applySession();
-      } else {
-        PackagesLog::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
-        next = noteLoginError(result.ErrorInfo()->Error.LoginError);
-      }
-    } catch (const base::Error& error) {
-      PackagesLog::Error("LoginTask failed: {0}", error.message());
-    }
-    if (next == AfterLogin::TryAtOnce && !std::exchange(hasRetried, true)) continue;
-    LoginAttempted.SetValue(true);  // even while the player is asked: loading the city does not wait for the answer
-    if (next != AfterLogin::AskPlayer) break;
-    if (!prompts_->TryAgain) {
-      cooldownSeconds_ = kLongCooldownSeconds;
-      break;
-    }
-    const auto prompt = prompts_->TryAgain(cityAccount_.HasSyncedCity());
-    if (co_await base::within(life_, prompt)) continue;
-    if (cityAccount_.HasSyncedCity()) {  // the city is not the new player's
-      cityAccount_.ScheduleStartOver();
-      StartOverRequested.raise();
-      co_return;
-    }
-    needsNewAccount_ = true;
-  }
-  loggingIn_ = false;
-}
-
-// Renews the token before it expires, so the player notices nothing.
-base::Task<> ClientPackages::renewToken() {
-  cooldownSeconds_ = kLongCooldownSeconds;  // in case it fails
-  const auto& flow = sdk_->Authentication()->Flow();
-  const sdk::AccountDetails* account = flow->Account();
-  if (!account || account->InstallCredentials->Identifier == 0) co_return;  // a guest session: it simply expires
-  const auto renewing = flow->Renew();
-  const sdk::LoginResult result = co_await base::within(life_, renewing);
-  if (!result.IsSuccessful()) PackagesLog::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
-}
-
-void ClientPackages::LogInWithNewAccount() {
-  if (!accountLost_ || (ReleaseCity && !ReleaseCity())) return;
-  needsNewAccount_ = true;
-  cooldownSeconds_ = 0;
-}
-
-void ClientPackages::RestartForNewCity() {
-  cityAccount_.ScheduleStartOver(true);
-  StartOverRequested.raise();
-}
-
-void ClientPackages::AssignSaveToAccount() {
-  if (const auto* account = flow() ? flow()->Account() : nullptr) cityAccount_.Keep(*account);
-}
-
-bool ClientPackages::IsOwnCity() const {
-  const auto* account = flow() ? flow()->Account() : nullptr;
-  return account && cityAccount_.IsOf(*account);
-}
-
-sdk::Pid ClientPackages::Player() const { return LoggedIn.Value() ? Pid.Value() : cityAccount_.Player(); }
-
-// Takes the player from the session.
-void ClientPackages::applySession() {
-  const sdk::ServiceSessionPtr session = client_->Session();
-  if (!session) return;
-  accountLost_ = false;
-  const auto* account = sdk_->Authentication()->Flow()->Account();
-  tokenRenewedAt_ = base::steadyNow();
-  tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
-  if (std::exchange(needsNewAccount_, false) || !cityAccount_.HasSyncedCity() || IsOwnCity())
-    AssignSaveToAccount();  // it may have a login now
-  JXCrashReportingManager::SetUser(session->PlayerId().ToString());
-  sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players
-  if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // the device id belongs to the player
-  Pid.SetValue(session->PlayerId());
-  AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
-  LoggedIn.SetValue(true);
+  login_->Update(seconds);
 }
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {

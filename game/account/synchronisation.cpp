@@ -24,22 +24,22 @@ constexpr double kReadRetryPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
 Synchronisation::Synchronisation(PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
                                  Scheduler& scheduler, LoadingReport* report)
     : save_(save), packages_(packages), processor_(processor), scheduler_(scheduler), report_(report) {
-  processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
-  packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
-  ownerSubscription_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
+  processor_.MayGiveBack = [this] { return packages_.Login().IsOwnCity(); };
+  packages_.Login().ReleaseCity = [this] { return processor_.Owner.Clear(); };
+  ownerSubscription_ = processor_.Owner.Changed.on([this] { packages_.Login().AssignSaveToAccount(); });
   scheduler_.Schedule(
       {scheduler_.Elapsed() + kWriteRetryPeriod, kWriteRetryPeriod, [this] { retryWritesAndReportTrouble(); }});
 }
 
 Synchronisation::~Synchronisation() {
   processor_.MayGiveBack = [] { return false; };
-  packages_.ReleaseCity = nullptr;
+  packages_.Login().ReleaseCity = nullptr;
   processor_.RetryFailedWrites();
 }
 
 // A disk may be full for an hour. The player is told when a second try has failed too.
 void Synchronisation::retryWritesAndReportTrouble() {
-  if (packages_.IsAccountLost() && !std::exchange(accountLossReported_, true)) AccountLost.raise();
+  if (packages_.Login().IsAccountLost() && !std::exchange(accountLossReported_, true)) AccountLost.raise();
   if (processor_.ServerIsBehind()) report(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;
   processor_.RetryFailedWrites();
@@ -80,7 +80,8 @@ base::Task<> Synchronisation::recoverSave(bool belongsToOther, std::function<bas
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
-    if (recovered == BlobRecoveryResultType::Failed && packages_.IsAccountLost())  // no server will ever have it
+    // No server will ever have it.
+    if (recovered == BlobRecoveryResultType::Failed && packages_.Login().IsAccountLost())
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
       if (!belongsToOther) SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
@@ -119,7 +120,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   const auto reading = readFiles(askToTryAgain);
   co_await base::within(life_, reading);
   save_.Blob.TryLoad();
-  const bool belongsToOther = processor_.ReplaceUnlessOwnedBy(packages_.Player());
+  const bool belongsToOther = processor_.ReplaceUnlessOwnedBy(packages_.Login().Player());
   const auto recovering = recoverSave(belongsToOther, askToTryAgain);
   co_await base::within(life_, recovering);
   const auto matching = matchPendingActions();
@@ -157,7 +158,7 @@ base::Task<> Synchronisation::onLoggedIn() {
   serverHasAnswered_ = true;
   if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
-    packages_.AssignSaveToAccount();
+    packages_.Login().AssignSaveToAccount();
   if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
     const auto creation = createSave(Existing::Replace);
     co_await base::within(life_, creation);

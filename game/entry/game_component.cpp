@@ -35,7 +35,7 @@ GameComponent::GameComponent()
     followLoggingRules(ProtoDB);
     *queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
     const float cooldown = ProtoDB.SettingAsFloat("auth_cooldownSeconds");
-    packages_->LoginCooldownSeconds = cooldown > 0 ? cooldown : 1;
+    packages_->Login().CooldownSeconds = cooldown > 0 ? cooldown : 1;
   };
   subscriptions_ += ProtoDB.IsLoaded().Changed.on(applySettings);
   subscriptions_ += ProtoDB.Changed.on(applySettings);
@@ -63,7 +63,7 @@ void GameComponent::onCreated() {
       places.services, preferences_, places.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
-  subscriptions_ += packages_->StartOverRequested.on([this] {
+  subscriptions_ += packages_->Login().StartOverRequested.on([this] {
     noteEarlyExit();
     retry();
   });

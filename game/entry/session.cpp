@@ -234,7 +234,7 @@ struct PlayerServices {
     if (const auto& analytics = packages.Sdk().Analytics()) {
       subscriptions += analytics->Hooks.RenewSession.on(engine::safely([this, &packages](bool) {
         // Skip another player's city: it is about to be replaced.
-        if (packages.IsOwnCity()) startStats.LogSessionStartStatsSafe();
+        if (packages.Login().IsOwnCity()) startStats.LogSessionStartStatsSafe();
       }));
     }
     if (const auto& payments = packages.Sdk().Payments())
@@ -258,7 +258,7 @@ struct PlayerServices {
     subscriptions += processor.CityReturned.on(engine::safely(ShowCityReturned));
     subscriptions += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
     subscriptions += synchronisation.AccountLost.on(
-        engine::safely([&packages] { ShowAccountLost([&packages] { packages.LogInWithNewAccount(); }); }));
+        engine::safely([&login = packages.Login()] { ShowAccountLost([&login] { login.LogInWithNewAccount(); }); }));
   }
 
   Synchronisation synchronisation;

@@ -1,6 +1,7 @@
-// Passes the SDK's work to the thread that owns the game. Unlike `base::MainThread`, it ends with the SDK and then
-// drops queued work, and work queued while it runs waits for the next frame. Dispatchers are held by std::shared_ptr;
-// their timers and heartbeats only keep weak references.
+// Passes the SDK's work to the thread that owns the game. Unlike the queue of `base::MainThread`, it runs with the
+// components' updates, before the routines and motion of the frame; work queued while it runs waits for the next frame;
+// and it ends with the SDK and then drops queued work. Dispatchers are held by std::shared_ptr; their timers and
+// heartbeats only keep weak references.
 #pragma once
 
 #include <functional>

@@ -99,8 +99,8 @@ class SocialLoginViewModel : public ScreenModel {
       case Accounts::State::QorvaneUserAccount:
         return ShowProfileCenter();
       case Accounts::State::None: {
-        ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
-        if (packages.IsAccountLost()) return ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
+        CityLogin& login = ModelRoot::Instance().ClientPackages->Login();
+        if (login.IsAccountLost()) return ShowAccountLost([&login] { login.LogInWithNewAccount(); });
         if (accounts()) sdk::LogExceptions(accounts()->SignIn(GetTrackSource()));
         return;
       }

@@ -255,7 +255,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   Changed.raise();
   if (!leaving_) {
     if (packages_.Pid.Value() == player)
-      packages_.AssignSaveToAccount();  // signing in again gives the same player a new key
+      packages_.Login().AssignSaveToAccount();  // signing in again gives the same player a new key
     co_return HardSyncResult{HardSyncResultType::Success};
   }
   const auto settling = settleIn(player, oldAccount);
@@ -272,11 +272,11 @@ base::Task<HardSyncResult> Accounts::settleIn(sdk::Pid oldPlayer, std::optional<
     co_return synced;
   }
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // the player has no city yet
-    packages_.RestartForNewCity();
+    packages_.Login().RestartForNewCity();
     co_return synced;
   }
   if (synced.ResultType == HardSyncResultType::Success) {
-    packages_.AssignSaveToAccount();
+    packages_.Login().AssignSaveToAccount();
   } else if (oldAccount) {  // the other city could not be loaded
     SetError(ErrorState::Unknown);
     const auto returning = returnTo(*oldAccount);
@@ -287,7 +287,7 @@ base::Task<HardSyncResult> Accounts::settleIn(sdk::Pid oldPlayer, std::optional<
       co_return synced;
     }
   }
-  packages_.StartOverRequested.raise();  // the next start finds the player by the key stored beside the save
+  packages_.Login().StartOverRequested.raise();  // the next start finds the player by the key stored beside the save
   co_return synced;
 }
 

@@ -17,19 +17,19 @@ base::Task<bool> CurrentLogin::Ensure() {
 base::Task<bool> CurrentLogin::EnsureKnownPlayer() {
   const auto loggingIn = Ensure();
   if (!co_await base::within(life_, loggingIn)) co_return false;
-  if (!packages_.IsAccountLost()) co_return true;
+  if (!packages_.Login().IsAccountLost()) co_return true;
   if (std::exchange(showsLostDialog_, true)) co_return false;
   const auto pause = base::delay(0.5);  // a double tap must not answer the question
   co_await base::within(life_, pause);
   showsLostDialog_ = false;
-  ShowAccountLost([&packages = packages_] { packages.LogInWithNewAccount(); });
+  ShowAccountLost([&packages = packages_] { packages.Login().LogInWithNewAccount(); });
   co_return false;
 }
 
 base::Task<bool> CurrentLogin::connectAndLogIn() {
   const auto connectTask = packages_.TryToComeOnline();
   if (TellIfOffline(co_await base::within(life_, connectTask))) co_return false;
-  if (packages_.LoggedIn.Value() || packages_.IsAccountLost()) co_return true;
+  if (packages_.LoggedIn.Value() || packages_.Login().IsAccountLost()) co_return true;
   if (status_.IsWorking()) co_return false;  // another player is logging in
   const auto loggingIn = logIn();
   co_return co_await base::within(life_, loggingIn);
@@ -43,7 +43,7 @@ base::Task<bool> CurrentLogin::logIn() {
   status_.SetError(None);
   Question = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
-  const auto isTold = [&] { return postponed_ || packages_.IsAccountLost() || status_.Error() != None; };
+  const auto isTold = [&] { return postponed_ || packages_.Login().IsAccountLost() || status_.Error() != None; };
   const auto tenthsToWait = [&] {
     return !Question ? kUsualTenths : packages_.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
   };

@@ -62,7 +62,7 @@ void Accounts::notifyFacebookChange(FacebookState before) {
 // Only in the player's own city: after a change of players the game restarts first.
 void Accounts::grantReward() {
   const sdk::AccountDetails* account = Flow() ? Flow()->Account() : nullptr;
-  if (!account || !account->UserAccount || !account->UserAccount->Facebook || !packages_.IsOwnCity() ||
+  if (!account || !account->UserAccount || !account->UserAccount->Facebook || !packages_.Login().IsOwnCity() ||
       !rewardChest_.IsWaiting())
     return;
   reward_ = rewardChest_.Gold();

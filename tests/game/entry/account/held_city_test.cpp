@@ -102,7 +102,7 @@ class HeldCity : public testing::Test {
   void connectAsBen(bool untilRestart = false) {  // and confirms that she wants his city
     if (untilRestart) device.expectRestart();
     bool left = false;
-    const base::Subscription subscription = game->ClientPackages->StartOverRequested.on([&] { left = true; });
+    const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { left = true; });
     const auto connection = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
@@ -209,10 +209,10 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   serve("other");  // they know neither the account nor the city
   for (int i = 0; i < 2; ++i) {
     start("ada");
-    device.run([&] { return game->ClientPackages->IsAccountLost(); });
+    device.run([&] { return game->ClientPackages->Login().IsAccountLost(); });
     EXPECT_EQ(city(), salt);
   }
-  game->ClientPackages->LogInWithNewAccount();  // the player's choice
+  game->ClientPackages->Login().LogInWithNewAccount();  // the player's choice
   agree();
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
@@ -246,7 +246,7 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectRestart();
   bool left = false;
-  const base::Subscription subscription = game->ClientPackages->StartOverRequested.on([&] { left = true; });
+  const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { left = true; });
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return left; });
@@ -383,7 +383,7 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   backend->loop().call([&] { backend->find<backend::Players>()->removeSave(ben); });
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   int beginnings = 0;
-  const base::Subscription subscription = game->ClientPackages->StartOverRequested.on([&] { ++beginnings; });
+  const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { ++beginnings; });
   connectAsBen(true);
   awaitRestart();
   EXPECT_EQ(beginnings, 1);

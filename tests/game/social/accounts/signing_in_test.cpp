@@ -234,7 +234,7 @@ TEST_F(SigningIn, ALoginIsRewardedOnceItsPlayerHasTheirCity) {
   for (const char* key : {"account.key", "account.key.twin"}) base::removeFile(game.player.file(key));
   accounts.OnScreenOpened();
   EXPECT_EQ(accounts.TakeReward(), 0) << "the city is not known to be this player's";
-  root.ClientPackages->AssignSaveToAccount();
+  root.ClientPackages->Login().AssignSaveToAccount();
   accounts.OnScreenOpened();
   ASSERT_EQ(accounts.TakeReward(), thanks);
   game.run([&] { return accounts.RewardToCome() == 0; });
@@ -270,7 +270,7 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
     awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
     engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
     game.run([&] { return signInTask.ended(); });
-    EXPECT_TRUE(root.ClientPackages->IsOwnCity());
+    EXPECT_TRUE(root.ClientPackages->Login().IsOwnCity());
   }
 }
 
