@@ -268,7 +268,7 @@ void VisitController::begin() {
 
 void VisitController::showHostCity() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
-  root_.GameboardModel->Banking.raise();  // counts what the player's own city has earned, before it is hidden
+  root_.GameboardModel->BankEarnings();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   restoreView_ = makeCameraReset(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
