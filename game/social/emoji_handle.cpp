@@ -18,6 +18,7 @@
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
@@ -192,8 +193,7 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
   roofPosition_ = board.transform().toWorld(middle);
-  const engine::SceneObject* building = city->GetBuilding(tile);
-  if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
+  if (const engine::SceneObject* roof = RoofOf(city->GetBuilding(tile)))
     roofPosition_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);

@@ -39,6 +39,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
+#include "game/view/roof_height.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 
@@ -309,8 +310,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
   SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
   handle.transform().setLocalPosition({x, 0, z});
-  const SceneObject* shownBuilding = view->GetBuilding(tile);
-  if (const SceneObject* roof = shownBuilding ? shownBuilding->find("CoinAnchor") : nullptr) {
+  if (const SceneObject* roof = RoofOf(view->GetBuilding(tile))) {
     const glm::vec3 position = handle.transform().position();
     handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
   }

@@ -12,6 +12,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
 #include "game/view/board_touch.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -53,7 +54,7 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
   Wall& wall = walls_[keyOf(side)];
   if (wall.building == building && wall.position == position) return wall;
   wall = {building, position, {}, {}};
-  if (!building || !building->find("CoinAnchor") || board.constructing.contains(plot.index)) return wall;
+  if (!building || !IsHouse(*building) || board.constructing.contains(plot.index)) return wall;
   measure(side, wall);
   return wall;
 }
