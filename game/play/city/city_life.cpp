@@ -46,7 +46,7 @@ enum class Place : uint8_t { Inside, Outside };
 void CityLife::Initialize(CityRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
-  gates_.emplace(root, object());
+  gates_.emplace(*root.GameboardModel, root.ShownBoard->city, object());
   root.CitySim->HasGate = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot,
                                                                bool drives) {
     return !life || life->gates_->FitsBetween(road, plot, drives);
